@@ -1,0 +1,76 @@
+import type { Database, SqlValue, Statement } from './database'
+
+export type RowValues = Record<string, SqlValue>
+type Dialect = Database['dialect']
+
+/** SQLite takes 32,766 parameters a statement and MariaDB 65,535: both hold this many. */
+const MAX_PARAMS = 30_000
+
+const IDENTIFIER = /^\w+$/
+
+/** A table or column name, ready for a statement's text. */
+export function quoteName(name: string): string {
+  if (!IDENTIFIER.test(name)) throw new Error(`Not a table or column name: ${name}`)
+  return `\`${name}\``
+}
+
+const names = (columns: readonly string[]) => columns.map(quoteName).join(', ')
+
+/** As many comma-separated placeholders as there are values; an empty list matches nothing. */
+export const placeholders = (values: readonly unknown[]) => (values.length ? values.map(() => '?').join(', ') : 'NULL')
+
+const matching = (key: RowValues) =>
+  Object.keys(key)
+    .map((column) => `${quoteName(column)} = ?`)
+    .join(' AND ')
+
+export function insertRow(table: string, row: RowValues): Statement {
+  const columns = Object.keys(row)
+  return {
+    sql: `INSERT INTO ${quoteName(table)} (${names(columns)}) VALUES (${placeholders(columns)})`,
+    params: Object.values(row),
+  }
+}
+
+/** Inserts rows that all have the columns of the first, in as few statements as the databases take. */
+export function insertRows(table: string, rows: readonly RowValues[]): Statement[] {
+  const columns = Object.keys(rows[0] ?? {})
+  if (!columns.length) return []
+  const head = `INSERT INTO ${quoteName(table)} (${names(columns)}) VALUES `
+  const tuple = `(${placeholders(columns)})`
+  const size = Math.floor(MAX_PARAMS / columns.length)
+  const statements: Statement[] = []
+  for (let start = 0; start < rows.length; start += size) {
+    const part = rows.slice(start, start + size)
+    statements.push({
+      sql: head + part.map(() => tuple).join(', '),
+      params: part.flatMap((row) => columns.map((column) => row[column] ?? null)),
+    })
+  }
+  return statements
+}
+
+/** Inserts the row, or updates its other columns where a row with the same primary key stands. */
+export function upsertRow(dialect: Dialect, table: string, row: RowValues, key: readonly string[]): Statement {
+  const { sql, params } = insertRow(table, row)
+  const others = Object.keys(row).filter((column) => !key.includes(column))
+  // With nothing to update, setting a key column to itself leaves the row as it stands.
+  const changed = (others.length ? others : key).map(quoteName)
+  const clause =
+    dialect === 'mysql'
+      ? `ON DUPLICATE KEY UPDATE ${changed.map((column) => `${column} = VALUES(${column})`).join(', ')}`
+      : `ON CONFLICT (${names(key)}) DO UPDATE SET ${changed.map((column) => `${column} = excluded.${column}`).join(', ')}`
+  return { sql: `${sql} ${clause}`, params }
+}
+
+export const updateRows = (table: string, changes: RowValues, key: RowValues): Statement => ({
+  sql: `UPDATE ${quoteName(table)} SET ${Object.keys(changes)
+    .map((column) => `${quoteName(column)} = ?`)
+    .join(', ')} WHERE ${matching(key)}`,
+  params: [...Object.values(changes), ...Object.values(key)],
+})
+
+export const deleteRows = (table: string, key: RowValues): Statement => ({
+  sql: `DELETE FROM ${quoteName(table)} WHERE ${matching(key)}`,
+  params: Object.values(key),
+})

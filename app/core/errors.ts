@@ -1,0 +1,19 @@
+/** A failure that callers tell apart by `code`; `status` is the answer's status on the web. */
+export interface CodedError extends Error {
+  code: string
+  status?: number
+  lockBit?: number
+}
+
+/** Further fields travel in the web answer behind `code` and `message`. */
+export function codedError(code: string, message: string, fields: Record<string, unknown> = {}): CodedError {
+  return Object.assign(new Error(message), fields, { code })
+}
+
+export const notFound = (message: string) => codedError('NOT_FOUND', message, { status: 404 })
+export const badRequest = (message: string) => codedError('BAD_REQUEST', message, { status: 400 })
+
+export const isCoded = (error: unknown, code?: string): error is CodedError =>
+  error instanceof Error && 'code' in error && (code === undefined || error.code === code)
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -1,0 +1,15 @@
+/** Named services, filled once at start-up and handed to every screen. */
+export function createServiceLocator<Services extends object>() {
+  const services = new Map<keyof Services, unknown>()
+  return {
+    register<Name extends keyof Services>(name: Name, value: Services[Name]) {
+      services.set(name, value)
+      return value
+    },
+    get<Name extends keyof Services>(name: Name): Services[Name] {
+      if (!services.has(name)) throw new Error(`Service not found: ${String(name)}`)
+      return services.get(name) as Services[Name]
+    },
+    has: (name: keyof Services) => services.has(name),
+  }
+}

@@ -1,0 +1,58 @@
+import type { Html } from './html'
+import type { ServiceLocator, Services } from './services'
+
+export type Runtime = 'web' | 'desktop'
+export type NavSection = 'primary' | 'system'
+export type NavGroup = 'prepare' | 'day' | 'more' | 'modules'
+
+/** What a menu entry may depend on besides the user's rights. */
+export interface NavConditions {
+  canManageUsers: boolean
+}
+
+/** How a screen declares itself: where it lives, how the menu lists it, who may open it. */
+export interface FeatureDescriptor {
+  id: string
+  /** Address in the location's hash. */
+  path: string
+  /** Older addresses that lead here. */
+  aliases?: string[]
+  /** Translation key of the screen's name. */
+  navLabel: string
+  navLabelFallback?: string
+  navSection?: NavSection
+  navGroup?: NavGroup
+  navOrder?: number
+  iconName?: string
+  /** Access key that the user's rights must grant. */
+  requiredFeature?: string
+  requiresTournament?: boolean
+  runtimeCompatibility?: Runtime[]
+  visibleInNav?: boolean
+  visibleWhen?: (conditions: NavConditions) => boolean
+  // biome-ignore lint/suspicious/noExplicitAny: each screen knows the type of its own view model
+  load: () => Promise<FeatureModule<any>>
+}
+
+/** A descriptor with its defaults filled in: what router, menu and palette read. */
+export interface RouteRecord extends Required<Omit<FeatureDescriptor, 'navGroup' | 'requiredFeature' | 'visibleWhen'>> {
+  navGroup: NavGroup | ''
+  requiredFeature: string | null
+  visibleWhen?: (conditions: NavConditions) => boolean
+}
+
+export interface ScreenContext {
+  i18n: Services['i18n']
+  route: RouteRecord
+  runtime: Runtime
+}
+
+/**
+ * A screen's code. There is no unmount: every drawing gets a fresh element, so listeners on it leave with it, and a
+ * screen releases its own timers.
+ */
+export interface FeatureModule<ViewModel = unknown> {
+  createViewModel(locator: ServiceLocator): ViewModel | Promise<ViewModel>
+  render(vm: ViewModel, context: ScreenContext): Html
+  bind?(container: HTMLElement, vm: ViewModel): void
+}
