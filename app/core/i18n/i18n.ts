@@ -1,0 +1,140 @@
+import { fallbackChain, isLocale, LOCALES, type Locale } from './locales'
+
+export type TextVariables = Record<string, unknown>
+/** A module's own texts: nested records whose leaves are texts. */
+export type NestedTexts = { [key: string]: unknown }
+type Listener = (locale: Locale) => void
+
+/** One file an area; each language's files come as one chunk, when the language is first used. */
+const localeFiles = import.meta.glob<Record<string, Record<string, string>>>('./locales/*/index.ts', {
+  import: 'default',
+})
+
+/** Attributes that hold a key, and what its text is written into. */
+const MARKED: Record<string, (element: Element, text: string) => void> = {
+  'data-i18n': (element, text) => {
+    element.textContent = text
+  },
+  'data-i18n-placeholder': (element, text) => element.setAttribute('placeholder', text),
+  'data-i18n-title': (element, text) => element.setAttribute('title', text),
+  'data-i18n-aria-label': (element, text) => element.setAttribute('aria-label', text),
+  'data-i18n-help-title': (element, text) => element.setAttribute('data-help-title', text),
+  'data-i18n-help-text': (element, text) => element.setAttribute('data-help-text', text),
+}
+
+function fill(text: string, variables: TextVariables): string {
+  return Object.entries(variables).reduce(
+    (filled, [name, value]) =>
+      filled.replaceAll(`{{${name}}}`, () => String(value)).replaceAll(`{${name}}`, () => String(value)),
+    text,
+  )
+}
+
+const isNested = (value: unknown): value is NestedTexts =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function flatten(value: unknown, path: string): [key: string, text: string][] {
+  if (isNested(value)) {
+    return Object.entries(value).flatMap(([key, item]) => flatten(item, path ? `${path}.${key}` : key))
+  }
+  return path ? [[path, String(value)]] : []
+}
+
+/** The one translator of the page, ready once French and English are loaded. */
+export async function createI18n() {
+  const dictionaries = new Map<string, Map<string, string>>()
+  const loaded = new Set<Locale>()
+  const listeners = new Set<Listener>()
+  let current: Locale = 'fr'
+
+  async function load(code: string): Promise<Locale> {
+    if (!isLocale(code)) return load('en')
+    if (loaded.has(code)) return code
+    const areas = await localeFiles[`./locales/${code}/index.ts`]!()
+    const texts = Object.values(areas).flatMap((area) => Object.entries(area))
+    // What a module has registered meanwhile stays on top.
+    dictionaries.set(code, new Map([...texts, ...(dictionaries.get(code) ?? [])]))
+    loaded.add(code)
+    return code
+  }
+
+  function find(key: string): string | undefined {
+    for (const locale of fallbackChain(current)) {
+      const text = dictionaries.get(locale)?.get(key)
+      if (text !== undefined) return text
+    }
+  }
+
+  /** The text of a key: `t(key, fallback)` or `t(key, variables, fallback)`. */
+  function t(key: string, variables?: TextVariables | string, fallback?: string): string {
+    const text = [variables, fallback].find((argument) => typeof argument === 'string')
+    return fill(find(key) ?? (text || key), isNested(variables) ? variables : {})
+  }
+
+  await Promise.all([load('fr'), load('en')])
+
+  return {
+    t,
+    getLocale: () => current,
+
+    async setLocale(code: string): Promise<Locale> {
+      current = await load(code)
+      for (const listener of listeners) {
+        try {
+          listener(current)
+        } catch (error) {
+          console.error('[i18n] listener error', error)
+        }
+      }
+      return current
+    },
+
+    /** Calls the listener after every choice of a language; answers a function that ends this. */
+    onChange(listener: Listener): () => void {
+      if (typeof listener !== 'function') return () => {}
+      listeners.add(listener)
+      return () => {
+        listeners.delete(listener)
+      }
+    },
+
+    /** Translates the elements that name a key in a `data-i18n` attribute. */
+    applyToDocument(root?: ParentNode | null) {
+      if (!root?.querySelectorAll) return
+      for (const [attribute, write] of Object.entries(MARKED)) {
+        for (const element of root.querySelectorAll(`[${attribute}]`)) {
+          const key = element.getAttribute(attribute)
+          if (key) write(element, t(key))
+        }
+      }
+    },
+
+    /** Adds a module's texts, by language, under its namespace. */
+    registerNamespace(namespace: string, texts: Record<string, unknown>) {
+      for (const [locale, nested] of Object.entries(texts)) {
+        if (!isNested(nested)) continue
+        dictionaries.set(locale, new Map([...(dictionaries.get(locale) ?? []), ...flatten(nested, namespace)]))
+      }
+    },
+
+    getAvailableLocales: () =>
+      LOCALES.map(({ code, ...names }) => {
+        const own = (name: keyof typeof names) => dictionaries.get(code)?.get(`meta.${name}`) ?? names[name]
+        return {
+          value: code,
+          code,
+          nativeName: own('nativeName'),
+          englishName: own('englishName'),
+          completeness: own('completeness'),
+        }
+      }),
+
+    /** The first of the browser's preferred languages that the system speaks. */
+    detectBrowserLocale(fallback: Locale = 'fr'): Locale {
+      const preferred = navigator.languages?.length ? navigator.languages : [navigator.language ?? '']
+      return preferred.map((language) => language.slice(0, 2).toLowerCase()).find(isLocale) ?? fallback
+    },
+  }
+}
+
+export type I18n = Awaited<ReturnType<typeof createI18n>>
