@@ -1,7 +1,7 @@
+import type { Runtime } from '../config'
 import type { Html } from './html'
 import type { ServiceLocator, Services } from './services'
 
-export type Runtime = 'web' | 'desktop'
 export type NavSection = 'primary' | 'system'
 export type NavGroup = 'prepare' | 'day' | 'more' | 'modules'
 

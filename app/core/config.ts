@@ -1,0 +1,36 @@
+/** Where the page runs: in the desktop shell or in a browser that talks to the web API. */
+export type Runtime = 'web' | 'desktop'
+
+/** Which version this is, and where its description came from. */
+export interface ReleaseInfo {
+  appName: string
+  version: string
+  buildChannel: string
+  /** Year, month and day. */
+  buildDate: string | null
+  title: string
+  notes: string[]
+  environmentName: string
+  source: string
+}
+
+export interface EnvironmentConfig {
+  apiBaseUrl: string
+  authBaseUrl: string
+  updateBaseUrl: string
+  assistantBaseUrl: string
+  updateChannel: string
+  buildChannel: string
+  appVersion: string
+  appName: string
+  environmentName: string
+  buildDate: string | null
+  releaseTitle: string
+  releaseNotes: string[]
+  releaseSource: string
+}
+
+/** One record for the whole page: the settings write the user's choice into its `updateChannel`. */
+export interface AppConfig extends Omit<EnvironmentConfig, 'authBaseUrl'> {
+  runtime: Runtime
+}
