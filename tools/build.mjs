@@ -1,0 +1,70 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { root } from './packages.mjs'
+
+/** The bundles in `dist/`: the page, and the two programs that serve it. */
+const bundles = {
+  page: { config: () => ({ configFile: `${root}/vite.config.ts` }), without: /^app\/api\// },
+  desktop: { config: () => program('desktop', 'app/desktop/main/main.ts'), without: /^app\/(api|features|styles)\// },
+  web: { config: () => program('web', 'app/api/v1/server.ts'), without: /^app\/(desktop|features|styles)\// },
+}
+
+/** Builds the named bundles whose sources changed since they were last built. */
+export async function build(...names) {
+  for (const name of names) {
+    const { config, without } = bundles[name]
+    const stamp = stampOf(without)
+    const stampFile = `${root}/dist/${name}.stamp`
+    if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
+    console.log(`Building the ${name} …`)
+    const vite = await import('vite')
+    await vite.build({ logLevel: 'warn', ...config() })
+    mkdirSync(dirname(stampFile), { recursive: true })
+    writeFileSync(stampFile, stamp)
+  }
+}
+
+const program = (name, entry) => ({
+  configFile: false,
+  root,
+  plugins: [sourceFolders],
+  build: {
+    ssr: `${root}/${entry}`,
+    outDir: `${root}/dist/${name}`,
+    emptyOutDir: true,
+    target: 'node20',
+    sourcemap: true,
+    rolldownOptions: { output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
+  },
+})
+
+/** Lets bundled code find the files beside its source by `import.meta.dirname`, as it does unbundled. */
+const sourceFolders = {
+  name: 'source-folders',
+  transform(code, id) {
+    if (!code.includes('import.meta.dirname') || id.includes('node_modules')) return
+    const folder = relative(`${root}/dist/any`, dirname(id)).replaceAll('\\', '/')
+    return { code: code.replaceAll('import.meta.dirname', `(import.meta.dirname + '/${folder}')`), map: null }
+  },
+}
+
+/** Changes with the path, size and time of every file that may end up in a bundle. */
+function stampOf(without) {
+  const hash = createHash('sha256').update(root)
+  const add = (file) => {
+    const { size, mtimeMs } = statSync(`${root}/${file}`)
+    hash.update(`${file} ${size} ${mtimeMs}\n`)
+  }
+  const visit = (folder) => {
+    for (const entry of readdirSync(`${root}/${folder}`, { withFileTypes: true })) {
+      const path = join(folder, entry.name).replaceAll('\\', '/')
+      if (without.test(`${path}/`) || path.endsWith('.test.ts')) continue
+      if (entry.isDirectory()) visit(path)
+      else add(path)
+    }
+  }
+  for (const file of ['package-lock.json', 'vite.config.ts', 'tools/build.mjs']) add(file)
+  visit('app')
+  return hash.digest('hex')
+}
