@@ -1,0 +1,91 @@
+import type { SqlValue, Statement } from '../db/database'
+
+/** What the desktop host tells about itself and the release that it runs. */
+export interface HostInfo {
+  appName: string
+  appVersion: string
+  runtime: 'desktop'
+  platform: string
+  arch: string
+  nodeVersion: string
+  v8Version: string
+  browserVersion: string | null
+  osVersion: string
+  buildChannel: string
+  updateChannel: string
+  buildDate: string | null
+  releaseTitle: string
+  releaseNotes: unknown[]
+  environmentName: string | null
+  releaseSource: string
+}
+
+export interface DatabaseHealth {
+  initialized: boolean
+  dbPath: string
+  engine: string
+  journalMode: string | null
+  foreignKeys: number | string | null
+  tableCount?: number
+  databaseSizeBytes?: number
+}
+
+export interface SaveDialogOptions {
+  title?: string
+  defaultPath?: string
+  filters?: { name: string; extensions: string[] }[]
+}
+
+export interface OpenDialogOptions extends SaveDialogOptions {
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections')[]
+}
+
+export interface OpenDialogResult {
+  canceled: boolean
+  filePaths: string[]
+}
+
+export interface SaveDialogResult {
+  canceled: boolean
+  filePath?: string
+}
+
+/**
+ * The page's only way to the desktop host. Groups whose services the host does not offer are absent, so that screens
+ * can test for them.
+ */
+export interface DesktopApi {
+  app: {
+    getInfo(): Promise<HostInfo>
+    getDataPath(): Promise<string>
+    /** Opens a web or mail address in the program that the system has for it. */
+    openExternal(url: string): Promise<{ ok: true; url: string }>
+  }
+  db: {
+    initialize(): Promise<{ initialized: true; dbPath: string }>
+    /** Statements given with a `hold` belong to the transaction that `begin` opened under that number. */
+    query<Row>(sql: string, params?: readonly SqlValue[], hold?: number): Promise<Row[]>
+    execute(
+      sql: string,
+      params?: readonly SqlValue[],
+      hold?: number,
+    ): Promise<{ changes: number; lastInsertRowid: number }>
+    transaction(statements?: readonly Statement[], hold?: number): Promise<{ applied: number }>
+    /** Waits until the database is free, then keeps it for the calls that name the answered number. */
+    begin(lock?: string): Promise<number>
+    commit(hold: number): Promise<void>
+    rollback(hold: number): Promise<void>
+    health(): Promise<DatabaseHealth>
+  }
+  files: {
+    openDialog(options?: OpenDialogOptions): Promise<OpenDialogResult>
+    saveDialog(options?: SaveDialogOptions): Promise<SaveDialogResult>
+  }
+}
+
+declare global {
+  interface Window {
+    /** Published by the desktop host before the page's own code runs. */
+    desktopAPI?: DesktopApi
+  }
+}
