@@ -1,0 +1,49 @@
+/** A success as the web API sends it. */
+export interface Envelope<Data> {
+  ok: true
+  data: Data
+  meta: unknown
+}
+
+/** What a refused request throws: `status` is HTTP's, `code` names the failure where the API gave one. */
+export interface TransportError extends Error {
+  status: number
+  code?: string
+}
+
+interface Refusal {
+  message?: string
+  error?: { code?: string; message?: string; lockBit?: number }
+}
+
+function refusedRequest(url: string, status: number, { message, error }: Refusal): TransportError {
+  const refusal = new Error(error?.message || message || `HTTP ${status}: ${url}`)
+  return Object.assign(refusal, { status }, error?.code && { code: error.code })
+}
+
+async function send<Answer>(method: string, url: string, content: Pick<RequestInit, 'body' | 'headers'> = {}) {
+  const response = await fetch(url, { method, credentials: 'same-origin', ...content })
+  if (response.ok) return (await response.json()) as Answer
+
+  const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
+  // The padlocks of a competition read their state again when a write met one.
+  if (refusal.error?.code === 'LOCKED') {
+    window.dispatchEvent(new CustomEvent('mw:lock-refused', { detail: { bit: refusal.error.lockBit } }))
+  }
+  throw refusedRequest(url, response.status, refusal)
+}
+
+/** A form keeps the content type that the browser gives it; anything else travels as JSON. */
+const contentOf = (body: unknown) =>
+  body instanceof FormData ? { body } : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
+
+/** Sends requests to full addresses and answers the decoded JSON as it came. */
+export const createHttpClient = () => ({
+  get: <Answer>(url: string) => send<Answer>('GET', url),
+  post: <Answer>(url: string, body?: unknown) => send<Answer>('POST', url, contentOf(body)),
+  put: <Answer>(url: string, body?: unknown) => send<Answer>('PUT', url, contentOf(body)),
+  patch: <Answer>(url: string, body?: unknown) => send<Answer>('PATCH', url, contentOf(body)),
+  delete: <Answer>(url: string, body?: unknown) =>
+    send<Answer>('DELETE', url, body === undefined ? {} : contentOf(body)),
+})
+export type HttpClient = ReturnType<typeof createHttpClient>
