@@ -1,0 +1,31 @@
+import { type ModuleParameter, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
+import type { ApiClient } from '../../http/api-client'
+import type { SettingsRepository } from '../contracts'
+
+export const createSettingsApiRepository = ({
+  apiClient,
+  moduleName = SETTINGS_MODULE_NAME,
+  tournamentId: boundTournament = SETTINGS_TOURNAMENT_ID,
+}: {
+  apiClient: ApiClient
+  moduleName?: string
+  tournamentId?: number
+}): SettingsRepository => ({
+  async getAllSettings(tournamentId = boundTournament) {
+    const query = new URLSearchParams({ module: moduleName, tournamentId: String(tournamentId) })
+    const { data } = await apiClient.get<ModuleParameter[]>(`/module-preferences?${query}`)
+    return Object.fromEntries(data.map(({ parameter, value }) => [parameter, value]))
+  },
+
+  async setSetting(key, value, tournamentId = boundTournament) {
+    const values = { [key]: String(value) }
+    await apiClient.post('/module-preferences', { module: moduleName, tournamentId, values })
+    return { settingKey: key, settingValue: value }
+  },
+
+  getStorageInfo: async () => ({
+    storageDriver: 'api-v1-mariadb-modules-parameters',
+    storageKey: `${moduleName}:${boundTournament}`,
+    runtimePath: '/api/v1/module-preferences',
+  }),
+})

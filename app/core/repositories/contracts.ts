@@ -1,0 +1,39 @@
+import type { SettingsStore } from '../engine/settings.store'
+
+/**
+ * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
+ * over the local database, on the web a table of API routes. A twin that lacks an operation does not compile.
+ */
+export interface Repositories {
+  settings: SettingsRepository
+  session: SessionRepository
+}
+
+/** Where values are kept, for the diagnostics of the settings screen. */
+export interface StorageInfo {
+  storageDriver: string
+  storageKey: string
+  storedBytes?: number
+  itemCount?: number
+  runtimePath?: string
+}
+
+export interface SettingsRepository extends Pick<SettingsStore, 'getAllSettings' | 'setSetting'> {
+  getStorageInfo(): Promise<StorageInfo>
+}
+
+/** The selection, under our own names and under those of Ianseo's session. */
+export interface SessionState {
+  /** Empty when no competition is selected. */
+  selectedTournamentId?: number | string
+  selectedTournamentCode?: string
+  TourId?: number | string
+  TourCode?: string
+  selectedSessionOrder?: number | string
+}
+
+export interface SessionRepository {
+  getSessionState(): Promise<SessionState>
+  /** Answers the record as it was given. One without a selection forgets what was stored. */
+  setSessionState(next: SessionState): Promise<SessionState>
+}

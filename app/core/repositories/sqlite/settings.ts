@@ -1,0 +1,23 @@
+import type { Database } from '../../db/database'
+import { createSettingsStore } from '../../engine/settings.store'
+import type { DatabaseHealth } from '../../platform/desktop-api'
+import type { SettingsRepository } from '../contracts'
+
+export function createSettingsSqliteRepository({
+  sqliteClient,
+  moduleName,
+  tournamentId,
+}: {
+  sqliteClient: Database & { health?(): Promise<DatabaseHealth> }
+  moduleName?: string
+  tournamentId?: number
+}): SettingsRepository {
+  const store = createSettingsStore(sqliteClient, moduleName, tournamentId)
+  return {
+    ...store,
+    async getStorageInfo() {
+      const health = await sqliteClient.health?.()
+      return { ...(await store.getStorageInfo()), runtimePath: health?.dbPath }
+    },
+  }
+}

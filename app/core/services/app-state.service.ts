@@ -1,0 +1,18 @@
+import type { Runtime } from '../config'
+
+/** What the page runs in, and the language and theme that it shows. */
+export function createAppStateService({ runtime }: { runtime: Runtime }) {
+  const state = { runtime, locale: 'fr', theme: 'theme-bullseye-night' }
+  return {
+    getState: () => ({ ...state }),
+    setLocale(locale: string) {
+      state.locale = locale
+    },
+    /** The theme as applied: never the automatic one, but the light or dark theme that it stands for. */
+    setTheme(theme: string) {
+      state.theme = theme
+      document.body.dataset.theme = theme
+    },
+  }
+}
+export type AppStateService = ReturnType<typeof createAppStateService>

@@ -1,0 +1,30 @@
+import type { SessionRepository, SessionState } from '../repositories/contracts'
+import type { AppStateService } from './app-state.service'
+
+/** The id of the selected competition, or 0. */
+export const selectedTournamentOf = ({ selectedTournamentId, TourId }: SessionState): number =>
+  Number(selectedTournamentId || TourId) || 0
+
+/** The competition and the shooting session that the page works on. */
+export function createSessionService({
+  repository,
+  appStateService,
+}: {
+  repository: SessionRepository
+  appStateService: AppStateService
+}) {
+  let state: SessionState = {}
+  return {
+    /** Reads the stored selection, which another window may have changed. */
+    async load() {
+      state = await repository.getSessionState()
+      return state
+    },
+    getState: () => ({ ...state, runtime: appStateService.getState().runtime }),
+    async save(next: SessionState) {
+      state = await repository.setSessionState(next)
+      return state
+    },
+  }
+}
+export type SessionService = ReturnType<typeof createSessionService>

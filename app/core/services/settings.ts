@@ -1,0 +1,107 @@
+import { AUTO_THEME_VALUE } from './appearance'
+
+/** Every setting in the order of the exported preferences file. A setting's type is that of its default. */
+export const DEFAULT_SETTINGS = {
+  locale: 'fr',
+  theme: AUTO_THEME_VALUE,
+  accentColor: 'auto',
+  density: 'comfortable',
+  textSize: 'default',
+  updateChannel: 'stable',
+  organizerName: '',
+  organizerCode: '',
+  defaultCompetitionLocation: '',
+  timezone: '',
+  currency: 'EUR',
+  paperType: 'A4',
+  scoreCardOrientation4: 'portrait',
+  scoreCardStyle: 'style1',
+  scoreCardLayout: '2x2-6-IStyle',
+  arrowsPerEnd: 6,
+  scoreInputMode: 'keyboard',
+  targetDensity: 'minimize',
+  distanceDirection: 'ascending',
+  clubConstraint: 'strict',
+  letterOrder: 'abcd',
+  patrolGap: false,
+  pdfFormat: 'A4',
+  showLicenseNumber: true,
+  showClubCode: true,
+  autoSave: true,
+  confirmActions: true,
+  assistantShareQuestions: false,
+  onboardingState: '',
+  'Competition.DefaultRulesProfile': 'FR',
+  inscriptionsAutoSync: false,
+  inscriptionsAutoSyncIntervalMinutes: 15,
+  brandingLogoLeft: '',
+  brandingLogoRight: '',
+  brandingLogoBottom: '',
+}
+
+export type Settings = typeof DEFAULT_SETTINGS
+export type SettingKey = keyof Settings
+
+/** The settings that take one of a few values, as the settings screen offers them. */
+export const SETTING_CHOICES = {
+  accentColor: ['auto', 'blue', 'green', 'orange', 'purple', 'amber', 'red'],
+  density: ['comfortable', 'compact', 'spacious'],
+  textSize: ['compact', 'default', 'large', 'extraLarge'],
+  updateChannel: ['dev', 'stable'],
+} satisfies Partial<Record<SettingKey, string[]>>
+
+/** The settings that show at once, all over the page. */
+export const GLOBAL_VISUAL_KEYS: readonly SettingKey[] = [
+  'locale',
+  'theme',
+  'accentColor',
+  'density',
+  'textSize',
+  'updateChannel',
+]
+
+const TRUE_TEXTS = ['1', 'true', 'yes', 'on']
+
+/** Where earlier versions kept the accent colour. */
+const LEGACY_ACCENT_KEYS = ['brandPrimaryColor', 'brandAccentColor', 'primaryColor']
+
+export const isSettingKey = (key: string): key is SettingKey => Object.hasOwn(DEFAULT_SETTINGS, key)
+const hasChoices = (key: SettingKey): key is keyof typeof SETTING_CHOICES => key in SETTING_CHOICES
+
+function normalizeText(key: SettingKey, text: string): string {
+  if (hasChoices(key)) {
+    const choice = key === 'textSize' ? text.trim() : text.trim().toLowerCase()
+    return SETTING_CHOICES[key].includes(choice) ? choice : DEFAULT_SETTINGS[key]
+  }
+  if (key === 'Competition.DefaultRulesProfile') return text.trim().toUpperCase() || DEFAULT_SETTINGS[key]
+  return text
+}
+
+function normalizeNumber(key: SettingKey, text: string, standard: number): number {
+  const value = Number.parseInt(text, 10)
+  if (Number.isNaN(value)) return standard
+  return key === 'inscriptionsAutoSyncIntervalMinutes' ? Math.max(1, value) : value
+}
+
+/** The value that a setting takes from what was stored, imported or chosen. */
+export function normalizeValue<Key extends SettingKey>(key: Key, value: unknown): Settings[Key]
+export function normalizeValue(key: SettingKey, value: unknown) {
+  const standard = DEFAULT_SETTINGS[key]
+  const text = String(value ?? '')
+  if (typeof standard === 'boolean') return TRUE_TEXTS.includes(text.trim().toLowerCase())
+  if (typeof standard === 'number') return normalizeNumber(key, text, standard)
+  return normalizeText(key, String(value ?? standard))
+}
+
+/** All settings, those without a stored row at their default. */
+export function normalizeSettings(stored: Record<string, string>): Settings {
+  const known = Object.entries(stored).filter((entry): entry is [SettingKey, string] => isSettingKey(entry[0]))
+  return { ...DEFAULT_SETTINGS, ...Object.fromEntries(known.map(([key, value]) => [key, normalizeValue(key, value)])) }
+}
+
+/** Takes the accent colour from where earlier versions kept it, as long as none was chosen since. */
+export function migrateLegacyBrandKeys(stored: Record<string, string>): Record<string, string> {
+  const legacy = LEGACY_ACCENT_KEYS.find((key) => key in stored)
+  const color = legacy ? stored[legacy]!.trim().toLowerCase() : ''
+  return stored.accentColor || !SETTING_CHOICES.accentColor.includes(color) ? stored : { ...stored, accentColor: color }
+}
