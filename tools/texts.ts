@@ -1,0 +1,124 @@
+// Checks the texts of all languages against the code that shows them; `--write` brings the English files up to date.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type ESTree, parseSync, Visitor } from 'vite'
+
+/** A translation key in the code. It may end in a dot or within a word where the code adds the rest. */
+interface Use {
+  key: string
+  open?: boolean
+  /** The English text that stands beside it. */
+  text?: string
+  place: string
+}
+type Texts = Record<string, string>
+
+const LOCALES = 'app/core/i18n/locales'
+const COMPLETE = ['en', 'fr']
+const KEY = /^[a-z][A-Za-z0-9]*(\.[\w-]+)+$/
+const KEY_START = /^[a-z][A-Za-z0-9]*\.[\w.-]*$/
+const MARKUP_KEY = /data-i18n[\w-]*="([\w.-]+)"/g
+
+const isText = (node?: ESTree.Node): node is ESTree.StringLiteral =>
+  node?.type === 'Literal' && typeof node.value === 'string'
+
+const nameOf = (node: ESTree.Node): string | undefined => {
+  if (node.type === 'Identifier') return node.name
+  if (node.type === 'MemberExpression') return nameOf(node.property)
+}
+
+/** Every key that a source file names: in calls of `t`, in data tables and in markup. */
+export function findUses(path: string, source: string): Use[] {
+  const uses: Use[] = []
+  const add = (node: ESTree.Node, use: Omit<Use, 'place'>) =>
+    uses.push({ ...use, place: `${path}:${source.slice(0, node.start).split('\n').length}` })
+
+  new Visitor({
+    CallExpression({ callee, arguments: [key, ...rest] }) {
+      if (nameOf(callee) === 't' && isText(key)) add(key, { key: key.value, text: rest.find(isText)?.value })
+    },
+    ObjectExpression({ properties }) {
+      const fields = new Map<string | undefined, ESTree.Node>()
+      for (const field of properties) if (field.type === 'Property') fields.set(nameOf(field.key), field.value)
+      for (const [name, key] of fields) {
+        const text = fields.get(`${name}Fallback`)
+        if (isText(key) && isText(text)) add(key, { key: key.value, text: text.value })
+      }
+    },
+    Literal(node) {
+      if (!isText(node)) return
+      if (KEY.test(node.value)) add(node, { key: node.value })
+      else if (KEY_START.test(node.value)) add(node, { key: node.value, open: true })
+    },
+    TemplateLiteral(node) {
+      const start = node.quasis[0]?.value.raw ?? ''
+      if (KEY_START.test(start)) add(node, { key: start, open: true })
+      for (const { value } of node.quasis) {
+        for (const [, key] of value.raw.matchAll(MARKUP_KEY)) add(node, { key: key! })
+      }
+    },
+  }).visit(parseSync(path, source).program)
+  return uses
+}
+
+const areaOf = (key: string) => key.split('.')[0]!
+const placeholdersOf = (text: string) => text.match(/\{\w+\}/g) ?? []
+
+/** What is wrong between the code and the texts, one line each. */
+export function findFaults(uses: readonly Use[], locales: Record<string, Texts>): string[] {
+  const english = locales.en ?? {}
+  const areas = new Set(Object.keys(english).map(areaOf))
+  const faults = new Set<string>()
+  for (const { key, open, text, place } of uses) {
+    // A text without English beside it may merely look like a key.
+    if (open || (text === undefined && !areas.has(areaOf(key)))) continue
+    for (const code of COMPLETE) if (locales[code]?.[key] === undefined) faults.add(`${place}: ${code} lacks ${key}`)
+    if (text !== undefined && key in english && english[key] !== text) {
+      faults.add(`${place}: ${key} is "${english[key]}" in English, but "${text}" here`)
+    }
+  }
+  const named = new Set(uses.map(({ key }) => key))
+  const starts = uses.filter(({ open }) => open).map(({ key }) => key)
+  const isUsed = (key: string) =>
+    key.startsWith('meta.') || named.has(key) || starts.some((start) => key.startsWith(start))
+  for (const [code, texts] of Object.entries(locales)) {
+    for (const [key, text] of Object.entries(texts)) {
+      if (!isUsed(key)) faults.add(`${code}: nothing uses ${key}`)
+      const unknown = placeholdersOf(text).filter((name) => !english[key]?.includes(name))
+      if (unknown.length) faults.add(`${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`)
+    }
+  }
+  return [...faults]
+}
+
+const filesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path))
+
+function readLocales(): Record<string, Texts> {
+  const locales: Record<string, Texts> = {}
+  for (const file of filesIn(LOCALES).filter((path) => path.endsWith('.json'))) {
+    const code = basename(dirname(file))
+    locales[code] = { ...locales[code], ...JSON.parse(readFileSync(file, 'utf8')) }
+  }
+  return locales
+}
+
+/** Writes the texts that stand in the code into the English files, sorted by key. */
+function writeEnglish(uses: readonly Use[], english: Texts) {
+  for (const { key, text } of uses) if (text !== undefined) english[key] = text
+  const keys = Object.keys(english).sort()
+  for (const area of new Set(keys.map(areaOf))) {
+    const texts = Object.fromEntries(keys.filter((key) => areaOf(key) === area).map((key) => [key, english[key]]))
+    writeFileSync(`${LOCALES}/en/${area}.json`, `${JSON.stringify(texts, null, 2)}\n`)
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]!).href) {
+  const sources = filesIn('app').filter((path) => path.endsWith('.ts') && !path.endsWith('.test.ts'))
+  const uses = sources.flatMap((path) => findUses(path, readFileSync(path, 'utf8')))
+  if (process.argv.includes('--write')) writeEnglish(uses, readLocales().en ?? {})
+  const faults = findFaults(uses, readLocales())
+  for (const fault of faults) console.error(fault)
+  if (faults.length) process.exitCode = 1
+}
