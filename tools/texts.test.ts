@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findFaults, findUses } from './texts'
+import { checkTexts, findFaults, findUses } from './texts'
 
 const source = `
   t('day.title', 'Today')
@@ -36,4 +36,8 @@ test.each([
 ])('says where texts %s', (_, en, fr, faults) => {
   const locales = JSON.parse(JSON.stringify({ en: { ...english, ...en }, fr: { ...french, ...fr } }))
   expect(findFaults(findUses('day.ts', source), locales)).toEqual(faults)
+})
+
+test('every text that the code shows exists in English and in French', () => {
+  expect(checkTexts()).toEqual([])
 })

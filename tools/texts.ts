@@ -65,32 +65,36 @@ export function findUses(path: string, source: string): Use[] {
 const areaOf = (key: string) => key.split('.')[0]!
 const placeholdersOf = (text: string) => text.match(/\{\w+\}/g) ?? []
 
-/** What is wrong between the code and the texts, one line each. */
-export function findFaults(uses: readonly Use[], locales: Record<string, Texts>): string[] {
+function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
   const english = locales.en ?? {}
   const areas = new Set(Object.keys(english).map(areaOf))
-  const faults = new Set<string>()
   for (const { key, open, text, place } of uses) {
-    // A text without English beside it may merely look like a key.
+    // Without English beside it, a text of another area merely looks like a key.
     if (open || (text === undefined && !areas.has(areaOf(key)))) continue
-    for (const code of COMPLETE) if (locales[code]?.[key] === undefined) faults.add(`${place}: ${code} lacks ${key}`)
+    for (const code of COMPLETE) if (locales[code]?.[key] === undefined) yield `${place}: ${code} lacks ${key}`
     if (text !== undefined && key in english && english[key] !== text) {
-      faults.add(`${place}: ${key} is "${english[key]}" in English, but "${text}" here`)
+      yield `${place}: ${key} is "${english[key]}" in English, but "${text}" here`
     }
   }
+}
+
+function* faultsInTexts(uses: readonly Use[], code: string, texts: Texts, english: Texts) {
   const named = new Set(uses.map(({ key }) => key))
   const starts = uses.filter(({ open }) => open).map(({ key }) => key)
-  const isUsed = (key: string) =>
-    key.startsWith('meta.') || named.has(key) || starts.some((start) => key.startsWith(start))
-  for (const [code, texts] of Object.entries(locales)) {
-    for (const [key, text] of Object.entries(texts)) {
-      if (!isUsed(key)) faults.add(`${code}: nothing uses ${key}`)
-      const unknown = placeholdersOf(text).filter((name) => !english[key]?.includes(name))
-      if (unknown.length) faults.add(`${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`)
+  for (const [key, text] of Object.entries(texts)) {
+    if (!named.has(key) && areaOf(key) !== 'meta' && !starts.some((start) => key.startsWith(start))) {
+      yield `${code}: nothing uses ${key}`
     }
+    const unknown = placeholdersOf(text).filter((name) => !english[key]?.includes(name))
+    if (unknown.length) yield `${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`
   }
-  return [...faults]
 }
+
+/** What is wrong between the code and the texts, one line each. */
+export const findFaults = (uses: readonly Use[], locales: Record<string, Texts>): string[] => [
+  ...new Set(faultsInCode(uses, locales)),
+  ...Object.entries(locales).flatMap(([code, texts]) => [...faultsInTexts(uses, code, texts, locales.en ?? {})]),
+]
 
 const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path))
@@ -114,11 +118,16 @@ function writeEnglish(uses: readonly Use[], english: Texts) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]!).href) {
+function usesInCode(): Use[] {
   const sources = filesIn('app').filter((path) => path.endsWith('.ts') && !path.endsWith('.test.ts'))
-  const uses = sources.flatMap((path) => findUses(path, readFileSync(path, 'utf8')))
-  if (process.argv.includes('--write')) writeEnglish(uses, readLocales().en ?? {})
-  const faults = findFaults(uses, readLocales())
+  return sources.flatMap((path) => findUses(path, readFileSync(path, 'utf8')))
+}
+
+export const checkTexts = () => findFaults(usesInCode(), readLocales())
+
+if (import.meta.url === pathToFileURL(process.argv[1]!).href) {
+  if (process.argv.includes('--write')) writeEnglish(usesInCode(), readLocales().en ?? {})
+  const faults = checkTexts()
   for (const fault of faults) console.error(fault)
   if (faults.length) process.exitCode = 1
 }
