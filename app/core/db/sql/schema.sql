@@ -1,0 +1,1611 @@
+-- Written by `npm run schema` from core/db/schema.
+
+PRAGMA foreign_keys = OFF;
+
+CREATE TABLE IF NOT EXISTS `ACL` (
+  `AclTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `AccColors` (
+  `AcTournament` INTEGER NOT NULL,
+  `AcDivClass` TEXT NOT NULL,
+  `AcColor` TEXT NOT NULL DEFAULT '',
+  `AcIsAthlete` INTEGER NOT NULL DEFAULT 0,
+  `AcTitleReverse` INTEGER NOT NULL DEFAULT 0,
+  `AcArea0` INTEGER NOT NULL DEFAULT 0,
+  `AcArea1` INTEGER NOT NULL DEFAULT 0,
+  `AcArea2` INTEGER NOT NULL DEFAULT 0,
+  `AcArea3` INTEGER NOT NULL DEFAULT 0,
+  `AcArea4` INTEGER NOT NULL DEFAULT 0,
+  `AcArea5` INTEGER NOT NULL DEFAULT 0,
+  `AcArea6` INTEGER NOT NULL DEFAULT 0,
+  `AcArea7` INTEGER NOT NULL DEFAULT 0,
+  `AcAreaStar` INTEGER NOT NULL DEFAULT 0,
+  `AcTransport` INTEGER NOT NULL DEFAULT 0,
+  `AcAccomodation` INTEGER NOT NULL DEFAULT 0,
+  `AcMeal` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`AcTournament`, `AcDivClass`)
+);
+
+CREATE TABLE IF NOT EXISTS `AccEntries` (
+  `AEId` INTEGER NOT NULL,
+  `AEOperation` INTEGER NOT NULL,
+  `AETournament` INTEGER NOT NULL,
+  `AEWhen` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `AEFromIp` INTEGER NOT NULL DEFAULT 0,
+  `AERapp` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`AEId`, `AEOperation`, `AETournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `AccOperationType` (
+  `AOTId` INTEGER NOT NULL,
+  PRIMARY KEY (`AOTId`)
+);
+
+CREATE TABLE IF NOT EXISTS `AccPrice` (
+  `APId` INTEGER NOT NULL,
+  `APTournament` INTEGER NOT NULL,
+  `APDivClass` TEXT NOT NULL,
+  `APPrice` REAL NOT NULL DEFAULT 0,
+  PRIMARY KEY (`APId`)
+);
+
+CREATE TABLE IF NOT EXISTS `AclDetails` (
+  `AclDtTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `AclTemplates` (
+  `AclTeTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `AclUserFeatures` (
+  `AclUFUser` TEXT NOT NULL,
+  `AclUFPattern` TEXT NOT NULL,
+  `AclUFFeature` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`AclUFUser`, `AclUFPattern`)
+);
+
+CREATE TABLE IF NOT EXISTS `AclUsers` (
+  `AclUsUser` TEXT NOT NULL,
+  `AclUsName` TEXT NOT NULL DEFAULT '',
+  `AclUsPwd` TEXT NOT NULL DEFAULT '',
+  `AclUsEnabled` INTEGER NOT NULL DEFAULT 1,
+  `AclUsAuthAdmin` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`AclUsUser`)
+);
+
+CREATE TABLE IF NOT EXISTS `AvailableTarget` (
+  `AtTournament` INTEGER NOT NULL,
+  `AtTargetNo` TEXT NOT NULL,
+  `AtSession` INTEGER NOT NULL DEFAULT 0,
+  `AtTarget` INTEGER NOT NULL DEFAULT 0,
+  `AtLetter` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`AtTournament`, `AtTargetNo`)
+);
+
+CREATE TABLE IF NOT EXISTS `Awarded` (
+  `AwTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Awards` (
+  `AwTournament` INTEGER NOT NULL,
+  `AwEvent` TEXT NOT NULL,
+  `AwFinEvent` INTEGER NOT NULL,
+  `AwTeam` INTEGER NOT NULL,
+  `AwUnrewarded` INTEGER NOT NULL DEFAULT 0,
+  `AwPositions` TEXT NOT NULL DEFAULT '',
+  `AwDescription` TEXT NOT NULL DEFAULT '',
+  `AwAwarders` TEXT NOT NULL DEFAULT '',
+  `AwAwarderGrouping` TEXT NOT NULL DEFAULT '',
+  `AwGroup` INTEGER NOT NULL DEFAULT 0,
+  `AwOrder` INTEGER NOT NULL DEFAULT 0,
+  `AwEventTrans` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`AwTournament`, `AwEvent`, `AwFinEvent`, `AwTeam`)
+);
+
+CREATE TABLE IF NOT EXISTS `BackNumber` (
+  `BnTournament` INTEGER NOT NULL,
+  `BnBackground` BLOB NOT NULL DEFAULT x''
+);
+
+CREATE TABLE IF NOT EXISTS `BoinxSchedule` (
+  `BsTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `CasScore` (
+  `CaSTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `CasTeam` (
+  `CaTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `CasTeamFinal` (
+  `CTFTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `CasTeamTarget` (
+  `CTTTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `ClassWaEquivalents` (
+  `ClWaEqTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Classes` (
+  `ClId` TEXT NOT NULL,
+  `ClTournament` INTEGER NOT NULL,
+  `ClDescription` TEXT NOT NULL DEFAULT '',
+  `ClViewOrder` INTEGER NOT NULL DEFAULT 0,
+  `ClAgeFrom` INTEGER NOT NULL DEFAULT 0,
+  `ClAgeTo` INTEGER NOT NULL DEFAULT 0,
+  `ClValidClass` TEXT NOT NULL DEFAULT '',
+  `ClDivisionsAllowed` TEXT NOT NULL DEFAULT '',
+  `ClSex` INTEGER NOT NULL DEFAULT -1,
+  `ClAthlete` TEXT NOT NULL DEFAULT '1',
+  `ClRecClass` TEXT NOT NULL DEFAULT '',
+  `ClWaClass` TEXT NOT NULL DEFAULT '',
+  `ClTourRules` TEXT NOT NULL,
+  `ClIsPara` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`ClId`, `ClTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `ClubTeam` (
+  `CTTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `ClubTeamScore` (
+  `CTSTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Countries` (
+  `CoId` INTEGER NOT NULL,
+  `CoTournament` INTEGER NOT NULL,
+  `CoCode` TEXT NOT NULL,
+  `CoName` TEXT NOT NULL DEFAULT '',
+  `CoNameComplete` TEXT NOT NULL DEFAULT '',
+  `CoIocCode` TEXT NOT NULL DEFAULT '',
+  `CoSubCountry` TEXT NOT NULL DEFAULT '',
+  `CoMaCode` TEXT NOT NULL DEFAULT '',
+  `CoCaCode` TEXT NOT NULL DEFAULT '',
+  `CoParent1` INTEGER NOT NULL DEFAULT 0,
+  `CoParent2` INTEGER NOT NULL DEFAULT 0,
+  `CoOnlineId` INTEGER NOT NULL DEFAULT 0,
+  `CoLevelBitmap` INTEGER NOT NULL DEFAULT 4,
+  PRIMARY KEY (`CoId`)
+);
+
+CREATE TABLE IF NOT EXISTS `DistanceInformation` (
+  `DiTournament` INTEGER NOT NULL,
+  `DiSession` INTEGER NOT NULL,
+  `DiDistance` INTEGER NOT NULL,
+  `DiType` TEXT NOT NULL,
+  `DiEnds` INTEGER NOT NULL DEFAULT 0,
+  `DiArrows` INTEGER NOT NULL DEFAULT 0,
+  `DiMaxpoints` INTEGER NOT NULL,
+  `DiOptions` TEXT NOT NULL,
+  `DiDay` TEXT NOT NULL,
+  `DiWarmStart` TEXT NOT NULL,
+  `DiStart` TEXT NOT NULL,
+  `DiWarmDuration` INTEGER NOT NULL,
+  `DiDuration` INTEGER NOT NULL,
+  `DiShift` INTEGER,
+  `DiTargets` TEXT NOT NULL,
+  `DiTourRules` TEXT NOT NULL,
+  `DiScoringEnds` INTEGER NOT NULL,
+  `DiScoringOffset` INTEGER NOT NULL,
+  PRIMARY KEY (`DiTournament`, `DiSession`, `DiDistance`, `DiType`)
+);
+
+CREATE TABLE IF NOT EXISTS `Divisions` (
+  `DivId` TEXT NOT NULL,
+  `DivTournament` INTEGER NOT NULL,
+  `DivDescription` TEXT NOT NULL DEFAULT '',
+  `DivViewOrder` INTEGER NOT NULL DEFAULT 0,
+  `DivAthlete` TEXT NOT NULL DEFAULT '1',
+  `DivRecDivision` TEXT NOT NULL DEFAULT '',
+  `DivWaDivision` TEXT NOT NULL DEFAULT '',
+  `DivTourRules` TEXT NOT NULL,
+  `DivIsPara` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`DivId`, `DivTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `DocumentVersions` (
+  `DvTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `ElabQualifications` (
+  `EqId` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Eliminations` (
+  `ElElimPhase` INTEGER NOT NULL,
+  `ElEventCode` TEXT NOT NULL,
+  `ElTournament` INTEGER NOT NULL,
+  `ElQualRank` INTEGER NOT NULL,
+  `ElId` INTEGER NOT NULL DEFAULT 0,
+  `ElDateTime` TEXT NOT NULL,
+  PRIMARY KEY (`ElElimPhase`, `ElEventCode`, `ElTournament`, `ElQualRank`)
+);
+
+CREATE TABLE IF NOT EXISTS `Emails` (
+  `EmTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Entries` (
+  `EnId` INTEGER NOT NULL,
+  `EnTournament` INTEGER NOT NULL,
+  `EnCode` TEXT NOT NULL DEFAULT '',
+  `EnFirstName` TEXT NOT NULL DEFAULT '',
+  `EnName` TEXT NOT NULL DEFAULT '',
+  `EnDivision` TEXT NOT NULL DEFAULT '',
+  `EnClass` TEXT NOT NULL DEFAULT '',
+  `EnAgeClass` TEXT NOT NULL DEFAULT '',
+  `EnSubClass` TEXT NOT NULL DEFAULT '',
+  `EnSex` INTEGER NOT NULL DEFAULT 0,
+  `EnDob` TEXT NOT NULL DEFAULT '0000-00-00',
+  `EnCtrlCode` TEXT NOT NULL DEFAULT '',
+  `EnIocCode` TEXT NOT NULL DEFAULT '',
+  `EnCountry` INTEGER NOT NULL DEFAULT 0,
+  `EnCountry2` INTEGER NOT NULL DEFAULT 0,
+  `EnCountry3` INTEGER NOT NULL DEFAULT 0,
+  `EnSubTeam` INTEGER NOT NULL DEFAULT 0,
+  `EnTargetFace` INTEGER NOT NULL DEFAULT 0,
+  `EnAthlete` INTEGER NOT NULL DEFAULT 1,
+  `EnIndClEvent` INTEGER NOT NULL DEFAULT 1,
+  `EnTeamClEvent` INTEGER NOT NULL DEFAULT 1,
+  `EnIndFEvent` INTEGER NOT NULL DEFAULT 1,
+  `EnTeamFEvent` INTEGER NOT NULL DEFAULT 1,
+  `EnTeamMixEvent` INTEGER NOT NULL DEFAULT 1,
+  `EnWChair` INTEGER NOT NULL DEFAULT 0,
+  `EnDoubleSpace` INTEGER NOT NULL DEFAULT 0,
+  `EnPays` INTEGER NOT NULL DEFAULT 1,
+  `EnStatus` INTEGER NOT NULL DEFAULT 0,
+  `EnClassified` INTEGER NOT NULL DEFAULT 0,
+  `EnLueFieldChanged` INTEGER NOT NULL DEFAULT 0,
+  `EnNameOrder` INTEGER NOT NULL DEFAULT 0,
+  `EnOdfShortname` TEXT NOT NULL DEFAULT '',
+  `EnTvGivenName` TEXT NOT NULL DEFAULT '',
+  `EnTvFamilyName` TEXT NOT NULL DEFAULT '',
+  `EnTvInitials` TEXT NOT NULL DEFAULT '',
+  `EnTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `EnLueTimeStamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `EnBadgePrinted` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `EnMainInfoUpdate` TEXT NOT NULL,
+  PRIMARY KEY (`EnId`)
+);
+
+CREATE TABLE IF NOT EXISTS `EventClass` (
+  `EcCode` TEXT NOT NULL,
+  `EcTeamEvent` INTEGER NOT NULL,
+  `EcTournament` INTEGER NOT NULL,
+  `EcClass` TEXT NOT NULL,
+  `EcDivision` TEXT NOT NULL,
+  `EcSubClass` TEXT NOT NULL,
+  `EcExtraAddons` INTEGER NOT NULL DEFAULT 0,
+  `EcNumber` INTEGER NOT NULL DEFAULT 1,
+  `EcTourRules` TEXT NOT NULL,
+  PRIMARY KEY (`EcCode`, `EcTeamEvent`, `EcTournament`, `EcClass`, `EcDivision`, `EcSubClass`, `EcExtraAddons`)
+);
+
+CREATE TABLE IF NOT EXISTS `Events` (
+  `EvCode` TEXT NOT NULL,
+  `EvTeamEvent` INTEGER NOT NULL,
+  `EvTournament` INTEGER NOT NULL,
+  `EvEventName` TEXT NOT NULL DEFAULT '',
+  `EvProgr` INTEGER NOT NULL DEFAULT 0,
+  `EvShootOff` INTEGER NOT NULL DEFAULT 0,
+  `EvE1ShootOff` INTEGER NOT NULL DEFAULT 0,
+  `EvE2ShootOff` INTEGER NOT NULL DEFAULT 0,
+  `EvSession` INTEGER NOT NULL,
+  `EvPrint` INTEGER NOT NULL,
+  `EvQualPrintHead` TEXT NOT NULL,
+  `EvFinalPrintHead` TEXT NOT NULL,
+  `EvQualDistances` INTEGER NOT NULL DEFAULT 0,
+  `EvLuckyDogDistance` INTEGER NOT NULL DEFAULT 0,
+  `EvSoDistance` INTEGER NOT NULL DEFAULT 0,
+  `EvTiePositionSO` INTEGER NOT NULL DEFAULT 0,
+  `EvLockResults` INTEGER NOT NULL DEFAULT 0,
+  `EvQualBestOfDistances` INTEGER NOT NULL DEFAULT 0,
+  `EvFinalFirstPhase` INTEGER NOT NULL DEFAULT 0,
+  `EvWinnerFinalRank` INTEGER NOT NULL DEFAULT 1,
+  `EvFirstQualified` INTEGER NOT NULL DEFAULT 1,
+  `EvNumQualified` INTEGER NOT NULL DEFAULT 0,
+  `EvFinalTargetType` INTEGER NOT NULL DEFAULT 0,
+  `EvGolds` TEXT NOT NULL DEFAULT '',
+  `EvXNine` TEXT NOT NULL DEFAULT '',
+  `EvTieBreaker3` TEXT NOT NULL,
+  `EvGoldsChars` TEXT NOT NULL DEFAULT '',
+  `EvXNineChars` TEXT NOT NULL DEFAULT '',
+  `EvTieBreaker3Chars` TEXT NOT NULL,
+  `EvCheckGolds` INTEGER NOT NULL DEFAULT 0,
+  `EvCheckXNines` INTEGER NOT NULL DEFAULT 0,
+  `EvCheckTieBreaker3` INTEGER NOT NULL,
+  `EvTargetSize` INTEGER NOT NULL DEFAULT 0,
+  `EvDistance` TEXT NOT NULL DEFAULT '',
+  `EvFinalAthTarget` INTEGER NOT NULL DEFAULT 0,
+  `EvMatchMultipleMatches` INTEGER NOT NULL DEFAULT 0,
+  `EvMatchArrowsNo` INTEGER NOT NULL DEFAULT 0,
+  `EvElimType` INTEGER NOT NULL DEFAULT 0,
+  `EvElim1` INTEGER NOT NULL DEFAULT 0,
+  `EvElim2` INTEGER NOT NULL DEFAULT 0,
+  `EvE1Ends` INTEGER NOT NULL DEFAULT 0,
+  `EvE2Ends` INTEGER NOT NULL DEFAULT 0,
+  `EvE1Arrows` INTEGER NOT NULL DEFAULT 0,
+  `EvE2Arrows` INTEGER NOT NULL DEFAULT 0,
+  `EvE1SO` INTEGER NOT NULL DEFAULT 0,
+  `EvE2SO` INTEGER NOT NULL DEFAULT 0,
+  `EvPartialTeam` INTEGER NOT NULL DEFAULT 0,
+  `EvMultiTeam` INTEGER NOT NULL DEFAULT 0,
+  `EvMultiTeamNo` INTEGER NOT NULL DEFAULT 0,
+  `EvMixedTeam` INTEGER NOT NULL DEFAULT 0,
+  `EvTeamCreationMode` INTEGER NOT NULL DEFAULT 0,
+  `EvMaxTeamPerson` INTEGER NOT NULL DEFAULT 1,
+  `EvMedals` INTEGER NOT NULL DEFAULT 1,
+  `EvRunning` INTEGER NOT NULL DEFAULT 0,
+  `EvMatchMode` INTEGER NOT NULL DEFAULT 0,
+  `EvElimEnds` INTEGER NOT NULL DEFAULT 0,
+  `EvElimArrows` INTEGER NOT NULL DEFAULT 0,
+  `EvElimSO` INTEGER NOT NULL DEFAULT 0,
+  `EvFinEnds` INTEGER NOT NULL DEFAULT 0,
+  `EvFinArrows` INTEGER NOT NULL DEFAULT 0,
+  `EvFinSO` INTEGER NOT NULL DEFAULT 0,
+  `EvRecCategory` TEXT,
+  `EvWaCategory` TEXT NOT NULL DEFAULT '',
+  `EvTourRules` TEXT NOT NULL,
+  `EvCodeParent` TEXT NOT NULL DEFAULT '',
+  `EvCodeParentWinnerBranch` INTEGER NOT NULL DEFAULT 0,
+  `EvOdfCode` TEXT NOT NULL,
+  `EvOdfGender` TEXT NOT NULL,
+  `EvIsPara` INTEGER NOT NULL DEFAULT 0,
+  `EvArrowPenalty` INTEGER NOT NULL DEFAULT 120,
+  `EvLoopPenalty` INTEGER NOT NULL DEFAULT 120,
+  `EvFinalLastUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `EvTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`EvCode`, `EvTeamEvent`, `EvTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `ExtraData` (
+  `EdId` INTEGER NOT NULL,
+  `EdType` TEXT NOT NULL,
+  `EdEvent` TEXT NOT NULL,
+  `EdEmail` TEXT NOT NULL DEFAULT '',
+  `EdExtra` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`EdId`, `EdType`, `EdEvent`)
+);
+
+CREATE TABLE IF NOT EXISTS `ExtraDataCountries` (
+  `EdcId` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `FinOdfTiming` (
+  `FinOdfTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `FinSchedule` (
+  `FSEvent` TEXT NOT NULL,
+  `FSTeamEvent` INTEGER NOT NULL,
+  `FSMatchNo` INTEGER NOT NULL,
+  `FSTournament` INTEGER NOT NULL,
+  `FSTarget` TEXT NOT NULL DEFAULT '',
+  `FSLetter` TEXT NOT NULL DEFAULT '',
+  `FSGroup` INTEGER NOT NULL DEFAULT 0,
+  `FSScheduledDate` TEXT NOT NULL DEFAULT '0000-00-00',
+  `FSScheduledTime` TEXT,
+  `FSScheduledLen` INTEGER NOT NULL DEFAULT 0,
+  `FSTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `FsShift` INTEGER NOT NULL DEFAULT 0,
+  `FsOdfMatchName` INTEGER NOT NULL DEFAULT 0,
+  `FsLJudge` INTEGER NOT NULL DEFAULT 0,
+  `FsTJudge` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`FSEvent`, `FSTeamEvent`, `FSMatchNo`, `FSTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `FinWarmup` (
+  `FwTournament` INTEGER NOT NULL,
+  `FwEvent` TEXT NOT NULL,
+  `FwTeamEvent` INTEGER NOT NULL,
+  `FwDay` TEXT NOT NULL,
+  `FwMatchTime` TEXT NOT NULL,
+  `FwTime` TEXT NOT NULL,
+  `FwDuration` INTEGER NOT NULL DEFAULT 0,
+  `FwTargets` TEXT NOT NULL DEFAULT '',
+  `FwOptions` TEXT NOT NULL DEFAULT '',
+  `FwTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`FwTournament`, `FwEvent`, `FwTeamEvent`, `FwDay`, `FwMatchTime`, `FwTime`)
+);
+
+CREATE TABLE IF NOT EXISTS `FinalReportA` (
+  `FraQuestion` TEXT NOT NULL,
+  `FraTournament` INTEGER NOT NULL,
+  `FraAnswer` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`FraQuestion`, `FraTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `FinalReportQ` (
+  `FrqId` TEXT NOT NULL,
+  `FrqStatus` INTEGER NOT NULL DEFAULT 0,
+  `FrqQuestion` TEXT NOT NULL DEFAULT '',
+  `FrqTip` TEXT NOT NULL DEFAULT '',
+  `FrqType` INTEGER NOT NULL DEFAULT 0,
+  `FrqOptions` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`FrqId`)
+);
+
+CREATE TABLE IF NOT EXISTS `Finals` (
+  `FinEvent` TEXT NOT NULL,
+  `FinMatchNo` INTEGER NOT NULL,
+  `FinTournament` INTEGER NOT NULL,
+  `FinAthlete` INTEGER NOT NULL DEFAULT 0,
+  `FinCoach` INTEGER NOT NULL DEFAULT 0,
+  `FinScore` INTEGER NOT NULL DEFAULT 0,
+  `FinSetScore` INTEGER NOT NULL DEFAULT 0,
+  `FinSetPoints` TEXT NOT NULL DEFAULT '',
+  `FinSetPointsByEnd` TEXT NOT NULL DEFAULT '',
+  `FinWinnerSet` INTEGER NOT NULL DEFAULT 0,
+  `FinTie` INTEGER NOT NULL DEFAULT 0,
+  `FinWinLose` INTEGER NOT NULL DEFAULT 0,
+  `FinTbClosest` INTEGER NOT NULL DEFAULT 0,
+  `FinGolds` INTEGER NOT NULL DEFAULT 0,
+  `FinXNines` INTEGER NOT NULL DEFAULT 0,
+  `FinTieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `FinArrowstring` TEXT NOT NULL DEFAULT '',
+  `FinTiebreak` TEXT NOT NULL DEFAULT '',
+  `FinTbDecoded` TEXT NOT NULL DEFAULT '',
+  `FinArrowPosition` TEXT NOT NULL DEFAULT '',
+  `FinTiePosition` TEXT NOT NULL DEFAULT '',
+  `FinAverageMatch` REAL NOT NULL DEFAULT 0,
+  `FinAverageTie` REAL NOT NULL DEFAULT 0,
+  `FinSyncro` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `FinShootFirst` INTEGER NOT NULL DEFAULT 0,
+  `FinStatus` INTEGER NOT NULL DEFAULT 0,
+  `FinConfirmed` INTEGER NOT NULL DEFAULT 0,
+  `FinSigned` INTEGER NOT NULL DEFAULT 0,
+  `FinTarget` TEXT NOT NULL DEFAULT '',
+  `FinNotes` TEXT NOT NULL DEFAULT '',
+  `FinRecordBitmap` INTEGER NOT NULL DEFAULT 0,
+  `FinIrmType` INTEGER NOT NULL DEFAULT 0,
+  `FinDateTime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00.000',
+  PRIMARY KEY (`FinEvent`, `FinMatchNo`, `FinTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `Flags` (
+  `FlTournament` INTEGER NOT NULL,
+  `FlCode` TEXT NOT NULL,
+  `FlIocCode` TEXT NOT NULL DEFAULT '',
+  `FlSVG` BLOB NOT NULL DEFAULT x'',
+  `FlJPG` BLOB NOT NULL DEFAULT x'',
+  `FlEntered` TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP,
+  `FlChecked` TEXT NOT NULL DEFAULT '',
+  `FlContAssoc` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`FlTournament`, `FlCode`)
+);
+
+CREATE TABLE IF NOT EXISTS `GateLog` (
+  `GLEntry` INTEGER NOT NULL DEFAULT 0,
+  `GLDateTime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `GLIP` TEXT NOT NULL DEFAULT '',
+  `GLDirection` INTEGER NOT NULL DEFAULT 0,
+  `GLTournament` INTEGER NOT NULL DEFAULT 0,
+  `GLStatus` INTEGER NOT NULL DEFAULT 0
+);
+
+CREATE TABLE IF NOT EXISTS `Grids` (
+  `GrMatchNo` INTEGER NOT NULL,
+  `GrPosition` INTEGER NOT NULL DEFAULT 0,
+  `GrPosition2` INTEGER NOT NULL DEFAULT 0,
+  `GrPhase` INTEGER NOT NULL DEFAULT 0,
+  `GrBitPhase` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`GrMatchNo`)
+);
+
+CREATE TABLE IF NOT EXISTS `HeartBeat` (
+  `HbTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `HhtData` (
+  `HdTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `HhtEvents` (
+  `HeTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `HhtSetup` (
+  `HsTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `IdCardElements` (
+  `IceTournament` INTEGER NOT NULL,
+  `IceCardType` TEXT NOT NULL,
+  `IceCardNumber` INTEGER NOT NULL,
+  `IceOrder` INTEGER NOT NULL,
+  `IceNewOrder` INTEGER NOT NULL DEFAULT 0,
+  `IceType` TEXT NOT NULL DEFAULT '',
+  `IceContent` BLOB NOT NULL DEFAULT x'',
+  `IceMimeType` TEXT NOT NULL DEFAULT '',
+  `IceOptions` TEXT NOT NULL DEFAULT '',
+  `IceCardPage` INTEGER NOT NULL DEFAULT 0
+);
+
+CREATE TABLE IF NOT EXISTS `IdCards` (
+  `IcTournament` INTEGER NOT NULL,
+  `IcType` TEXT NOT NULL,
+  `IcNumber` INTEGER NOT NULL,
+  `IcName` TEXT NOT NULL DEFAULT '',
+  `IcBackground` BLOB NOT NULL DEFAULT x'',
+  `IcSettings` TEXT NOT NULL DEFAULT '',
+  `IcPage` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`IcTournament`, `IcType`, `IcNumber`)
+);
+
+CREATE TABLE IF NOT EXISTS `Images` (
+  `ImTournament` INTEGER NOT NULL,
+  `ImContent` BLOB NOT NULL DEFAULT x'',
+  `ImgLastUpdate` TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP
+);
+
+CREATE TABLE IF NOT EXISTS `IndOldPositions` (
+  `IopTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Individuals` (
+  `IndId` INTEGER NOT NULL,
+  `IndEvent` TEXT NOT NULL,
+  `IndTournament` INTEGER NOT NULL,
+  `IndD1Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD2Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD3Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD4Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD5Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD6Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD7Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndD8Rank` INTEGER NOT NULL DEFAULT 0,
+  `IndRank` INTEGER NOT NULL DEFAULT 0,
+  `IndRankFinal` INTEGER NOT NULL DEFAULT 0,
+  `IndSO` INTEGER NOT NULL DEFAULT 0,
+  `IndTieBreak` TEXT NOT NULL DEFAULT '',
+  `IndTbDecoded` TEXT NOT NULL DEFAULT '',
+  `IndTbClosest` INTEGER NOT NULL DEFAULT 0,
+  `IndTieWeightDecoded` TEXT NOT NULL DEFAULT '',
+  `IndFinTieWeightDecoded` TEXT NOT NULL DEFAULT '',
+  `IndScore` INTEGER NOT NULL DEFAULT 0,
+  `IndHits` INTEGER NOT NULL DEFAULT 0,
+  `IndGold` INTEGER NOT NULL DEFAULT 0,
+  `IndXnine` INTEGER NOT NULL DEFAULT 0,
+  `IndBacknoPrinted` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `IndNotes` TEXT NOT NULL DEFAULT '',
+  `IndRecordBitmap` INTEGER NOT NULL DEFAULT 0,
+  `IndIrmType` INTEGER NOT NULL DEFAULT 0,
+  `IndIrmTypeFinal` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`IndId`, `IndEvent`, `IndTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `InvolvedType` (
+  `ItId` INTEGER NOT NULL,
+  `ItDescription` TEXT NOT NULL DEFAULT '',
+  `ItJudge` INTEGER NOT NULL DEFAULT 0,
+  `ItDoS` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`ItId`)
+);
+
+CREATE TABLE IF NOT EXISTS `IrmTypes` (
+  `IrmId` INTEGER NOT NULL,
+  `IrmShowRank` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`IrmId`)
+);
+
+CREATE TABLE IF NOT EXISTS `IskData` (
+  `IskDtTournament` INTEGER NOT NULL,
+  `IskDtMatchNo` INTEGER NOT NULL,
+  `IskDtEvent` TEXT NOT NULL,
+  `IskDtTeamInd` INTEGER NOT NULL,
+  `IskDtType` TEXT NOT NULL,
+  `IskDtTargetNo` TEXT NOT NULL,
+  `IskDtDistance` INTEGER NOT NULL,
+  `IskDtEndNo` INTEGER NOT NULL,
+  `IskDtSession` INTEGER NOT NULL,
+  `IskDtArrowstring` TEXT NOT NULL DEFAULT '',
+  `IskDtIsSigned` INTEGER NOT NULL DEFAULT 0,
+  `IskDtDevice` TEXT NOT NULL DEFAULT '',
+  `IskDtUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`IskDtTournament`, `IskDtMatchNo`, `IskDtEvent`, `IskDtTeamInd`, `IskDtType`, `IskDtTargetNo`, `IskDtDistance`, `IskDtEndNo`, `IskDtSession`)
+);
+
+CREATE TABLE IF NOT EXISTS `IskDevices` (
+  `IskDvDevice` TEXT NOT NULL,
+  `IskDvTournament` INTEGER NOT NULL DEFAULT 0,
+  `IskDvGroup` INTEGER,
+  `IskDvCode` TEXT NOT NULL DEFAULT '',
+  `IskDvTarget` TEXT NOT NULL DEFAULT '',
+  `IskDvSchedKey` TEXT NOT NULL DEFAULT '',
+  `IskDvSetup` TEXT NOT NULL DEFAULT '',
+  `IskDvExtra` TEXT NOT NULL DEFAULT '',
+  `IskDvSetupConfirmed` INTEGER NOT NULL DEFAULT 0,
+  `IskDvProActive` INTEGER NOT NULL DEFAULT 0,
+  `IskDvProConnected` INTEGER NOT NULL DEFAULT 0,
+  `IskDvPersonal` INTEGER NOT NULL DEFAULT 0,
+  `IskDvBattery` INTEGER NOT NULL DEFAULT 0,
+  `IskDvIpAddress` TEXT NOT NULL DEFAULT '',
+  `IskDvVersion` TEXT NOT NULL DEFAULT '',
+  `IskDvAppVersion` INTEGER NOT NULL DEFAULT 0,
+  `IskDvLastSeen` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`IskDvDevice`)
+);
+
+CREATE TABLE IF NOT EXISTS `Logs` (
+  `LogTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `LookUpEntries` (
+  `LueCode` TEXT NOT NULL,
+  `LueIocCode` TEXT NOT NULL,
+  `LueDivision` TEXT NOT NULL,
+  `LueClass` TEXT NOT NULL,
+  `LueSubClass` TEXT NOT NULL DEFAULT '',
+  `LueFamilyName` TEXT NOT NULL DEFAULT '',
+  `LueName` TEXT NOT NULL DEFAULT '',
+  `LueSex` INTEGER NOT NULL DEFAULT 0,
+  `LueClassified` INTEGER NOT NULL DEFAULT 0,
+  `LueCtrlCode` TEXT,
+  `LueCountry` TEXT NOT NULL DEFAULT '',
+  `LueCoDescr` TEXT NOT NULL DEFAULT '',
+  `LueCoShort` TEXT NOT NULL DEFAULT '',
+  `LueCountry2` TEXT NOT NULL DEFAULT '',
+  `LueCountry3` TEXT NOT NULL DEFAULT '',
+  `LueCoDescr2` TEXT NOT NULL DEFAULT '',
+  `LueCoDescr3` TEXT NOT NULL DEFAULT '',
+  `LueCoShort2` TEXT NOT NULL DEFAULT '',
+  `LueCoShort3` TEXT NOT NULL DEFAULT '',
+  `LueStatus` INTEGER NOT NULL DEFAULT 0,
+  `LueDefault` INTEGER NOT NULL DEFAULT 0,
+  `LueNameOrder` INTEGER NOT NULL DEFAULT 0,
+  `LueStatusValidUntil` TEXT NOT NULL DEFAULT '0000-00-00',
+  PRIMARY KEY (`LueCode`, `LueIocCode`, `LueDivision`, `LueClass`)
+);
+
+CREATE TABLE IF NOT EXISTS `LookUpPaths` (
+  `LupFlagsPath` TEXT NOT NULL DEFAULT ''
+);
+
+CREATE TABLE IF NOT EXISTS `ModulesParameters` (
+  `MpModule` TEXT NOT NULL,
+  `MpParameter` TEXT NOT NULL,
+  `MpTournament` INTEGER NOT NULL,
+  `MpValue` TEXT NOT NULL,
+  PRIMARY KEY (`MpModule`, `MpParameter`, `MpTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSchemaVersion` (
+  `Version` INTEGER NOT NULL,
+  `AppliedAt` TEXT NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `MwUpdateState` (
+  `CurrentVersion` TEXT NOT NULL,
+  `AvailableVersion` TEXT,
+  `ChannelName` TEXT,
+  `UpdatedAt` TEXT NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `OdfDocuments` (
+  `OdfDocTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `OdfMessageStatus` (
+  `OmsTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `OdfTranslations` (
+  `OdfTrTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `OnLineIds` (
+  `OliTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Phases` (
+  `PhId` INTEGER NOT NULL,
+  `PhDescr` TEXT NOT NULL DEFAULT '',
+  `PhLevel` INTEGER NOT NULL DEFAULT 0,
+  `PhIndTeam` INTEGER NOT NULL DEFAULT 0,
+  `PhRuleSets` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`PhId`)
+);
+
+CREATE TABLE IF NOT EXISTS `Photos` (
+  `PhEnId` INTEGER NOT NULL,
+  `PhPhoto` BLOB NOT NULL DEFAULT x'',
+  `PhPhotoEntered` TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP,
+  `PhToRetake` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`PhEnId`)
+);
+
+CREATE TABLE IF NOT EXISTS `QuTieBreakExtra` (
+  `QuId` INTEGER NOT NULL,
+  `QuTbClosest` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`QuId`)
+);
+
+CREATE TABLE IF NOT EXISTS `QualOldPositions` (
+  `QopId` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Qualifications` (
+  `QuId` INTEGER NOT NULL,
+  `QuSession` INTEGER NOT NULL DEFAULT 0,
+  `QuTarget` INTEGER NOT NULL DEFAULT 0,
+  `QuLetter` TEXT NOT NULL DEFAULT '',
+  `QuTargetNo` TEXT NOT NULL DEFAULT '',
+  `QuBacknoPrinted` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `QuD1Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Score` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Hits` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Gold` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Xnine` INTEGER NOT NULL DEFAULT 0,
+  `QuD1TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD2TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD3TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD4TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD5TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD6TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD7TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD8TieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Rank` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD2Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD3Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD4Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD5Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD6Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD7Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD8Status` INTEGER NOT NULL DEFAULT 0,
+  `QuD1Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD2Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD3Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD4Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD5Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD6Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD7Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuD8Arrowstring` TEXT NOT NULL DEFAULT '',
+  `QuScore` INTEGER NOT NULL DEFAULT 0,
+  `QuHits` INTEGER NOT NULL DEFAULT 0,
+  `QuGold` INTEGER NOT NULL DEFAULT 0,
+  `QuXnine` INTEGER NOT NULL DEFAULT 0,
+  `QuTieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `QuConfirm` INTEGER NOT NULL DEFAULT 0,
+  `QuSigned` INTEGER NOT NULL DEFAULT 0,
+  `QuArrow` INTEGER NOT NULL DEFAULT 0,
+  `QuClRank` INTEGER NOT NULL DEFAULT 0,
+  `QuSubClassRank` INTEGER NOT NULL DEFAULT 0,
+  `QuStatus` INTEGER NOT NULL DEFAULT 0,
+  `QuTie` INTEGER NOT NULL DEFAULT 0,
+  `QuIrmType` INTEGER NOT NULL DEFAULT 0,
+  `QuTieWeight` TEXT NOT NULL DEFAULT '',
+  `QuTieWeightDrops` TEXT NOT NULL DEFAULT '',
+  `QuTieWeightDecoded` TEXT NOT NULL DEFAULT '',
+  `QuTieBreak` TEXT NOT NULL DEFAULT '',
+  `QuNotes` TEXT NOT NULL DEFAULT '',
+  `QuTimestamp` TEXT,
+  PRIMARY KEY (`QuId`)
+);
+
+CREATE TABLE IF NOT EXISTS `Rankings` (
+  `RankTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `RecAreas` (
+  `ReArCode` TEXT NOT NULL,
+  `ReArName` TEXT NOT NULL DEFAULT '',
+  `ReArBitLevel` INTEGER NOT NULL DEFAULT 0,
+  `ReArMaCode` TEXT NOT NULL DEFAULT '',
+  `ReArOdfCode` TEXT NOT NULL DEFAULT '',
+  `ReArOdfHeader` TEXT NOT NULL DEFAULT '',
+  `ReArOdfParaCode` TEXT NOT NULL DEFAULT '',
+  `ReArOdfParaHeader` TEXT NOT NULL DEFAULT '',
+  `ReArWaMaintenance` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`ReArCode`)
+);
+
+CREATE TABLE IF NOT EXISTS `RecBroken` (
+  `RecBroTournament` INTEGER NOT NULL,
+  `RecBroAthlete` INTEGER NOT NULL,
+  `RecBroTeam` INTEGER NOT NULL,
+  `RecBroSubTeam` INTEGER NOT NULL,
+  `RecBroRecCode` TEXT NOT NULL,
+  `RecBroRecCategory` TEXT NOT NULL,
+  `RecBroRecPara` INTEGER NOT NULL,
+  `RecBroRecTeam` INTEGER NOT NULL,
+  `RecBroRecPhase` INTEGER NOT NULL,
+  `RecBroRecSubPhase` INTEGER NOT NULL,
+  `RecBroRecDouble` INTEGER NOT NULL,
+  `RecBroRecMeters` INTEGER NOT NULL,
+  `RecBroRecEvent` TEXT NOT NULL,
+  `RecBroRecMatchno` INTEGER NOT NULL,
+  `RecBroRecDate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RecBroTournament`, `RecBroAthlete`, `RecBroTeam`, `RecBroSubTeam`, `RecBroRecCode`, `RecBroRecCategory`, `RecBroRecPara`, `RecBroRecTeam`, `RecBroRecPhase`, `RecBroRecSubPhase`, `RecBroRecDouble`, `RecBroRecMeters`, `RecBroRecEvent`, `RecBroRecMatchno`)
+);
+
+CREATE TABLE IF NOT EXISTS `RecTournament` (
+  `RtTournament` INTEGER NOT NULL,
+  `RtRecCode` TEXT NOT NULL,
+  `RtRecTeam` INTEGER NOT NULL,
+  `RtRecCategory` TEXT NOT NULL,
+  `RtRecPhase` INTEGER NOT NULL,
+  `RtRecSubphase` INTEGER NOT NULL,
+  `RtRecDouble` INTEGER NOT NULL,
+  `RtRecPara` INTEGER NOT NULL,
+  `RtRecMeters` INTEGER NOT NULL,
+  `RtRecLocalCategory` TEXT NOT NULL DEFAULT '',
+  `RtRecCategoryName` TEXT NOT NULL DEFAULT '',
+  `RtRecDistance` TEXT NOT NULL DEFAULT '',
+  `RtRecCatEquivalents` TEXT NOT NULL DEFAULT '',
+  `RtRecLocalEquivalents` TEXT NOT NULL DEFAULT '',
+  `RtRecDivision` TEXT NOT NULL DEFAULT '',
+  `RtRecTotal` INTEGER NOT NULL DEFAULT 0,
+  `RtRecXNine` INTEGER NOT NULL DEFAULT 0,
+  `RtRecMaxScore` INTEGER NOT NULL DEFAULT 0,
+  `RtRecDate` TEXT NOT NULL DEFAULT '0000-00-00',
+  `RtRecExtra` TEXT NOT NULL DEFAULT '',
+  `RtRecLastUpdated` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `RtRecTargetCode` TEXT NOT NULL DEFAULT '',
+  `RtRecTarget` TEXT NOT NULL DEFAULT '',
+  `RtRecComponents` INTEGER NOT NULL DEFAULT 1,
+  PRIMARY KEY (`RtTournament`, `RtRecCode`, `RtRecTeam`, `RtRecCategory`, `RtRecPhase`, `RtRecSubphase`, `RtRecDouble`, `RtRecPara`, `RtRecMeters`)
+);
+
+CREATE TABLE IF NOT EXISTS `Reviews` (
+  `RevTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `RoundRobinGrids` (
+  `RrGridTournament` INTEGER NOT NULL,
+  `RrGridTeam` INTEGER NOT NULL,
+  `RrGridEvent` TEXT NOT NULL,
+  `RrGridLevel` INTEGER NOT NULL,
+  `RrGridGroup` INTEGER NOT NULL,
+  `RrGridRound` INTEGER NOT NULL,
+  `RrGridItem` INTEGER NOT NULL,
+  `RrGridMatchno` INTEGER NOT NULL,
+  PRIMARY KEY (`RrGridTournament`, `RrGridTeam`, `RrGridEvent`, `RrGridLevel`, `RrGridGroup`, `RrGridRound`, `RrGridItem`)
+);
+
+CREATE TABLE IF NOT EXISTS `RoundRobinGroup` (
+  `RrGrTournament` INTEGER NOT NULL,
+  `RrGrTeam` INTEGER NOT NULL,
+  `RrGrEvent` TEXT NOT NULL,
+  `RrGrLevel` INTEGER NOT NULL,
+  `RrGrGroup` INTEGER NOT NULL,
+  `RrGrName` TEXT NOT NULL DEFAULT '',
+  `RrGrSession` INTEGER NOT NULL DEFAULT 0,
+  `RrGrTargetArchers` INTEGER NOT NULL DEFAULT 0,
+  `RrGrArcherWaves` INTEGER NOT NULL DEFAULT 0,
+  `RrGrSoSolved` INTEGER NOT NULL DEFAULT 0,
+  `RrGrFinalRank` INTEGER NOT NULL DEFAULT 0,
+  `RrGrDateTime` TEXT NOT NULL DEFAULT '0000-00-00',
+  PRIMARY KEY (`RrGrTournament`, `RrGrTeam`, `RrGrEvent`, `RrGrLevel`, `RrGrGroup`)
+);
+
+CREATE TABLE IF NOT EXISTS `RoundRobinLevel` (
+  `RrLevTournament` INTEGER NOT NULL,
+  `RrLevTeam` INTEGER NOT NULL,
+  `RrLevEvent` TEXT NOT NULL,
+  `RrLevLevel` INTEGER NOT NULL,
+  `RrLevMatchMode` INTEGER NOT NULL DEFAULT 0,
+  `RrLevBestRankMode` INTEGER NOT NULL DEFAULT 0,
+  `RrLevName` TEXT NOT NULL DEFAULT '',
+  `RrLevGroups` INTEGER NOT NULL DEFAULT 0,
+  `RrLevGroupArchers` INTEGER NOT NULL DEFAULT 0,
+  `RrLevArrows` INTEGER NOT NULL DEFAULT 0,
+  `RrLevEnds` INTEGER NOT NULL DEFAULT 0,
+  `RrLevSO` INTEGER NOT NULL DEFAULT 0,
+  `RrLevTieAllowed` INTEGER NOT NULL DEFAULT 0,
+  `RrLevWinPoints` INTEGER NOT NULL DEFAULT 0,
+  `RrLevTiePoints` INTEGER NOT NULL DEFAULT 0,
+  `RrLevTieBreakSystem` INTEGER NOT NULL DEFAULT 0,
+  `RrLevTieBreakSystem2` INTEGER NOT NULL DEFAULT 0,
+  `RrLevCheckGolds` INTEGER NOT NULL DEFAULT 0,
+  `RrLevCheckXNines` INTEGER NOT NULL DEFAULT 0,
+  `RrLevCheckTieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `RrLevSoSolved` INTEGER NOT NULL DEFAULT 0,
+  `RrLevDateTime` TEXT NOT NULL DEFAULT '0000-00-00',
+  PRIMARY KEY (`RrLevTournament`, `RrLevTeam`, `RrLevEvent`, `RrLevLevel`)
+);
+
+CREATE TABLE IF NOT EXISTS `RoundRobinMatches` (
+  `RrMatchTournament` INTEGER NOT NULL,
+  `RrMatchTeam` INTEGER NOT NULL,
+  `RrMatchEvent` TEXT NOT NULL,
+  `RrMatchLevel` INTEGER NOT NULL,
+  `RrMatchGroup` INTEGER NOT NULL,
+  `RrMatchRound` INTEGER NOT NULL,
+  `RrMatchMatchNo` INTEGER NOT NULL,
+  `RrMatchAthlete` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchSubTeam` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchSwapped` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchTarget` TEXT NOT NULL DEFAULT '',
+  `RrMatchScheduledDate` TEXT NOT NULL DEFAULT '0000-00-00',
+  `RrMatchScheduledTime` TEXT NOT NULL DEFAULT '00:00:00',
+  `RrMatchScheduledLength` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchScore` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchSetScore` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchSetPoints` TEXT NOT NULL DEFAULT '',
+  `RrMatchSetPointsByEnd` TEXT NOT NULL DEFAULT '',
+  `RrMatchTie` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchWinLose` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchConfirmed` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchRoundPoints` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchTieBreaker` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchIrmType` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchNotes` TEXT NOT NULL DEFAULT '',
+  `RrMatchLJudge` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchTJudge` INTEGER NOT NULL DEFAULT 0,
+  `RrMatchShootingArchers` TEXT NOT NULL DEFAULT '',
+  `RrMatchDateTime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `RrMatchSyncro` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RrMatchTournament`, `RrMatchTeam`, `RrMatchEvent`, `RrMatchLevel`, `RrMatchGroup`, `RrMatchRound`, `RrMatchMatchNo`)
+);
+
+CREATE TABLE IF NOT EXISTS `RoundRobinParticipants` (
+  `RrPartTournament` INTEGER NOT NULL,
+  `RrPartTeam` INTEGER NOT NULL,
+  `RrPartEvent` TEXT NOT NULL,
+  `RrPartLevel` INTEGER NOT NULL,
+  `RrPartGroup` INTEGER NOT NULL,
+  `RrPartDestItem` INTEGER NOT NULL,
+  `RrPartSourceLevel` INTEGER NOT NULL DEFAULT 0,
+  `RrPartSourceGroup` INTEGER NOT NULL DEFAULT 0,
+  `RrPartSourceRank` INTEGER NOT NULL DEFAULT 0,
+  `RrPartParticipant` INTEGER NOT NULL DEFAULT 0,
+  `RrPartSubTeam` INTEGER NOT NULL DEFAULT 0,
+  `RrPartPoints` INTEGER NOT NULL DEFAULT 0,
+  `RrPartTieBreaker` INTEGER NOT NULL DEFAULT 0,
+  `RrPartGroupRank` INTEGER NOT NULL DEFAULT 0,
+  `RrPartGroupRankBefSO` INTEGER NOT NULL DEFAULT 0,
+  `RrPartLevelRank` INTEGER NOT NULL DEFAULT 0,
+  `RrPartIrmType` INTEGER NOT NULL DEFAULT 0,
+  `RrPartDateTime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RrPartTournament`, `RrPartTeam`, `RrPartEvent`, `RrPartLevel`, `RrPartGroup`, `RrPartDestItem`)
+);
+
+CREATE TABLE IF NOT EXISTS `RunArchery` (
+  `RaTournament` INTEGER NOT NULL,
+  `RaTeam` INTEGER NOT NULL,
+  `RaEvent` TEXT NOT NULL,
+  `RaPhase` INTEGER NOT NULL,
+  `RaEntry` INTEGER NOT NULL,
+  `RaSubTeam` INTEGER NOT NULL,
+  `RaPool` INTEGER NOT NULL,
+  `RaLap` INTEGER NOT NULL,
+  `RaArcher` INTEGER NOT NULL DEFAULT 0,
+  `RaLapTime` REAL NOT NULL DEFAULT 0,
+  `RaArrowsShot` INTEGER NOT NULL DEFAULT 0,
+  `RaHits` INTEGER NOT NULL DEFAULT 0,
+  `RaLoopAssigned` INTEGER NOT NULL DEFAULT 0,
+  `RaLoopDone` INTEGER NOT NULL DEFAULT 0,
+  `RaArrowPenalty` INTEGER NOT NULL DEFAULT 0,
+  `RaLoopPenalty` INTEGER NOT NULL DEFAULT 0,
+  `RaFromRank` INTEGER NOT NULL DEFAULT 0,
+  `RaFromType` INTEGER NOT NULL DEFAULT 0,
+  `RaLastUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RaTournament`, `RaTeam`, `RaEvent`, `RaPhase`, `RaEntry`, `RaSubTeam`, `RaPool`, `RaLap`)
+);
+
+CREATE TABLE IF NOT EXISTS `RunArcheryParticipants` (
+  `RapTournament` INTEGER NOT NULL,
+  `RapEntry` INTEGER NOT NULL,
+  `RapEvent` TEXT NOT NULL,
+  `RapTeamEvent` INTEGER NOT NULL,
+  `RapSubTeam` INTEGER NOT NULL,
+  `RapParticipates` INTEGER NOT NULL DEFAULT 0,
+  `RapLastUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RapTournament`, `RapEntry`, `RapEvent`, `RapTeamEvent`, `RapSubTeam`)
+);
+
+CREATE TABLE IF NOT EXISTS `RunArcheryRank` (
+  `RarTournament` INTEGER NOT NULL,
+  `RarTeam` INTEGER NOT NULL,
+  `RarEvent` TEXT NOT NULL,
+  `RarPhase` INTEGER NOT NULL,
+  `RarPool` INTEGER NOT NULL,
+  `RarEntry` INTEGER NOT NULL,
+  `RarSubTeam` INTEGER NOT NULL,
+  `RarStartlist` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `RarGroup` INTEGER NOT NULL DEFAULT 0,
+  `RarBib` TEXT NOT NULL DEFAULT '',
+  `RarDateTimeStart` REAL NOT NULL DEFAULT 0,
+  `RarDateTimeFinish` REAL NOT NULL DEFAULT 0,
+  `RarTimeTotal` REAL NOT NULL DEFAULT 0,
+  `RarTimeFinal` REAL NOT NULL DEFAULT 0,
+  `RarArrowTotalPenalty` INTEGER NOT NULL DEFAULT 0,
+  `RarLoopTotalPenalty` INTEGER NOT NULL DEFAULT 0,
+  `RarTimeAdjustPlus` REAL NOT NULL DEFAULT 0,
+  `RarTimeAdjustMinus` REAL NOT NULL DEFAULT 0,
+  `RarLaps` INTEGER NOT NULL DEFAULT 0,
+  `RarRank` INTEGER NOT NULL DEFAULT 0,
+  `RarRankClass` INTEGER NOT NULL DEFAULT 0,
+  `RarPoints` INTEGER NOT NULL DEFAULT 0,
+  `RarIrmType` INTEGER NOT NULL DEFAULT 0,
+  `RarFromRank` INTEGER NOT NULL DEFAULT 0,
+  `RarFromType` INTEGER NOT NULL DEFAULT 0,
+  `RarQualified` TEXT NOT NULL DEFAULT '',
+  `RarTarget` INTEGER NOT NULL DEFAULT 0,
+  `RarNotes` TEXT NOT NULL DEFAULT '',
+  `RarShift` INTEGER NOT NULL DEFAULT 0,
+  `RarDuration` INTEGER NOT NULL DEFAULT 0,
+  `RarWarmupDuration` INTEGER NOT NULL DEFAULT 0,
+  `RarCallTime` TEXT NOT NULL DEFAULT '00:00:00',
+  `RarWarmup` TEXT NOT NULL DEFAULT '00:00:00',
+  `RarLastUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`RarTournament`, `RarTeam`, `RarEvent`, `RarPhase`, `RarPool`, `RarEntry`, `RarSubTeam`)
+);
+
+CREATE TABLE IF NOT EXISTS `Scheduler` (
+  `SchTournament` INTEGER NOT NULL,
+  `SchDay` TEXT NOT NULL,
+  `SchStart` TEXT NOT NULL,
+  `SchOrder` INTEGER NOT NULL,
+  `SchDateStart` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `SchDateEnd` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `SchSesOrder` INTEGER NOT NULL DEFAULT 0,
+  `SchSesType` TEXT NOT NULL DEFAULT '',
+  `SchDescr` TEXT NOT NULL DEFAULT '',
+  `SchTitle` TEXT NOT NULL DEFAULT '',
+  `SchSubTitle` TEXT NOT NULL DEFAULT '',
+  `SchText` TEXT NOT NULL DEFAULT '',
+  `SchDuration` INTEGER NOT NULL DEFAULT 0,
+  `SchShift` INTEGER,
+  `SchTargets` TEXT NOT NULL DEFAULT '',
+  `SchLink` TEXT NOT NULL DEFAULT '',
+  `SchLocation` TEXT NOT NULL DEFAULT '',
+  `SchTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `SchUID` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`SchTournament`, `SchDay`, `SchStart`, `SchOrder`)
+);
+
+CREATE TABLE IF NOT EXISTS `Session` (
+  `SesTournament` INTEGER NOT NULL,
+  `SesOrder` INTEGER NOT NULL,
+  `SesType` TEXT NOT NULL,
+  `SesName` TEXT NOT NULL DEFAULT '',
+  `SesTar4Session` INTEGER NOT NULL DEFAULT 0,
+  `SesAth4Target` INTEGER NOT NULL DEFAULT 0,
+  `SesFirstTarget` INTEGER NOT NULL DEFAULT 1,
+  `SesFollow` INTEGER NOT NULL DEFAULT 0,
+  `SesStatus` INTEGER NOT NULL,
+  `SesDtStart` TEXT NOT NULL,
+  `SesDtEnd` TEXT NOT NULL,
+  `SesOdfCode` TEXT NOT NULL,
+  `SesOdfPeriod` TEXT NOT NULL,
+  `SesOdfVenue` TEXT NOT NULL,
+  `SesOdfLocation` TEXT NOT NULL,
+  `SesLocation` TEXT NOT NULL,
+  `SesEvents` TEXT NOT NULL,
+  PRIMARY KEY (`SesTournament`, `SesOrder`, `SesType`)
+);
+
+CREATE TABLE IF NOT EXISTS `SubClass` (
+  `ScId` TEXT NOT NULL,
+  `ScTournament` INTEGER NOT NULL,
+  `ScDescription` TEXT NOT NULL DEFAULT '',
+  `ScViewOrder` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`ScId`, `ScTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TVContents` (
+  `TVCId` INTEGER NOT NULL,
+  `TVCTournament` INTEGER NOT NULL,
+  `TVCName` TEXT NOT NULL DEFAULT '',
+  `TVCContent` BLOB NOT NULL DEFAULT x'',
+  `TVCMimeType` TEXT NOT NULL DEFAULT '',
+  `TVCTime` INTEGER NOT NULL DEFAULT 0,
+  `TVCScroll` INTEGER NOT NULL DEFAULT 0,
+  `TVCTimestamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TVCId`, `TVCTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TVOut` (
+  `TVOId` INTEGER NOT NULL,
+  `TVOSide` INTEGER NOT NULL,
+  `TVOName` TEXT NOT NULL DEFAULT '',
+  `TVOUrl` TEXT NOT NULL DEFAULT '',
+  `TVOFile` TEXT NOT NULL DEFAULT '',
+  `TVOMessage` TEXT NOT NULL DEFAULT '',
+  `TVORuleId` INTEGER NOT NULL DEFAULT 0,
+  `TVOTourCode` TEXT NOT NULL DEFAULT '',
+  `TVORuleType` INTEGER NOT NULL DEFAULT 0,
+  `TVOHeight` TEXT NOT NULL DEFAULT '',
+  `TVOLastUpdate` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TVOId`, `TVOSide`)
+);
+
+CREATE TABLE IF NOT EXISTS `TVParams` (
+  `TVPId` INTEGER NOT NULL,
+  `TVPTournament` INTEGER NOT NULL,
+  `TVPPage` TEXT NOT NULL DEFAULT '',
+  `TVPTimeStop` INTEGER NOT NULL DEFAULT 0,
+  `TVPTimeScroll` INTEGER NOT NULL DEFAULT 0,
+  `TVPNumRows` INTEGER NOT NULL DEFAULT 0,
+  `TVMaxPage` INTEGER NOT NULL DEFAULT 0,
+  `TVPSession` INTEGER NOT NULL DEFAULT 0,
+  `TVPViewNationName` TEXT NOT NULL DEFAULT '',
+  `TVPNameComplete` TEXT NOT NULL DEFAULT '',
+  `TVPViewTeamComponents` TEXT NOT NULL DEFAULT '',
+  `TVPViewPartials` TEXT NOT NULL DEFAULT '',
+  `TVPViewDetails` TEXT NOT NULL DEFAULT '',
+  `TVPDefault` TEXT NOT NULL DEFAULT '',
+  `TVPEventInd` TEXT NOT NULL DEFAULT '',
+  `TVPEventTeam` TEXT NOT NULL DEFAULT '',
+  `TVPPhasesInd` TEXT NOT NULL DEFAULT '',
+  `TVPPhasesTeam` TEXT NOT NULL DEFAULT '',
+  `TVPColumns` TEXT NOT NULL DEFAULT '',
+  `TVPViewIdCard` TEXT NOT NULL DEFAULT '',
+  `TVPSettings` TEXT NOT NULL DEFAULT '',
+  `TVP_TR_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_TRNext_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_TR_Color` TEXT NOT NULL DEFAULT '',
+  `TVP_TRNext_Color` TEXT NOT NULL DEFAULT '',
+  `TVP_Content_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_Page_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_TH_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_TH_Color` TEXT NOT NULL DEFAULT '',
+  `TVP_THTitle_BGColor` TEXT NOT NULL DEFAULT '',
+  `TVP_THTitle_Color` TEXT NOT NULL DEFAULT '',
+  `TVP_Carattere` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`TVPId`, `TVPTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TVRules` (
+  `TVRId` INTEGER NOT NULL,
+  `TVRTournament` INTEGER NOT NULL,
+  `TVRName` TEXT NOT NULL DEFAULT '',
+  `TV_TR_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_TRNext_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_TR_Color` TEXT NOT NULL DEFAULT '',
+  `TV_TRNext_Color` TEXT NOT NULL DEFAULT '',
+  `TV_Content_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_Page_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_TH_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_TH_Color` TEXT NOT NULL DEFAULT '',
+  `TV_THTitle_BGColor` TEXT NOT NULL DEFAULT '',
+  `TV_THTitle_Color` TEXT NOT NULL DEFAULT '',
+  `TV_Carattere` INTEGER NOT NULL DEFAULT 0,
+  `TVRSettings` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`TVRId`, `TVRTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TVSequence` (
+  `TVSId` INTEGER NOT NULL,
+  `TVSTournament` INTEGER NOT NULL,
+  `TVSRule` INTEGER NOT NULL DEFAULT 0,
+  `TVSContent` INTEGER NOT NULL DEFAULT 0,
+  `TVSCntSameTour` INTEGER NOT NULL DEFAULT 0,
+  `TVSTime` INTEGER NOT NULL DEFAULT 0,
+  `TVSScroll` INTEGER NOT NULL DEFAULT 0,
+  `TVSOrder` INTEGER NOT NULL DEFAULT 0,
+  `TVSTable` TEXT NOT NULL DEFAULT '',
+  `TVSFullScreen` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`TVSId`, `TVSTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TargetFaces` (
+  `TfId` INTEGER NOT NULL,
+  `TfTournament` INTEGER NOT NULL,
+  `TfName` TEXT NOT NULL,
+  `TfClasses` TEXT NOT NULL,
+  `TfRegExp` TEXT NOT NULL,
+  `TfDefault` TEXT NOT NULL,
+  `TfGolds` TEXT NOT NULL,
+  `TfXNine` TEXT NOT NULL,
+  `TfTieBreaker3` TEXT NOT NULL,
+  `TfGoldsChars` TEXT NOT NULL,
+  `TfXNineChars` TEXT NOT NULL,
+  `TfTieBreaker3Chars` TEXT NOT NULL,
+  `TfT1` INTEGER NOT NULL,
+  `TfT2` INTEGER NOT NULL,
+  `TfT3` INTEGER NOT NULL,
+  `TfT4` INTEGER NOT NULL,
+  `TfT5` INTEGER NOT NULL,
+  `TfT6` INTEGER NOT NULL,
+  `TfT7` INTEGER NOT NULL,
+  `TfT8` INTEGER NOT NULL,
+  `TfW1` INTEGER NOT NULL,
+  `TfW2` INTEGER NOT NULL,
+  `TfW3` INTEGER NOT NULL,
+  `TfW4` INTEGER NOT NULL,
+  `TfW5` INTEGER NOT NULL,
+  `TfW6` INTEGER NOT NULL,
+  `TfW7` INTEGER NOT NULL,
+  `TfW8` INTEGER NOT NULL,
+  `TfGoldsChars1` TEXT NOT NULL,
+  `TfGoldsChars2` TEXT NOT NULL,
+  `TfGoldsChars3` TEXT NOT NULL,
+  `TfGoldsChars4` TEXT NOT NULL,
+  `TfGoldsChars5` TEXT NOT NULL,
+  `TfGoldsChars6` TEXT NOT NULL,
+  `TfGoldsChars7` TEXT NOT NULL,
+  `TfGoldsChars8` TEXT NOT NULL,
+  `TfXNineChars1` TEXT NOT NULL,
+  `TfXNineChars2` TEXT NOT NULL,
+  `TfXNineChars3` TEXT NOT NULL,
+  `TfXNineChars4` TEXT NOT NULL,
+  `TfXNineChars5` TEXT NOT NULL,
+  `TfXNineChars6` TEXT NOT NULL,
+  `TfXNineChars7` TEXT NOT NULL,
+  `TfXNineChars8` TEXT NOT NULL,
+  `TfTieBreaker3Chars1` TEXT NOT NULL,
+  `TfTieBreaker3Chars2` TEXT NOT NULL,
+  `TfTieBreaker3Chars3` TEXT NOT NULL,
+  `TfTieBreaker3Chars4` TEXT NOT NULL,
+  `TfTieBreaker3Chars5` TEXT NOT NULL,
+  `TfTieBreaker3Chars6` TEXT NOT NULL,
+  `TfTieBreaker3Chars7` TEXT NOT NULL,
+  `TfTieBreaker3Chars8` TEXT NOT NULL,
+  `TfWaTarget` INTEGER NOT NULL,
+  `TfTourRules` TEXT NOT NULL,
+  PRIMARY KEY (`TfId`, `TfTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TargetGroups` (
+  `TgTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `Targets` (
+  `TarId` INTEGER NOT NULL,
+  `TarDescr` TEXT NOT NULL DEFAULT '',
+  `TarOrder` INTEGER NOT NULL DEFAULT 0,
+  `TarFullSize` INTEGER NOT NULL DEFAULT 0,
+  `TarStars` TEXT NOT NULL DEFAULT '',
+  `A_size` INTEGER NOT NULL DEFAULT 0,
+  `B_size` INTEGER NOT NULL DEFAULT 0,
+  `C_size` INTEGER NOT NULL DEFAULT 0,
+  `D_size` INTEGER NOT NULL DEFAULT 0,
+  `E_size` INTEGER NOT NULL DEFAULT 0,
+  `F_size` INTEGER NOT NULL DEFAULT 0,
+  `G_size` INTEGER NOT NULL DEFAULT 0,
+  `H_size` INTEGER NOT NULL DEFAULT 0,
+  `I_size` INTEGER NOT NULL DEFAULT 0,
+  `J_size` INTEGER NOT NULL DEFAULT 0,
+  `K_size` INTEGER NOT NULL DEFAULT 0,
+  `L_size` INTEGER NOT NULL DEFAULT 0,
+  `M_size` INTEGER NOT NULL DEFAULT 0,
+  `N_size` INTEGER NOT NULL DEFAULT 0,
+  `O_size` INTEGER NOT NULL DEFAULT 0,
+  `P_size` INTEGER NOT NULL DEFAULT 0,
+  `Q_size` INTEGER NOT NULL DEFAULT 0,
+  `R_size` INTEGER NOT NULL DEFAULT 0,
+  `S_size` INTEGER NOT NULL DEFAULT 0,
+  `T_size` INTEGER NOT NULL DEFAULT 0,
+  `U_size` INTEGER NOT NULL DEFAULT 0,
+  `V_size` INTEGER NOT NULL DEFAULT 0,
+  `W_size` INTEGER NOT NULL DEFAULT 0,
+  `X_size` INTEGER NOT NULL DEFAULT 0,
+  `Y_size` INTEGER NOT NULL DEFAULT 0,
+  `Z_size` INTEGER NOT NULL DEFAULT 0,
+  `A_color` TEXT NOT NULL DEFAULT '',
+  `B_color` TEXT NOT NULL DEFAULT '',
+  `C_color` TEXT NOT NULL DEFAULT '',
+  `D_color` TEXT NOT NULL DEFAULT '',
+  `E_color` TEXT NOT NULL DEFAULT '',
+  `F_color` TEXT NOT NULL DEFAULT '',
+  `G_color` TEXT NOT NULL DEFAULT '',
+  `H_color` TEXT NOT NULL DEFAULT '',
+  `I_color` TEXT NOT NULL DEFAULT '',
+  `J_color` TEXT NOT NULL DEFAULT '',
+  `K_color` TEXT NOT NULL DEFAULT '',
+  `L_color` TEXT NOT NULL DEFAULT '',
+  `M_color` TEXT NOT NULL DEFAULT '',
+  `N_color` TEXT NOT NULL DEFAULT '',
+  `O_color` TEXT NOT NULL DEFAULT '',
+  `P_color` TEXT NOT NULL DEFAULT '',
+  `Q_color` TEXT NOT NULL DEFAULT '',
+  `R_color` TEXT NOT NULL DEFAULT '',
+  `S_color` TEXT NOT NULL DEFAULT '',
+  `T_color` TEXT NOT NULL DEFAULT '',
+  `U_color` TEXT NOT NULL DEFAULT '',
+  `V_color` TEXT NOT NULL DEFAULT '',
+  `W_color` TEXT NOT NULL DEFAULT '',
+  `X_color` TEXT NOT NULL DEFAULT '',
+  `Y_color` TEXT NOT NULL DEFAULT '',
+  `Z_color` TEXT NOT NULL DEFAULT '',
+  `1_size` INTEGER NOT NULL DEFAULT 0,
+  `2_size` INTEGER NOT NULL DEFAULT 0,
+  `3_size` INTEGER NOT NULL DEFAULT 0,
+  `4_size` INTEGER NOT NULL DEFAULT 0,
+  `5_size` INTEGER NOT NULL DEFAULT 0,
+  `6_size` INTEGER NOT NULL DEFAULT 0,
+  `7_size` INTEGER NOT NULL DEFAULT 0,
+  `8_size` INTEGER NOT NULL DEFAULT 0,
+  `9_size` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`TarId`)
+);
+
+CREATE TABLE IF NOT EXISTS `TeamComponent` (
+  `TcCoId` INTEGER NOT NULL,
+  `TcSubTeam` INTEGER NOT NULL,
+  `TcTournament` INTEGER NOT NULL,
+  `TcEvent` TEXT NOT NULL,
+  `TcId` INTEGER NOT NULL,
+  `TcFinEvent` INTEGER NOT NULL,
+  `TcOrder` INTEGER NOT NULL DEFAULT 0,
+  `TcIrmType` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`TcCoId`, `TcSubTeam`, `TcTournament`, `TcEvent`, `TcId`, `TcFinEvent`)
+);
+
+CREATE TABLE IF NOT EXISTS `TeamDavis` (
+  `TeDaTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `TeamEligibleComponent` (
+  `TecTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `TeamFinComponent` (
+  `TfcCoId` INTEGER NOT NULL,
+  `TfcSubTeam` INTEGER NOT NULL,
+  `TfcTournament` INTEGER NOT NULL,
+  `TfcEvent` TEXT NOT NULL,
+  `TfcId` INTEGER NOT NULL,
+  `TfcOrder` INTEGER NOT NULL DEFAULT 0,
+  `TfcIrmType` INTEGER NOT NULL DEFAULT 0,
+  `TfcTimeStamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TfcCoId`, `TfcSubTeam`, `TfcTournament`, `TfcEvent`, `TfcId`)
+);
+
+CREATE TABLE IF NOT EXISTS `TeamFinComponentLog` (
+  `TfclCoId` INTEGER NOT NULL,
+  `TfclSubTeam` INTEGER NOT NULL,
+  `TfclTournament` INTEGER NOT NULL,
+  `TfclEvent` TEXT NOT NULL,
+  `TfclOrder` INTEGER NOT NULL,
+  `TfclTimeStamp` TEXT NOT NULL,
+  `TfclIdPrev` INTEGER NOT NULL DEFAULT 0,
+  `TfclIdNext` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`TfclCoId`, `TfclSubTeam`, `TfclTournament`, `TfclEvent`, `TfclOrder`, `TfclTimeStamp`)
+);
+
+CREATE TABLE IF NOT EXISTS `TeamFinComponentStats` (
+  `TfcStatTournament` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `TeamFinals` (
+  `TfEvent` TEXT NOT NULL,
+  `TfMatchNo` INTEGER NOT NULL,
+  `TfTournament` INTEGER NOT NULL,
+  `TfTeam` INTEGER NOT NULL DEFAULT 0,
+  `TfSubTeam` INTEGER NOT NULL DEFAULT 0,
+  `TfCoach` INTEGER NOT NULL DEFAULT 0,
+  `TfScore` INTEGER NOT NULL DEFAULT 0,
+  `TfSetScore` INTEGER NOT NULL DEFAULT 0,
+  `TfSetPoints` TEXT NOT NULL DEFAULT '',
+  `TfSetPointsByEnd` TEXT NOT NULL DEFAULT '',
+  `TfWinnerSet` INTEGER NOT NULL DEFAULT 0,
+  `TfTie` INTEGER NOT NULL DEFAULT 0,
+  `TfWinLose` INTEGER NOT NULL DEFAULT 0,
+  `TfTbClosest` INTEGER NOT NULL DEFAULT 0,
+  `TfGolds` INTEGER NOT NULL DEFAULT 0,
+  `TfXNines` INTEGER NOT NULL DEFAULT 0,
+  `TfTieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `TfArrowstring` TEXT NOT NULL DEFAULT '',
+  `TfTiebreak` TEXT NOT NULL DEFAULT '',
+  `TfTbDecoded` TEXT NOT NULL DEFAULT '',
+  `TfArrowPosition` TEXT NOT NULL DEFAULT '',
+  `TfTiePosition` TEXT NOT NULL DEFAULT '',
+  `TfAverageMatch` REAL NOT NULL DEFAULT 0,
+  `TfAverageTie` REAL NOT NULL DEFAULT 0,
+  `TfScheduledtime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TfSyncro` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TfShootFirst` INTEGER NOT NULL DEFAULT 0,
+  `TfStatus` INTEGER NOT NULL DEFAULT 0,
+  `TfConfirmed` INTEGER NOT NULL DEFAULT 0,
+  `TfSigned` INTEGER NOT NULL DEFAULT 0,
+  `TfShootingArchers` TEXT NOT NULL DEFAULT '',
+  `TfTarget` TEXT NOT NULL DEFAULT '',
+  `TfNotes` TEXT NOT NULL DEFAULT '',
+  `TfRecordBitmap` INTEGER NOT NULL DEFAULT 0,
+  `TfIrmType` INTEGER NOT NULL DEFAULT 0,
+  `TfDateTime` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TfEvent`, `TfMatchNo`, `TfTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TeamQualificationDistances` (
+  `TqdTournament` INTEGER NOT NULL,
+  `TqdTimeStamp` TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP
+);
+
+CREATE TABLE IF NOT EXISTS `Teams` (
+  `TeCoId` INTEGER NOT NULL,
+  `TeSubTeam` INTEGER NOT NULL,
+  `TeEvent` TEXT NOT NULL,
+  `TeTournament` INTEGER NOT NULL,
+  `TeFinEvent` INTEGER NOT NULL,
+  `TeScore` INTEGER NOT NULL DEFAULT 0,
+  `TeHits` INTEGER NOT NULL DEFAULT 0,
+  `TeGold` INTEGER NOT NULL DEFAULT 0,
+  `TeXnine` INTEGER NOT NULL DEFAULT 0,
+  `TeTieBreaker3` INTEGER NOT NULL DEFAULT 0,
+  `TeHitsCalcOld` INTEGER NOT NULL DEFAULT 0,
+  `TeTie` INTEGER NOT NULL DEFAULT 0,
+  `TeTbClosest` INTEGER NOT NULL DEFAULT 0,
+  `TeFinal` INTEGER NOT NULL DEFAULT 0,
+  `TeIsValidTeam` INTEGER NOT NULL DEFAULT 0,
+  `TeTieBreak` TEXT NOT NULL DEFAULT '',
+  `TeTbDecoded` TEXT NOT NULL DEFAULT '',
+  `TeTbShootingArchers` TEXT NOT NULL DEFAULT '',
+  `TeRank` INTEGER NOT NULL DEFAULT 0,
+  `TeRankFinal` INTEGER NOT NULL DEFAULT 0,
+  `TeSO` INTEGER NOT NULL DEFAULT 0,
+  `TeTimeStamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TeTimeStampFinal` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TeBacknoPrinted` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TeNotes` TEXT NOT NULL DEFAULT '',
+  `TeRecordBitmap` INTEGER NOT NULL DEFAULT 0,
+  `TeIrmType` INTEGER NOT NULL DEFAULT 0,
+  `TeIrmTypeFinal` INTEGER NOT NULL DEFAULT 0,
+  `TeTieWeight` TEXT NOT NULL DEFAULT '',
+  `TeTieWeightDrops` TEXT NOT NULL DEFAULT '',
+  `TeTieWeightDecoded` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`TeCoId`, `TeSubTeam`, `TeEvent`, `TeTournament`, `TeFinEvent`)
+);
+
+CREATE TABLE IF NOT EXISTS `TourRecords` (
+  `TrTournament` INTEGER NOT NULL,
+  `TrRecCode` TEXT NOT NULL,
+  `TrRecTeam` INTEGER NOT NULL,
+  `TrRecPara` INTEGER NOT NULL,
+  `TrColor` TEXT NOT NULL DEFAULT '',
+  `TrFlags` TEXT NOT NULL DEFAULT '',
+  `TrFontFile` TEXT NOT NULL DEFAULT '',
+  `TrHeaderCode` TEXT NOT NULL DEFAULT '',
+  `TrHeader` TEXT NOT NULL DEFAULT '',
+  `TrDownload` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `TrUpdated` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TrTournament`, `TrRecCode`, `TrRecTeam`, `TrRecPara`)
+);
+
+CREATE TABLE IF NOT EXISTS `TourTypes` (
+  `TtId` INTEGER NOT NULL,
+  `TtType` TEXT NOT NULL DEFAULT '',
+  `TtDistance` INTEGER NOT NULL DEFAULT 0,
+  `TtOrderBy` INTEGER NOT NULL DEFAULT 0,
+  `TtWaEquivalent` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`TtId`)
+);
+
+CREATE TABLE IF NOT EXISTS `Tournament` (
+  `ToId` INTEGER NOT NULL,
+  `ToOnlineId` INTEGER NOT NULL DEFAULT 0,
+  `ToImpFin` INTEGER NOT NULL DEFAULT 0,
+  `ToIndFinVxA` INTEGER NOT NULL DEFAULT 0,
+  `ToTeamFinVxA` INTEGER NOT NULL DEFAULT 0,
+  `ToIntEvent` INTEGER NOT NULL DEFAULT 0,
+  `ToUseHHT` INTEGER NOT NULL DEFAULT 0,
+  `ToCurrent` INTEGER NOT NULL DEFAULT 0,
+  `ToBlock` INTEGER NOT NULL DEFAULT 0,
+  `ToType` INTEGER NOT NULL DEFAULT 0,
+  `ToCode` TEXT NOT NULL DEFAULT '',
+  `ToIocCode` TEXT NOT NULL DEFAULT '',
+  `ToTimeZone` TEXT NOT NULL DEFAULT '',
+  `ToName` TEXT NOT NULL DEFAULT '',
+  `ToNameShort` TEXT NOT NULL DEFAULT '',
+  `ToCommitee` TEXT NOT NULL DEFAULT '',
+  `ToComDescr` TEXT NOT NULL DEFAULT '',
+  `ToWhere` TEXT NOT NULL DEFAULT '',
+  `ToVenue` TEXT NOT NULL DEFAULT '',
+  `ToCountry` TEXT NOT NULL DEFAULT '',
+  `ToWhenFrom` TEXT NOT NULL DEFAULT '0000-00-00',
+  `ToWhenTo` TEXT NOT NULL DEFAULT '0000-00-00',
+  `ToCurrency` TEXT,
+  `ToPrintLang` TEXT NOT NULL DEFAULT '',
+  `ToPrintChars` INTEGER NOT NULL DEFAULT 0,
+  `ToPrintPaper` INTEGER NOT NULL DEFAULT 0,
+  `ToImgL` BLOB NOT NULL DEFAULT x'',
+  `ToImgR` BLOB NOT NULL DEFAULT x'',
+  `ToImgB` BLOB NOT NULL DEFAULT x'',
+  `ToImgB2` BLOB NOT NULL DEFAULT x'',
+  `ToNumSession` INTEGER NOT NULL DEFAULT 0,
+  `ToDbVersion` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  `ToLocRule` TEXT NOT NULL DEFAULT '',
+  `ToTypeName` TEXT NOT NULL DEFAULT '',
+  `ToTypeSubRule` TEXT NOT NULL DEFAULT '',
+  `ToNumDist` INTEGER NOT NULL DEFAULT 0,
+  `ToNumEnds` INTEGER NOT NULL DEFAULT 0,
+  `ToMaxDistScore` INTEGER NOT NULL DEFAULT 0,
+  `ToMaxFinIndScore` INTEGER NOT NULL DEFAULT 0,
+  `ToMaxFinTeamScore` INTEGER NOT NULL DEFAULT 0,
+  `ToCategory` INTEGER NOT NULL DEFAULT 0,
+  `ToElabTeam` INTEGER NOT NULL DEFAULT 0,
+  `ToElimination` INTEGER NOT NULL DEFAULT 0,
+  `ToDouble` INTEGER NOT NULL DEFAULT 0,
+  `ToGolds` TEXT NOT NULL DEFAULT '',
+  `ToXNine` TEXT NOT NULL DEFAULT '',
+  `ToTieBreaker3` TEXT NOT NULL DEFAULT '',
+  `ToGoldsChars` TEXT NOT NULL DEFAULT '',
+  `ToXNineChars` TEXT NOT NULL DEFAULT '',
+  `ToTieBreaker3Chars` TEXT NOT NULL DEFAULT '',
+  `ToCollation` TEXT NOT NULL DEFAULT '',
+  `ToIsORIS` TEXT NOT NULL DEFAULT '',
+  `ToOptions` TEXT NOT NULL DEFAULT '',
+  `ToRecCode` TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (`ToId`)
+);
+
+CREATE TABLE IF NOT EXISTS `TournamentDistances` (
+  `TdClasses` TEXT NOT NULL,
+  `TdType` INTEGER NOT NULL,
+  `TdTournament` INTEGER NOT NULL,
+  `Td1` TEXT NOT NULL,
+  `Td2` TEXT NOT NULL,
+  `Td3` TEXT NOT NULL,
+  `Td4` TEXT NOT NULL,
+  `Td5` TEXT NOT NULL,
+  `Td6` TEXT NOT NULL,
+  `Td7` TEXT NOT NULL,
+  `Td8` TEXT NOT NULL,
+  `TdTourRules` TEXT NOT NULL,
+  `TdDist1` INTEGER NOT NULL,
+  `TdDist2` INTEGER NOT NULL,
+  `TdDist3` INTEGER NOT NULL,
+  `TdDist4` INTEGER NOT NULL,
+  `TdDist5` INTEGER NOT NULL,
+  `TdDist6` INTEGER NOT NULL,
+  `TdDist7` INTEGER NOT NULL,
+  `TdDist8` INTEGER NOT NULL,
+  PRIMARY KEY (`TdClasses`, `TdType`, `TdTournament`)
+);
+
+CREATE TABLE IF NOT EXISTS `TournamentInvolved` (
+  `TiId` INTEGER NOT NULL,
+  `TiTournament` INTEGER NOT NULL,
+  `TiType` INTEGER NOT NULL DEFAULT 0,
+  `TiCode` TEXT NOT NULL DEFAULT '',
+  `TiCodeLocal` TEXT NOT NULL DEFAULT '',
+  `TiName` TEXT NOT NULL DEFAULT '',
+  `TiGivenName` TEXT NOT NULL DEFAULT '',
+  `TiCountry` INTEGER NOT NULL DEFAULT 0,
+  `TiGender` INTEGER NOT NULL DEFAULT 0,
+  `TiTimeStamp` TEXT NOT NULL DEFAULT '0000-00-00 00:00:00',
+  PRIMARY KEY (`TiId`)
+);
+
+CREATE TABLE IF NOT EXISTS `Vegas` (
+  `VeId` INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS `VegasAwards` (
+  `VaTournament` INTEGER NOT NULL
+);
