@@ -1,8 +1,8 @@
-import type { AppConfig } from '../config'
 import type { I18n } from '../i18n/i18n'
 import type { SettingsRepository } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
 import { AUTO_THEME_VALUE, resolveTheme, watchColorScheme } from './appearance'
+import type { ConfigService } from './config.service'
 import {
   DEFAULT_SETTINGS,
   GLOBAL_VISUAL_KEYS,
@@ -19,7 +19,7 @@ interface Collaborators {
   toastService: { success(message: string): void }
   i18n: I18n
   appStateService: AppStateService
-  configService: { getAppConfig(): AppConfig }
+  configService: Pick<ConfigService, 'getAppConfig'>
 }
 
 /** The preferences of this installation: read once, written one by one, and shown all over the page. */
