@@ -1,0 +1,154 @@
+import type { I18n } from '../../i18n/i18n'
+import { find, on } from '../dom'
+import { type Html, html } from '../html'
+import { createModalController } from './modal'
+
+interface DialogTexts {
+  i18n: Pick<I18n, 't'>
+  title?: string
+  message?: string
+  cancelLabel?: string
+}
+
+interface DialogParts extends DialogTexts {
+  className?: string
+  body?: Html | false
+  /** The button beside the one that cancels. */
+  action?: Html
+  initialFocus: string
+}
+
+let dialogs = 0
+
+/** Shows a dialog that exists only while it is open; completes with the reason for closing it. */
+function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: string) => void) => void) {
+  const { i18n, title, message, cancelLabel, className, body, action, initialFocus } = parts
+  const id = `mw-confirm-title-${++dialogs}`
+  const markup = html`
+    <div class="mw-modal mw-confirm ${className}" hidden>
+      <div class="mw-modal__overlay" data-mw-modal-overlay></div>
+      <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" aria-describedby="${id}-message" tabindex="-1">
+        <header class="mw-modal__header">
+          <h2 class="mw-modal__title" id="${id}">${title}</h2>
+          <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
+        </header>
+        <form class="mw-modal__form" data-role="answer">
+          <div class="mw-modal__body">
+            ${message && html`<p id="${id}-message">${message}</p>`}
+            ${body}
+          </div>
+          <footer class="mw-modal__footer">
+            <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${cancelLabel || i18n.t('common.cancel', 'Cancel')}</button>
+            ${action}
+          </footer>
+        </form>
+      </div>
+    </div>`
+  document.body.insertAdjacentHTML('beforeend', markup.toString())
+  const modal = document.body.lastElementChild as HTMLElement
+
+  return new Promise<string>((answer) => {
+    const controller = createModalController(modal, {
+      initialFocus,
+      onClose(reason) {
+        modal.remove()
+        answer(reason)
+      },
+    })
+    bind(modal, controller.close)
+    controller.open()
+  })
+}
+
+export interface ConfirmOptions extends DialogTexts {
+  confirmLabel?: string
+  danger?: boolean
+  /** What the user types before the dialog lets them confirm. */
+  requireText?: string
+}
+
+/** Asks before something is done; true only when the user confirms. */
+export async function openConfirmDialog({ i18n, danger, requireText = '', ...texts }: ConfirmOptions) {
+  const confirmLabel = texts.confirmLabel || i18n.t('common.confirm', 'Confirm')
+  const required = requireText.trim()
+  const reason = await ask(
+    {
+      ...texts,
+      i18n,
+      title: texts.title || confirmLabel,
+      className: danger ? 'mw-confirm--danger' : '',
+      body:
+        required !== '' &&
+        html`
+          <label class="mw-field">
+            <span class="mw-field__label">${i18n.t('confirm.retypeToConfirm', { value: required }, 'Type "{value}" to confirm')}</span>
+            <input class="mw-input" data-role="retyped" autocomplete="off" autocapitalize="off" spellcheck="false">
+          </label>`,
+      action: html`
+        <button class="mw-btn ${danger ? 'mw-btn--danger' : 'mw-btn--primary'}" data-role="confirm" ${required && html`disabled`}>${confirmLabel}</button>`,
+      initialFocus: required ? '[data-role=retyped]' : '[data-role=confirm]',
+    },
+    (modal, close) => {
+      on(modal, 'input', '[data-role=retyped]', ({ value }) => {
+        find<HTMLButtonElement>(modal, 'confirm').disabled = value.trim() !== required
+      })
+      on(modal, 'submit', 'form', (_form, event) => {
+        event.preventDefault()
+        close('confirm')
+      })
+    },
+  )
+  return reason === 'confirm'
+}
+
+export interface Choice<Value> {
+  label: string
+  description?: string
+  value: Value
+}
+
+export interface ChoiceOptions<Value> extends DialogTexts {
+  choices: Choice<Value>[]
+  /** A free text that comes back with the choice. */
+  note?: { label: string; value?: string }
+}
+
+/** Offers a few ways to go on; null when the user takes none. */
+export function openChoiceDialog<Value>(
+  options: ChoiceOptions<Value> & Required<Pick<ChoiceOptions<Value>, 'note'>>,
+): Promise<{ value: Value; note: string } | null>
+export function openChoiceDialog<Value>(options: ChoiceOptions<Value>): Promise<Value | null>
+export async function openChoiceDialog<Value>({ choices, note, ...texts }: ChoiceOptions<Value>) {
+  let chosen: Value | { value: Value; note: string } | null = null
+  await ask(
+    {
+      ...texts,
+      body: html`
+        <div class="mw-confirm__choices">
+          ${choices.map(
+            ({ label, description }, index) => html`
+              <button class="mw-confirm__choice" type="button" data-choice="${index}">
+                <strong>${label}</strong>
+                ${description && html`<span>${description}</span>`}
+              </button>`,
+          )}
+        </div>
+        ${
+          note &&
+          html`
+            <label class="mw-field">
+              <span class="mw-field__label">${note.label}</span>
+              <textarea class="mw-input" rows="2" data-role="note">${note.value}</textarea>
+            </label>`
+        }`,
+      initialFocus: '[data-choice]',
+    },
+    (modal, close) =>
+      on(modal, 'click', '[data-choice]', (button) => {
+        const { value } = choices[Number(button.dataset.choice)]!
+        chosen = note ? { value, note: find<HTMLTextAreaElement>(modal, 'note').value.trim() } : value
+        close('confirm')
+      }),
+  )
+  return chosen
+}

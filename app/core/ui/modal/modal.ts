@@ -1,0 +1,128 @@
+export interface ModalOptions {
+  closeOnEscape?: boolean
+  closeOnOverlayClick?: boolean
+  initialFocus?: string | HTMLElement | ((modal: HTMLElement) => HTMLElement | null)
+  /** Answering false keeps the dialog open. */
+  onBeforeClose?: (reason: string) => unknown
+  onClose?: (reason: string) => void
+  onOpen?: () => void
+}
+
+const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((tag) => `${tag}:enabled`), '[tabindex]']
+
+/** The dialogs that keep the page behind them from scrolling. */
+const open = new Set<HTMLElement>()
+
+function holdPage(modal: HTMLElement, held: boolean) {
+  if (held) open.add(modal)
+  else open.delete(modal)
+  for (const element of [document.documentElement, document.body]) {
+    element.classList.toggle('mw-modal-open', open.size > 0)
+  }
+}
+
+function focusableIn(modal: HTMLElement) {
+  return [...modal.querySelectorAll<HTMLElement>(FOCUSABLE.join())].filter(
+    (element) =>
+      element.tabIndex >= 0 &&
+      !element.hidden &&
+      element.ariaHidden !== 'true' &&
+      (element === document.activeElement || element.getClientRects().length > 0),
+  )
+}
+
+/**
+ * Opens and closes a dialog of the page: `.mw-modal`, holding an overlay marked `data-mw-modal-overlay`, a dialog, and
+ * buttons whose `data-mw-modal-close` gives the reason that `onClose` receives.
+ */
+export function createModalController(modal: HTMLElement, options: ModalOptions = {}) {
+  const { closeOnEscape = true, closeOnOverlayClick = true, initialFocus, onBeforeClose, onClose, onOpen } = options
+  const listeners = new AbortController()
+  const dialog = () => modal.querySelector<HTMLElement>('[role=dialog], .mw-modal__dialog') ?? modal
+  let isOpen = !modal.hidden && modal.ariaHidden !== 'true'
+  let opener: HTMLElement | null = null
+
+  function show(shown: boolean) {
+    isOpen = shown
+    modal.hidden = !shown
+    modal.ariaHidden = String(!shown)
+    holdPage(modal, shown)
+  }
+
+  function focusInside() {
+    const first = typeof initialFocus === 'function' ? initialFocus(modal) : initialFocus
+    const wanted = typeof first === 'string' ? modal.querySelector<HTMLElement>(first) : first
+    wanted?.focus()
+    // A hidden or disabled element refuses the focus without a word.
+    if (!wanted || document.activeElement !== wanted) (focusableIn(modal)[0] ?? dialog()).focus()
+  }
+
+  function close(reason = 'dismiss') {
+    if (!isOpen || onBeforeClose?.(reason) === false) return
+    if (modal.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
+    show(false)
+    if (opener?.isConnected) opener.focus()
+    opener = null
+    onClose?.(reason)
+  }
+
+  function keepFocusInside(event: KeyboardEvent) {
+    const focusable = focusableIn(modal)
+    const [first = dialog(), last = dialog()] = [focusable[0], focusable.at(-1)]
+    const [edge, next] = event.shiftKey ? [first, last] : [last, first]
+    if (focusable.length && document.activeElement !== edge) return
+    event.preventDefault()
+    next.focus()
+  }
+
+  modal.addEventListener(
+    'click',
+    ({ target }) => {
+      if (!(target instanceof Element)) return
+      const trigger = target.closest<HTMLElement>('[data-mw-modal-close]')
+      if (trigger && modal.contains(trigger)) close(trigger.dataset.mwModalClose || 'dismiss')
+      else if (closeOnOverlayClick && target.matches('[data-mw-modal-overlay]')) close('overlay')
+    },
+    listeners,
+  )
+  modal.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key === 'Tab') keepFocusInside(event)
+      if (event.key !== 'Escape' || !closeOnEscape) return
+      event.preventDefault()
+      close('escape')
+    },
+    listeners,
+  )
+  if (isOpen) holdPage(modal, true)
+  else modal.ariaHidden = 'true'
+
+  return {
+    get isOpen() {
+      return isOpen
+    },
+
+    open() {
+      if (isOpen) return
+      opener = document.activeElement as HTMLElement | null
+      show(true)
+      onOpen?.()
+      requestAnimationFrame(focusInside)
+    },
+
+    close,
+
+    /** Brings the focus back after the content of an open dialog was drawn anew. */
+    refreshFocus() {
+      if (isOpen && !modal.contains(document.activeElement)) focusInside()
+    },
+
+    destroy() {
+      listeners.abort()
+      if (isOpen) holdPage(modal, false)
+      isOpen = false
+    },
+  }
+}
+export type ModalController = ReturnType<typeof createModalController>
