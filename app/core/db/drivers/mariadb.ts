@@ -1,6 +1,6 @@
 import { createPool, type Pool, type PoolConnection, type ResultSetHeader } from 'mysql2/promise'
-import { codedError } from '../../errors'
-import type { Database, SqlValue, Statement } from '../database'
+import { codedError, isCoded } from '../../errors'
+import type { Database, SqlValue } from '../database'
 import { type Connection, createSession, type OpenDatabase } from './connection'
 
 export interface MariaDbOptions {
@@ -13,41 +13,15 @@ export interface MariaDbOptions {
   password?: string
 }
 
-/** The mode of Ianseo's own connections: the server fills columns that an insert leaves out. */
+/** The mode of Ianseo's own connections, in which the server fills the columns that an insert leaves out. */
 const SQL_MODE = 'NO_UNSIGNED_SUBTRACTION'
 
 const LOCK_SECONDS = 30
 
-const connectionOn = (client: Pool | PoolConnection): Connection => ({
-  dialect: 'mysql',
-  async query<Row>(sql: string, params: readonly SqlValue[] = []) {
-    const [rows] = await client.query(sql, params as SqlValue[])
-    return rows as Row[]
-  },
-  async execute(sql, params = []) {
-    const [{ affectedRows, insertId }] = await client.query<ResultSetHeader>(sql, params as SqlValue[])
-    return { changes: affectedRows, lastInsertRowid: insertId }
-  },
-})
-
-/** Lock names belong to the whole server and hold 64 characters. */
+/** A lock's name counts on the whole server and holds 64 characters. */
 const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
 
-async function withLock<T>(connection: Connection, lock: string | undefined, work: () => Promise<T>): Promise<T> {
-  if (!lock) return work()
-  const [answer] = await connection.query<{ taken: number }>(`SELECT GET_LOCK(${LOCK_NAME}, ?) AS taken`, [
-    lock,
-    LOCK_SECONDS,
-  ])
-  if (!answer?.taken) throw codedError('BUSY', `The database is busy: ${lock}`, { status: 503 })
-  try {
-    return await work()
-  } finally {
-    await connection.query(`DO RELEASE_LOCK(${LOCK_NAME})`, [lock])
-  }
-}
-
-/** A pool of connections; each call takes one, and a transaction keeps it to its end. */
+/** A pool of connections: each call takes one, and a transaction keeps it to its end. */
 export function openMariaDb(options: MariaDbOptions): OpenDatabase {
   const pool = createPool({ ...options, dateStrings: true, decimalNumbers: true })
   pool.on('connection', (client) => client.query(`SET SESSION sql_mode = '${SQL_MODE}'`))
@@ -55,19 +29,62 @@ export function openMariaDb(options: MariaDbOptions): OpenDatabase {
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
     const client = await pool.getConnection()
     try {
-      return await work(connectionOn(client))
+      return await work(connectionOf(client))
     } finally {
       client.release()
     }
   }
-  const session = (connection: Connection) => createSession(connection, 'START TRANSACTION').db
+  const begin = (connection: Connection) => createSession(connection, 'START TRANSACTION')
 
   return {
-    ...connectionOn(pool),
-    transaction: (statements: readonly Statement[]) =>
-      withConnection((connection) => session(connection).transaction(statements)),
+    ...connectionOf(pool),
+    transaction: (statements) =>
+      againAfterDeadlock(() => withConnection((connection) => begin(connection).transaction(statements))),
     exclusive: <T>(work: (db: Database) => Promise<T>, lock?: string) =>
-      withConnection((connection) => withLock(connection, lock, () => session(connection).exclusive(work))),
+      withConnection((connection) => withLock(connection, lock, () => begin(connection).exclusive(work))),
     close: () => pool.end(),
+  }
+}
+
+const connectionOf = (client: Pool | PoolConnection): Connection => ({
+  dialect: 'mysql',
+  async query<Row>(sql: string, params?: readonly SqlValue[]) {
+    const [rows] = await client.query(sql, bound(params))
+    return rows as Row[]
+  },
+  async execute(sql, params) {
+    const [{ affectedRows, insertId }] = await client.query<ResultSetHeader>(sql, bound(params))
+    return { changes: affectedRows, lastInsertRowid: insertId }
+  },
+})
+
+/** The driver would spread a list, which a request's body may hold in place of a value, over several values. */
+function bound(params: readonly SqlValue[] = []) {
+  if (params.some(Array.isArray)) throw new TypeError('A list is not a database value')
+  return [...params]
+}
+
+async function withLock<T>(connection: Connection, lock: string | undefined, work: () => Promise<T>): Promise<T> {
+  if (!lock) return work()
+  const [answer] = await connection.query<{ taken: number | null }>(`SELECT GET_LOCK(${LOCK_NAME}, ?) AS taken`, [
+    lock,
+    LOCK_SECONDS,
+  ])
+  if (!answer?.taken) throw codedError('BUSY', `The database is busy with other work (${lock})`, { status: 503 })
+  try {
+    return await work()
+  } finally {
+    await connection.query(`DO RELEASE_LOCK(${LOCK_NAME})`, [lock])
+  }
+}
+
+/** Of two transactions that wait for each other, the server undoes one; a batch can simply run again. */
+async function againAfterDeadlock<T>(run: () => Promise<T>): Promise<T> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await run()
+    } catch (error) {
+      if (!isCoded(error, 'ER_LOCK_DEADLOCK') || attempt === 5) throw error
+    }
   }
 }

@@ -1,25 +1,22 @@
 import type Sqlite from 'better-sqlite3'
-import type { SqlValue } from '../database'
-import { type Connection, createSession } from './connection'
+import type { Database, SqlValue } from '../database'
+import { createSession } from './connection'
 
-export type SqliteHandle = Sqlite.Database
-
-/** The driver would store whole numbers as fractions, and 7 in a text column as "7.0". */
+/** Whole numbers go in as such: the driver would store 7 as 7.0, which reads "7.0" in a text column. */
 const bound = (params: readonly SqlValue[] = []) =>
   params.map((value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value))
 
-/**
- * A database over the handle that `handle` answers. One file has one queue: while an `exclusive` runs,
- * everybody else waits.
- */
-export function createSqliteDatabase(handle: () => SqliteHandle) {
-  const connection: Connection = {
-    dialect: 'sqlite',
-    query: async <Row>(sql: string, params?: readonly SqlValue[]) => handle().prepare(sql).all(bound(params)) as Row[],
-    async execute(sql, params) {
-      const { changes, lastInsertRowid } = handle().prepare(sql).run(bound(params))
-      return { changes, lastInsertRowid: Number(lastInsertRowid) }
+/** One file has one queue: while an `exclusive` runs, every other caller waits. */
+export const createSqliteDatabase = (handle: () => Sqlite.Database): Database =>
+  createSession(
+    {
+      dialect: 'sqlite',
+      query: async <Row>(sql: string, params?: readonly SqlValue[]) =>
+        handle().prepare(sql).all(bound(params)) as Row[],
+      async execute(sql, params) {
+        const { changes, lastInsertRowid } = handle().prepare(sql).run(bound(params))
+        return { changes, lastInsertRowid: Number(lastInsertRowid) }
+      },
     },
-  }
-  return createSession(connection, 'BEGIN IMMEDIATE').db
-}
+    'BEGIN IMMEDIATE',
+  )
