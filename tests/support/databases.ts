@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { createConnection } from 'mysql2/promise'
 import { afterAll, beforeAll, beforeEach, inject } from 'vitest'
-import type { Database, Statement } from '../../app/core/db/database'
+import type { Database } from '../../app/core/db/database'
 import type { OpenDatabase } from '../../app/core/db/drivers/connection'
 import { openMariaDb } from '../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../app/core/db/drivers/sqlite'
@@ -14,29 +14,25 @@ import { insertRows, quoteName } from '../../app/core/db/statements'
 
 export const DIALECTS = ['sqlite', 'mysql'] as const
 
-/**
- * A database with the full schema and its reference rows, fresh for each test of the file or of the
- * `describe` around it.
- */
+/** A database with every table and the reference rows, as new for each test of the file or `describe` around it. */
 export const useDatabase = (dialect: Database['dialect']) => (dialect === 'sqlite' ? useSqlite() : useMariaDb())
 
 const readSql = (file: string) => readFileSync(join(import.meta.dirname, '../../app/core/db/sql', file), 'utf8')
 
-const fillReferenceTables = (): Statement[] =>
-  Object.entries(referenceRows).flatMap(([table, rows]) => insertRows(table, rows))
+const referenceInserts = Object.entries(referenceRows).flatMap(([table, rows]) => insertRows(table, rows))
 
 function useSqlite(): Database {
-  let prepared: Buffer
+  let asNew: Buffer
   let handle: Sqlite.Database
   beforeAll(async () => {
     handle = new Sqlite(':memory:')
     handle.exec(readSql('schema.sql'))
-    await createSqliteDatabase(() => handle).transaction(fillReferenceTables())
-    prepared = handle.serialize()
+    await createSqliteDatabase(() => handle).transaction(referenceInserts)
+    asNew = handle.serialize()
   })
   beforeEach(() => {
     handle.close()
-    handle = new Sqlite(prepared)
+    handle = new Sqlite(asNew)
   })
   afterAll(() => {
     handle.close()
@@ -44,20 +40,27 @@ function useSqlite(): Database {
   return createSqliteDatabase(() => handle)
 }
 
+const ALTERS_TABLES = /^\s*(ALTER|DROP|RENAME)\b/i
+
 function useMariaDb(): Database {
   let open: OpenDatabase | undefined
-  beforeAll(async () => {
-    open = await createMariaDb()
-  })
+  let altered = true
   beforeEach(async () => {
-    if (open) await emptyTables(open)
+    if (open && !altered) return emptyTables(open)
+    await open?.close()
+    open = await createMariaDb()
+    altered = false
   })
   afterAll(() => open?.close())
+
   const current = () => open as OpenDatabase
   return {
     dialect: 'mysql',
     query: (sql, params) => current().query(sql, params),
-    execute: (sql, params) => current().execute(sql, params),
+    execute(sql, params) {
+      altered ||= ALTERS_TABLES.test(sql)
+      return current().execute(sql, params)
+    },
     transaction: (statements) => current().transaction(statements),
     exclusive: (work, lock) => current().exclusive(work, lock),
   }
@@ -75,14 +78,18 @@ async function createMariaDb() {
   return openMariaDb({ socketPath, database, user: 'root' })
 }
 
+/** Far quicker than making the tables anew. */
 async function emptyTables(db: Database) {
-  const written = Object.keys(ianseoTables).filter((table) => !referenceRows[table])
-  const [filled = {}] = await db.query<Record<string, number>>(
-    `SELECT ${written.map((table) => `EXISTS (SELECT 1 FROM ${quoteName(table)}) AS ${quoteName(table)}`).join(', ')}`,
+  const tables = Object.keys(ianseoTables).filter((table) => !referenceRows[table])
+  const isFilled = tables.map((table) => `EXISTS (SELECT 1 FROM ${quoteName(table)}) AS ${quoteName(table)}`)
+  const [filled = {}] = await db.query<Record<string, number>>(`SELECT ${isFilled.join(', ')}`)
+  for (const table of tables.filter((name) => filled[name])) await db.execute(`TRUNCATE TABLE ${quoteName(table)}`)
+
+  const present = await db.query<{ name: string }>(
+    'SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()',
   )
-  for (const table of written.filter((name) => filled[name])) await db.execute(`TRUNCATE TABLE ${quoteName(table)}`)
-  await db.transaction([
-    ...Object.keys(referenceRows).map((table) => ({ sql: `DELETE FROM ${quoteName(table)}` })),
-    ...fillReferenceTables(),
-  ])
+  for (const { name } of present) if (!ianseoTables[name]) await db.execute(`DROP TABLE ${quoteName(name)}`)
+
+  const emptied = Object.keys(referenceRows).map((table) => ({ sql: `DELETE FROM ${quoteName(table)}` }))
+  await db.transaction([...emptied, ...referenceInserts])
 }
