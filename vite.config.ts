@@ -8,5 +8,10 @@ export default defineConfig({
     outDir: '../dist/page',
     emptyOutDir: true,
     sourcemap: true,
+    rolldownOptions: {
+      input: ['app/index.html', 'app/sw.ts', 'app/desktop/main/bridge.ts'],
+      // These two are asked for by name: by the browser, and by the document that the desktop host serves.
+      output: { entryFileNames: ({ name }) => (/^(sw|bridge)$/.test(name) ? '[name].js' : 'assets/[name]-[hash].js') },
+    },
   },
 })

@@ -63,7 +63,7 @@ export interface DesktopApi {
   }
   db: {
     initialize(): Promise<{ initialized: true; dbPath: string }>
-    /** Statements given with a `hold` belong to the transaction that `begin` opened under that number. */
+    /** With a `hold`, the statement belongs to the transaction that `begin` opened under that number. */
     query<Row>(sql: string, params?: readonly SqlValue[], hold?: number): Promise<Row[]>
     execute(
       sql: string,
@@ -72,7 +72,7 @@ export interface DesktopApi {
     ): Promise<{ changes: number; lastInsertRowid: number }>
     transaction(statements?: readonly Statement[], hold?: number): Promise<{ applied: number }>
     /** Waits until the database is free, then keeps it for the calls that name the answered number. */
-    begin(lock?: string): Promise<number>
+    begin(hold?: number): Promise<number>
     commit(hold: number): Promise<void>
     rollback(hold: number): Promise<void>
     health(): Promise<DatabaseHealth>

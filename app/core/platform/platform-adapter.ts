@@ -1,0 +1,75 @@
+import type { AppConfig, Runtime } from '../config'
+import type {
+  DatabaseHealth,
+  HostInfo,
+  OpenDialogOptions,
+  OpenDialogResult,
+  SaveDialogOptions,
+  SaveDialogResult,
+} from './desktop-api'
+
+/** What a browser can tell about itself. */
+export interface PageInfo {
+  appName: string
+  appVersion: string
+  runtime: 'web'
+  platform: string
+  userAgent: string
+  updateChannel: string
+}
+
+/** What lies outside the page, the same to ask on both editions. */
+export interface PlatformAdapter {
+  mode: Runtime
+  getAppInfo(): Promise<HostInfo | PageInfo>
+  getDataPath(): Promise<string>
+  getDatabaseHealth(): Promise<DatabaseHealth>
+  /** Null where the system has no such dialog: the page then uses its own file inputs and downloads. */
+  openFileDialog(options?: OpenDialogOptions): Promise<OpenDialogResult | null>
+  saveFileDialog(options?: SaveDialogOptions): Promise<SaveDialogResult | null>
+  openExternal(url: string): Promise<{ ok: true; url: string }>
+}
+
+export const createPlatformAdapter = ({ runtime, appConfig }: { runtime: Runtime; appConfig: AppConfig }) =>
+  runtime === 'desktop' ? createDesktopPlatformAdapter() : createWebPlatformAdapter(appConfig)
+
+function createDesktopPlatformAdapter(): PlatformAdapter {
+  const bridge = () => window.desktopAPI!
+  return {
+    mode: 'desktop',
+    getAppInfo: async () => bridge().app.getInfo(),
+    getDataPath: async () => bridge().app.getDataPath(),
+    getDatabaseHealth: async () => bridge().db.health(),
+    openFileDialog: async (options = {}) => bridge().files.openDialog(options),
+    saveFileDialog: async (options = {}) => bridge().files.saveDialog(options),
+    openExternal: async (url) => bridge().app.openExternal(url),
+  }
+}
+
+export function createWebPlatformAdapter(appConfig: AppConfig): PlatformAdapter {
+  return {
+    mode: 'web',
+    getAppInfo: async () => ({
+      appName: appConfig.appName,
+      appVersion: appConfig.appVersion,
+      runtime: 'web',
+      platform: navigator.platform || 'web',
+      userAgent: navigator.userAgent,
+      updateChannel: appConfig.updateChannel || 'dev',
+    }),
+    getDataPath: async () => location.origin,
+    getDatabaseHealth: async () => ({
+      initialized: true,
+      engine: 'browser-storage',
+      dbPath: location.origin,
+      journalMode: 'n/a',
+      foreignKeys: 'n/a',
+    }),
+    openFileDialog: async () => null,
+    saveFileDialog: async () => null,
+    async openExternal(url) {
+      window.open(url, '_blank', 'noopener,noreferrer')
+      return { ok: true, url }
+    },
+  }
+}

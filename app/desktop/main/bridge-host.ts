@@ -1,0 +1,51 @@
+import type { WebSocket } from 'ws'
+import { messageOf } from '../../core/errors'
+import type { DesktopApi } from '../../core/platform/desktop-api'
+import { type Call, pack, unpack } from './messages'
+
+type Methods = Record<string, (...args: unknown[]) => Promise<unknown>>
+
+/** Makes a group's methods for one page; `gone` aborts when that page leaves. */
+type CreateGroup<Group> = (gone: AbortSignal) => Group
+
+/** The host's end of the bridge: each group registered here is a group of the page's `desktopAPI`. */
+export function createBridgeHost() {
+  const groups = new Map<string, CreateGroup<Methods>>()
+
+  const methodsFor = (gone: AbortSignal) =>
+    Object.fromEntries([...groups].map(([name, create]) => [name, create(gone)]))
+
+  return {
+    register<Name extends keyof DesktopApi>(name: Name, create: CreateGroup<DesktopApi[Name]>) {
+      groups.set(name, create as unknown as CreateGroup<Methods>)
+    },
+
+    /** The names of the methods in each group. */
+    describe: () =>
+      Object.fromEntries(
+        Object.entries(methodsFor(AbortSignal.abort())).map(([group, methods]) => [group, Object.keys(methods)]),
+      ),
+
+    /** Answers a page's calls: each is taken up as it arrives, and none waits for the answer of another. */
+    connect(socket: WebSocket) {
+      const gone = new AbortController()
+      const channels = new Map(
+        Object.entries(methodsFor(gone.signal)).flatMap(([group, methods]) =>
+          Object.entries(methods).map(([name, method]) => [`${group}:${name}`, method]),
+        ),
+      )
+      socket.on('close', () => gone.abort())
+      socket.on('message', async (data: Uint8Array) => {
+        const [id, channel, ...args] = unpack<Call>(data)
+        try {
+          const method = channels.get(channel)
+          if (!method) throw new Error(`The desktop host has no channel ${channel}`)
+          socket.send(pack([id, await method(...args)]))
+        } catch (error) {
+          socket.send(pack([id, null, messageOf(error)]))
+        }
+      })
+    },
+  }
+}
+export type BridgeHost = ReturnType<typeof createBridgeHost>

@@ -1,0 +1,154 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { WebSocket, WebSocketServer } from 'ws'
+import { useDatabase } from '../../../tests/support/databases'
+import { createSqliteClient, type SqliteClient } from '../../core/db/sqlite.client'
+import type { DesktopApi } from '../../core/platform/desktop-api'
+import type { DesktopDbService } from '../services/desktop-db.service'
+import { type BridgeHost, createBridgeHost } from './bridge-host'
+import { createHolds } from './holds'
+import { connectToHost } from './host-connection'
+import { registerDbIpc } from './ipc/db.ipc'
+
+const database = useDatabase('sqlite')
+let host: BridgeHost
+let server: WebSocketServer
+let sockets: WebSocket[]
+let client: SqliteClient
+
+beforeEach(async () => {
+  host = createBridgeHost()
+  registerDbIpc(host, { database, initialize: () => ({ initialized: true, dbPath: '' }) } as DesktopDbService)
+  server = new WebSocketServer({ port: 0, host: '127.0.0.1' }).on('connection', host.connect)
+  await once(server, 'listening')
+  sockets = []
+  client = await openPage()
+  await database.execute('CREATE TABLE Notes (id INTEGER PRIMARY KEY, value)')
+})
+afterEach(() => {
+  for (const socket of sockets) socket.onclose = null
+  for (const socket of server.clients) socket.terminate()
+  server.close()
+})
+
+function connect(): DesktopApi {
+  const { port } = server.address() as AddressInfo
+  return connectToHost(host.describe(), () => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}`).on('error', () => {})
+    sockets.push(socket)
+    return socket as unknown as globalThis.WebSocket
+  })
+}
+
+async function openPage() {
+  vi.stubGlobal('window', { desktopAPI: connect() })
+  return (await createSqliteClient({ runtime: 'desktop' }))!
+}
+
+const addNote = (value: unknown) => ({ sql: 'INSERT INTO Notes (value) VALUES (?)', params: [value as string] })
+const notes = async () =>
+  (await database.query<{ value: unknown }>('SELECT value FROM Notes ORDER BY id')).map((row) => row.value)
+
+test.each([['é — ✓'], [12], [-1.5], [2 ** 40], [null], [new Uint8Array([0, 255])]])(
+  'carries %o there and back',
+  async (value) => {
+    const { sql, params } = addNote(value)
+    expect(await client.execute(sql, params)).toEqual({ changes: 1, lastInsertRowid: 1 })
+    const [row] = await client.query<{ value: unknown }>('SELECT value FROM Notes')
+    expect(row?.value instanceof Uint8Array ? new Uint8Array(row.value) : row?.value).toEqual(value)
+  },
+)
+
+test('a refused statement fails its own call, with the message of the database', async () => {
+  const refused = client.transaction([addNote('a'), { sql: 'INSERT INTO Nowhere VALUES (1)' }])
+  await expect(refused).rejects.toThrow('no such table: Nowhere')
+  expect(await notes()).toEqual([])
+})
+
+test('a call that waits holds up no other', async () => {
+  let choose = (_files: { canceled: boolean; filePaths: string[] }) => {}
+  host.register('files', () => ({
+    openDialog: () => new Promise((resolve) => (choose = resolve)),
+    saveDialog: async () => ({ canceled: true }),
+  }))
+  const api = connect()
+  const dialog = api.files.openDialog()
+  await api.db.query('SELECT 1')
+  choose({ canceled: false, filePaths: ['a'] })
+  expect(await dialog).toEqual({ canceled: false, filePaths: ['a'] })
+})
+
+test('a lost connection is made anew, and no call is carried out twice', async () => {
+  const asked: string[] = []
+  host.register('files', () => ({
+    openDialog: async () => ({ canceled: true, filePaths: [] }),
+    async saveDialog(options) {
+      asked.push(options!.title!)
+      for (const socket of server.clients) if (options!.title === 'first') socket.terminate()
+      return { canceled: false }
+    },
+  }))
+  const { files } = connect()
+  await expect(files.saveDialog({ title: 'first' })).rejects.toMatchObject({ code: 'ANSWER_LOST' })
+  expect(await files.saveDialog({ title: 'second' })).toEqual({ canceled: false })
+  expect(asked).toEqual(['first', 'second'])
+})
+
+describe('exclusive', () => {
+  test('keeps everybody else away until it ends', async () => {
+    const other = await openPage()
+    const steps: string[] = []
+    await client.exclusive(async (db) => {
+      await db.execute(addNote('a').sql, ['a'])
+      other.query('SELECT 1').then(() => steps.push('other'))
+      await wait(20)
+      await db.execute(addNote('b').sql, ['b'])
+      steps.push('own')
+    })
+    await other.query('SELECT 1')
+    expect(steps).toEqual(['own', 'other'])
+    expect(await notes()).toEqual(['a', 'b'])
+  })
+
+  test('undoes all that it wrote when it fails, and an inner one only its own', async () => {
+    await client.exclusive(async (db) => {
+      await db.transaction([addNote('outer')])
+      const inner = db.exclusive(async (nested) => {
+        await nested.transaction([addNote('inner')])
+        throw new Error('inner failed')
+      })
+      await expect(inner).rejects.toThrow('inner failed')
+    })
+    const failed = client.exclusive(async (db) => {
+      await db.transaction([addNote('lost')])
+      throw new Error('failed')
+    })
+    await expect(failed).rejects.toThrow('failed')
+    expect(await notes()).toEqual(['outer'])
+  })
+
+  test('is undone when its page goes away', async () => {
+    const other = await openPage()
+    await client
+      .exclusive(async (db) => {
+        await db.transaction([addNote('a')])
+        sockets[0]!.terminate()
+        await expect(db.query('SELECT 1')).rejects.toThrow()
+      })
+      .catch(() => {})
+    expect(await other.query('SELECT value FROM Notes')).toEqual([])
+  })
+
+  test('is undone when its page falls silent', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const { begin, within, commit } = createHolds(database, new AbortController().signal)
+    const hold = await begin()
+    await within(hold, (db) => db.transaction([addNote('a')]))
+    vi.advanceTimersByTime(60_000)
+    vi.useRealTimers()
+    expect(await notes()).toEqual([])
+    await expect(commit(hold)).rejects.toThrow('undone')
+  })
+})

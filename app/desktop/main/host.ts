@@ -1,0 +1,45 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { createDesktopDbService } from '../services/desktop-db.service'
+import { type BrowserWindow, openBrowserWindow } from '../shell/browser-window'
+import type { Page } from '../shell/page'
+import { startPageServer } from '../shell/page-server'
+import { platform } from '../shell/platform/platform'
+import { findBrowser } from '../shell/programs'
+import { startSingleHost } from '../shell/single-host'
+import { createBridgeHost } from './bridge-host'
+import { registerAppIpc } from './ipc/app.ipc'
+import { registerDbIpc } from './ipc/db.ipc'
+import { registerFilesIpc } from './ipc/files.ipc'
+
+const appFolder = join(import.meta.dirname, '../..')
+
+/** Serves the page and the bridge, opens the window, and ends when it is closed. */
+export async function startDesktop(page: Page) {
+  const dataFolder = process.env.MARWEN_DATA_FOLDER || join(platform.dataFolder(), 'Marwen')
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
+  let window: BrowserWindow | null = null
+
+  const bridge = createBridgeHost()
+  registerDbIpc(bridge, createDesktopDbService({ appFolder, dataFolder }))
+  registerFilesIpc(bridge)
+  registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
+
+  const server = await startSingleHost(dataFolder, ({ port, key }) =>
+    startPageServer({ page, port, key, bridge, show: () => window?.show() }),
+  )
+  if (!server) return console.log('Marwen is already running: see its window.')
+
+  const browser = hasDisplay() && findBrowser()
+  window = browser ? await openBrowserWindow(browser, server.address, dataFolder) : null
+  if (!window)
+    return console.log(`Marwen runs at ${server.address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
+  console.log('Marwen is open in its own window.')
+  await window.closed
+  server.stop()
+}
+
+const hasDisplay = () =>
+  process.platform === 'win32' ||
+  process.platform === 'darwin' ||
+  Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)

@@ -1,0 +1,67 @@
+import { readFileSync } from 'node:fs'
+import { release as osRelease } from 'node:os'
+import { join } from 'node:path'
+import type { HostInfo } from '../../../core/platform/desktop-api'
+import { openLink } from '../../shell/open-link'
+import type { BridgeHost } from '../bridge-host'
+
+const APP_NAME = 'Marwen'
+const OPENED = ['http:', 'https:', 'mailto:']
+
+export interface AppIpcOptions {
+  /** Holds the page and the release's description. */
+  appFolder: string
+  dataFolder: string
+  /** The browser that shows the window, null where the host opened none. */
+  browserVersion(): string | null
+}
+
+export function registerAppIpc(host: BridgeHost, { appFolder, dataFolder, browserVersion }: AppIpcOptions) {
+  host.register('app', () => ({
+    getInfo: async () => ({ ...describeRelease(appFolder), browserVersion: browserVersion() }),
+    getDataPath: async () => dataFolder,
+    async openExternal(url) {
+      if (!URL.canParse(url) || !OPENED.includes(new URL(url).protocol)) {
+        throw new Error(`Only web and mail addresses can be opened, not "${url}"`)
+      }
+      await openLink(url)
+      return { ok: true, url }
+    },
+  }))
+}
+
+function describeRelease(appFolder: string): Omit<HostInfo, 'browserVersion'> {
+  const release = readRelease(appFolder)
+  const text = (...sources: unknown[]) => String(sources.find(Boolean))
+  const appName = text(release.appName, APP_NAME)
+  const appVersion = text(release.version, '0.0.0')
+  const { MARWEN_BUILD_CHANNEL, MARWEN_UPDATE_CHANNEL } = process.env
+  const buildChannel = text(release.buildChannel, MARWEN_BUILD_CHANNEL, MARWEN_UPDATE_CHANNEL, 'dev')
+  return {
+    appName,
+    appVersion,
+    runtime: 'desktop',
+    platform: process.platform,
+    arch: process.arch,
+    nodeVersion: process.versions.node,
+    v8Version: process.versions.v8,
+    osVersion: osRelease(),
+    buildChannel,
+    updateChannel: buildChannel,
+    buildDate: release.buildDate ? String(release.buildDate) : null,
+    releaseTitle: text(release.title, `${APP_NAME} ${appVersion}`),
+    releaseNotes: Array.isArray(release.notes) ? release.notes : [],
+    environmentName: release.environmentName ? String(release.environmentName) : null,
+    releaseSource: text(release.source, 'desktop-runtime'),
+  }
+}
+
+/** Without a readable description the release still starts, under its default names. */
+function readRelease(appFolder: string): Record<string, unknown> {
+  try {
+    const release: unknown = JSON.parse(readFileSync(join(appFolder, 'app/config/release-info.json'), 'utf8'))
+    return typeof release === 'object' && release ? { ...release } : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,5 @@
+import { join } from 'node:path'
+import { builtPage } from '../shell/page'
+import { startDesktop } from './host'
+
+await startDesktop(builtPage(join(import.meta.dirname, '../../../dist/page')))

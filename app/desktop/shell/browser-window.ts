@@ -1,0 +1,87 @@
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { connectDevtools } from './devtools'
+
+export interface BrowserWindow {
+  /** Name and version of the browser. */
+  browser: string
+  /** Brings the window to the front. */
+  show(): Promise<void>
+  /** Settles when the last window is closed. */
+  closed: Promise<null>
+}
+
+const START_LIMIT = 15_000
+
+/** Opens the address in a window of its own; null when the browser does not come up. */
+export async function openBrowserWindow(program: string, address: string, dataFolder: string) {
+  const browser = spawn(program, flags(program, address, dataFolder), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  })
+  const closed = new Promise<null>((resolve) => {
+    browser.once('exit', () => resolve(null)).once('error', () => resolve(null))
+  })
+  const devtools = connectDevtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
+  const opened = await Promise.race([openPage(devtools, address), closed, wait(START_LIMIT, null, { ref: false })])
+  if (!opened) browser.kill()
+  return opened && { ...opened, closed }
+}
+
+async function openPage({ events, send }: ReturnType<typeof connectDevtools>, address: string) {
+  const pages = new Set<string>()
+  const first = new Promise<string>((resolve) => {
+    events.on('Target.targetCreated', ({ targetInfo }: { targetInfo: { type: string; targetId: string } }) => {
+      if (targetInfo.type !== 'page') return
+      pages.add(targetInfo.targetId)
+      resolve(targetInfo.targetId)
+    })
+  })
+  events.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
+    // Some systems keep a browser running without windows.
+    if (pages.delete(targetId) && !pages.size) send('Browser.close')
+  })
+  send('Target.setDiscoverTargets', { discover: true })
+
+  const targetId = await first
+  const { sessionId } = await send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
+  await send('Page.navigate', { url: address }, sessionId)
+  const { product } = await send<{ product: string }>('Browser.getVersion')
+
+  return {
+    browser: product,
+    async show() {
+      const { windowId, bounds } = await send<{ windowId: number; bounds: { windowState: string } }>(
+        'Browser.getWindowForTarget',
+        { targetId },
+      )
+      if (bounds.windowState === 'minimized') {
+        await send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      }
+      await send('Target.activateTarget', { targetId })
+    },
+  }
+}
+
+function flags(program: string, address: string, dataFolder: string) {
+  // A browser from a snap may write only below its own folder.
+  const profile = program.startsWith('/snap/')
+    ? join(homedir(), 'snap', 'chromium', 'common', 'marwen')
+    : join(dataFolder, 'browser')
+  return [
+    // Other users of the machine can read this line, so the key follows over the pipe.
+    `--app=${new URL('/', address)}`,
+    `--user-data-dir=${profile}`,
+    '--window-size=1440,960',
+    '--remote-debugging-pipe',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-features=Translate',
+    '--password-store=basic',
+    // Chromium does not run as root with its sandbox.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
+}

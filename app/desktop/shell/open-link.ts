@@ -1,0 +1,18 @@
+import { spawn } from 'node:child_process'
+import { platform } from './platform/platform'
+
+/** Some systems keep the opener running as long as the program that it started. */
+const TAKEN_AFTER = 2000
+
+/** Hands an address to the system, and waits until it has taken it. */
+export function openLink(url: string) {
+  const [program, ...args] = platform.linkOpener
+  return new Promise<void>((resolve, reject) => {
+    const refuse = (reason: unknown) => reject(new Error(`The system could not open ${url} (${reason})`))
+    const opener = spawn(program, [...args, url], { detached: true, stdio: 'ignore' })
+    opener.once('error', (error) => refuse(error.message))
+    opener.once('exit', (code) => (code ? refuse(`code ${code}`) : resolve()))
+    opener.unref()
+    setTimeout(resolve, TAKEN_AFTER).unref()
+  })
+}

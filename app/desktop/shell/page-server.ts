@@ -1,0 +1,77 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage } from 'node:http'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { Page } from './page'
+
+const POLICY =
+  "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'; frame-ancestors 'self'"
+
+/** Shown only after a while: the system's own window passes here for a moment before it gets its key. */
+const REFUSAL = `<!doctype html><title>Marwen</title><style>
+body { font: 16px system-ui; margin: 4em; animation: appear 0s 1.5s backwards }
+@keyframes appear { from { visibility: hidden } }
+</style><p>Marwen was started anew since this page was opened. Use the window or the address of the last start.`
+
+export interface PageServerOptions {
+  page: Page
+  port: number
+  /** Whoever holds it gets in; everybody else on this machine and every other page is refused. */
+  key: string
+  bridge: {
+    /** The groups and methods that the page must know before its own code runs. */
+    describe(): Record<string, string[]>
+    connect(socket: WebSocket): void
+  }
+  /** Brings the window to the front. */
+  show(): void
+}
+
+/** Serves the page and the bridge from the loopback address; fails when the port is taken. */
+export async function startPageServer({ page, port, key, bridge, show }: PageServerOptions) {
+  const host = `127.0.0.1:${port}`
+  const origin = `http://${host}`
+  const cookie = `marwen-${port}=${key}`
+
+  const isOurs = ({ headers }: IncomingMessage) =>
+    headers.host === host && (headers.origin === undefined || headers.origin === origin)
+  const hasKey = ({ headers }: IncomingMessage) => (headers.cookie ?? '').split('; ').includes(cookie)
+
+  async function document() {
+    const methods = JSON.stringify(bridge.describe())
+    const script = `<script type="module" src="${page.bridgeScript}" data-desktop-api='${methods}'></script>`
+    return (await page.document()).replace('<head>', `<head>${script}`)
+  }
+
+  const server = createServer(async (request, response) => {
+    const [path, query] = request.url!.split('?')
+    if (isOurs(request) && query === `key=${key}`) {
+      if (path === '/show') show()
+      response.writeHead(303, { Location: '/', 'Set-Cookie': `${cookie}; HttpOnly; SameSite=Strict; Path=/` }).end()
+    } else if (!isOurs(request) || !hasKey(request)) {
+      response.writeHead(403, { 'Content-Type': 'text/html; charset=utf-8' }).end(REFUSAL)
+    } else if (path === '/') {
+      response
+        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': POLICY })
+        .end(await document())
+    } else {
+      page.serve(request, response)
+    }
+  })
+
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, socket, head) => {
+    const allowed = request.url === '/bridge' && request.headers.origin === origin && isOurs(request) && hasKey(request)
+    if (allowed) sockets.handleUpgrade(request, socket, head, bridge.connect)
+    else socket.destroy()
+  })
+
+  server.listen(port, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    address: `${origin}/?key=${key}`,
+    stop() {
+      server.close()
+      for (const socket of sockets.clients) socket.close()
+    },
+  }
+}

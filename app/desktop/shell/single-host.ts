@@ -1,0 +1,45 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { isCoded } from '../../core/errors'
+
+/** What a start leaves in the data folder for the next one. */
+interface HostRecord {
+  /** Kept from start to start, since the page's local storage belongs to its address. */
+  port: number
+  key: string
+}
+
+const FIRST_PORT = 8570
+
+/**
+ * Starts the host on the port of the last start. Where a host already runs on the same data folder, shows its window
+ * instead and answers null.
+ */
+export async function startSingleHost<Host>(dataFolder: string, start: (record: HostRecord) => Promise<Host>) {
+  const file = join(dataFolder, 'host.json')
+  const readRecord = (): Partial<HostRecord> => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {})
+  const key = randomBytes(24).toString('base64url')
+
+  for (let port = readRecord().port ?? FIRST_PORT; ; port++) {
+    try {
+      const host = await start({ port, key })
+      writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
+      return host
+    } catch (error) {
+      if (!isCoded(error, 'EADDRINUSE')) throw error
+    }
+    // Another start may have taken the port a moment ago, and not have written its record yet.
+    for (let tries = 0; tries < 3; tries++) {
+      const running = readRecord()
+      if (running.port === port && (await showWindow(port, running.key))) return null
+      await wait(100)
+    }
+  }
+}
+
+async function showWindow(port: number, key = '') {
+  const answer = await fetch(`http://127.0.0.1:${port}/show?key=${key}`, { redirect: 'manual' }).catch(() => null)
+  return answer?.status === 303
+}
