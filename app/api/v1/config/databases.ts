@@ -1,0 +1,47 @@
+import { resolve } from 'node:path'
+import type { Database } from '../../../core/db/database'
+import type { OpenDatabase } from '../../../core/db/drivers/connection'
+import { openMariaDb } from '../../../core/db/drivers/mariadb'
+import type { ApiConfig, TenantConnection } from './config'
+import { openOfflineStore, openTrialFile } from './sqlite-files'
+
+/** `host=db;port=3306` as a record. */
+const pairsOf = (text: string): Record<string, string> =>
+  Object.fromEntries(
+    [...text.matchAll(/([^;=]+)=([^;]*)/g)].map(([, key = '', value = '']) => [key.trim(), value.trim()]),
+  )
+
+function openTenant({ dsn, user, pass }: TenantConnection, appFolder: string) {
+  const [driver, target = ''] = dsn.split(/:(.*)/s)
+  if (driver === 'sqlite') return openTrialFile(resolve(appFolder, target))
+  const { host, port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = pairsOf(target)
+  return openMariaDb({ host, port: Number(port), socketPath, database: dbname, charset, user, password: pass })
+}
+
+/** The server's databases. Each opens when a request first asks for it and then serves all requests. */
+export function createDatabases(appFolder: string) {
+  const opened = new Map<string, OpenDatabase>()
+
+  function once(name: string, open: () => OpenDatabase): Database {
+    const database = opened.get(name) ?? open()
+    opened.set(name, database)
+    return database
+  }
+
+  return {
+    /** An id that is not configured means the tenant `default`. */
+    tenant({ dbTenants }: ApiConfig, id: string) {
+      const connection = dbTenants[Object.hasOwn(dbTenants, id) ? id : 'default']
+      if (!connection) throw new Error('No database is configured')
+      return once(JSON.stringify(connection), () => openTenant(connection, appFolder))
+    },
+
+    offline: () =>
+      once('offline', () =>
+        openOfflineStore(process.env.MARWEN_SQLITE_PATH || resolve(appFolder, 'api/data/marwen.sqlite')),
+      ),
+
+    close: () => Promise.all([...opened.values()].map((database) => database.close())),
+  }
+}
+export type Databases = Pick<ReturnType<typeof createDatabases>, 'tenant' | 'offline'>

@@ -1,0 +1,123 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import type { OpenDatabase } from '../../../core/db/drivers/connection'
+import { createSqliteDatabase } from '../../../core/db/drivers/sqlite'
+import { referenceRows } from '../../../core/db/schema/reference-rows'
+import { insertRows, quoteName } from '../../../core/db/statements'
+
+const SCHEMA = join(import.meta.dirname, '../../../core/db/sql/schema.sql')
+
+function openFile(file: string, prepare: (handle: Sqlite.Database) => void): OpenDatabase {
+  mkdirSync(dirname(file), { recursive: true })
+  const handle = new Sqlite(file)
+  try {
+    handle.pragma('journal_mode = WAL')
+    prepare(handle)
+  } catch (error) {
+    handle.close()
+    throw error
+  }
+  return {
+    ...createSqliteDatabase(() => handle),
+    async close() {
+      handle.close()
+    },
+  }
+}
+
+/** A file that holds the whole schema, for trying the web edition out without a database server. */
+export const openTrialFile = (file: string) =>
+  openFile(file, (handle) => {
+    const fill = handle.transaction(() => {
+      handle.exec(readFileSync(SCHEMA, 'utf8'))
+      for (const [table, rows] of Object.entries(referenceRows)) {
+        if (handle.prepare(`SELECT 1 FROM ${quoteName(table)}`).get()) continue
+        for (const { sql, params = [] } of insertRows(table, rows)) handle.prepare(sql).run(params)
+      }
+    })
+    fill.immediate()
+  })
+
+/** The server's own small store, for requests that ask to work offline. An existing file is used as it stands. */
+export function openOfflineStore(file: string) {
+  const isNew = !existsSync(file)
+  return openFile(file, (handle) => {
+    handle.pragma('foreign_keys = ON')
+    if (isNew) handle.exec(OFFLINE_SCHEMA)
+  })
+}
+
+const OFFLINE_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS Tournaments (
+    ToId INTEGER PRIMARY KEY AUTOINCREMENT,
+    ToName TEXT NOT NULL,
+    ToWhere TEXT,
+    ToWhen TEXT,
+    ToCurrent INTEGER DEFAULT 0
+  );
+  CREATE TABLE IF NOT EXISTS Sessions (
+    SesOrder INTEGER PRIMARY KEY,
+    SesName TEXT,
+    SesTargets INTEGER DEFAULT 0,
+    SesAth4Tgt INTEGER DEFAULT 0
+  );
+  CREATE TABLE IF NOT EXISTS Classes (
+    ClId INTEGER PRIMARY KEY,
+    ClDescription TEXT,
+    ClSex INTEGER,
+    ClAgeFrom INTEGER,
+    ClAgeTo INTEGER
+  );
+  CREATE TABLE IF NOT EXISTS Divisions (
+    DiId INTEGER PRIMARY KEY,
+    DiDescription TEXT
+  );
+  CREATE TABLE IF NOT EXISTS Countries (
+    CoId INTEGER PRIMARY KEY AUTOINCREMENT,
+    CoShort TEXT UNIQUE,
+    CoName TEXT
+  );
+  -- The club is kept by its code, which may begin with a zero.
+  CREATE TABLE IF NOT EXISTS Entries (
+    EnId INTEGER PRIMARY KEY AUTOINCREMENT,
+    EnCode TEXT NOT NULL UNIQUE,
+    EnName TEXT,
+    EnFirstName TEXT,
+    EnDivision TEXT,
+    EnClass TEXT,
+    EnSex INTEGER,
+    EnClub TEXT
+  );
+  CREATE TABLE IF NOT EXISTS Qualifications (
+    QuId INTEGER PRIMARY KEY AUTOINCREMENT,
+    QuSession INTEGER NOT NULL REFERENCES Sessions (SesOrder) ON DELETE CASCADE,
+    QuEntry INTEGER NOT NULL REFERENCES Entries (EnId) ON DELETE CASCADE,
+    QuTarget INTEGER,
+    QuLetter TEXT,
+    UNIQUE (QuSession, QuEntry)
+  );
+  CREATE TABLE IF NOT EXISTS op_log (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    table_name TEXT NOT NULL,
+    op TEXT NOT NULL,
+    pk_name TEXT NOT NULL,
+    pk_value TEXT NOT NULL,
+    payload_json TEXT NOT NULL,
+    ts INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS app_prefs (
+    key TEXT PRIMARY KEY,
+    value TEXT
+  );
+  CREATE TABLE IF NOT EXISTS ModulesParameters (
+    MpModule TEXT NOT NULL,
+    MpParameter TEXT NOT NULL,
+    MpTournament INTEGER NOT NULL DEFAULT 0,
+    MpValue TEXT NOT NULL,
+    PRIMARY KEY (MpModule, MpParameter, MpTournament)
+  );
+  CREATE INDEX IF NOT EXISTS idx_entries_name ON Entries (EnName, EnFirstName);
+  CREATE INDEX IF NOT EXISTS idx_entries_code ON Entries (EnCode);
+  CREATE INDEX IF NOT EXISTS idx_qual_session ON Qualifications (QuSession);
+`

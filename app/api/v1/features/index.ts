@@ -1,0 +1,59 @@
+import type { Guard } from '../lib/api'
+import type { Route } from '../lib/routes'
+import { health } from './health/health.routes'
+import { modulePreferences } from './module-preferences/module-preferences.routes'
+
+/** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
+export const guards: Guard[] = []
+
+/** Routes are tried in this order, and the first that matches answers. */
+const FAMILIES = [
+  'setup',
+  'auth',
+  'roles',
+  'profile',
+  'sessions',
+  'qualifications',
+  'lookup',
+  'entries',
+  'categories',
+  'registrations',
+  'tournaments',
+  'prefs',
+  'module-preferences',
+  'installed-modules',
+  'health',
+  'organizer',
+  'rules',
+  'results',
+  'devices',
+  'update',
+  'release',
+  'finals',
+  'round-robin',
+  'zedazire',
+  'league',
+  'greffe',
+  'participants',
+  'beursault',
+  'ffta',
+  'awards',
+  'teams',
+  'field-plan',
+  'tv',
+  'badges',
+  'run-archery',
+  'final-report',
+  'records',
+  'backups',
+  'ianseo-auth',
+  'app',
+  'sync',
+] as const
+
+const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
+  'module-preferences': modulePreferences,
+  health,
+}
+
+export const routes = FAMILIES.flatMap((family) => declared[family] ?? [])

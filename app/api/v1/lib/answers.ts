@@ -1,0 +1,41 @@
+import type { Readable } from 'node:stream'
+import { isCoded, messageOf } from '../../../core/errors'
+
+/** What a handler returns to answer by itself: with another status, a file, a redirection. */
+export class Answer {
+  constructor(
+    readonly body: string | Uint8Array | Readable | null,
+    readonly status = 200,
+    readonly headers: Record<string, string> = {},
+  ) {}
+}
+
+const json = (content: object, status: number) =>
+  new Answer(JSON.stringify(content), status, { 'Content-Type': 'application/json; charset=utf-8' })
+
+export const ok = (data: unknown, meta: unknown = null, status = 200) => json({ ok: true, data, meta }, status)
+
+export const refused = (status: number, code: string, message: string, fields: object = {}) =>
+  json({ ok: false, error: { code, message, ...fields } }, status)
+
+/** The answer to what a handler returned: data in the envelope, unless it answers by itself. */
+export function answerOf(result: unknown): Answer {
+  if (result instanceof Answer) return result
+  const inner = (result as { data?: unknown } | null | undefined)?.data
+  return ok(inner ?? result ?? [], {})
+}
+
+/** A failure that carries a status says so in its own words; anything else is the server's fault. */
+export function failureOf(error: unknown): Answer {
+  if (isCoded(error) && error.status) {
+    const { code, status, ...fields } = error
+    return refused(status, code, error.message, fields)
+  }
+  const { statusCode } = error as { statusCode?: number }
+  if (statusCode) return refused(statusCode, statusCode === 413 ? 'TOO_LARGE' : 'BAD_REQUEST', messageOf(error))
+  return refused(500, 'INTERNAL_ERROR', publicMessage(error))
+}
+
+/** Where the server keeps its files is nobody's business. */
+const publicMessage = (error: unknown) =>
+  error instanceof Error && 'path' in error ? 'A file on the server could not be used' : messageOf(error)

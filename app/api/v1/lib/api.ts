@@ -1,0 +1,70 @@
+import { createReadStream } from 'node:fs'
+import { join } from 'node:path'
+import multipart from '@fastify/multipart'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { notFound } from '../../../core/errors'
+import type { ApiConfig } from '../config/config'
+import type { Databases } from '../config/databases'
+import { type Answer, answerOf, failureOf } from './answers'
+import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
+import { createLog } from './log'
+import { type ApiRequest, readRequest } from './request'
+import { findRoute, type Route } from './routes'
+
+/** A whole competition may come in one body; forms bring backups and database dumps. */
+const BODY_BYTES = 32 * 1024 * 1024
+const FILE_BYTES = 1024 * 1024 * 1024
+
+/** The API's folder, with the front script's name behind it where a host rewrites no addresses. */
+const FOLDER = /^\/api\/v1(?:\/index(?:\.php)?)?(?=\/|$)/i
+
+const DESCRIPTION = join(import.meta.dirname, '../openapi.yaml')
+
+export type Guard = (request: ApiRequest) => void | Promise<void>
+
+export interface ApiOptions {
+  routes: readonly Route[]
+  guards: readonly Guard[]
+  readConfig: () => ApiConfig
+  databases: Databases
+  logFile: string
+}
+
+const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER, '') || '/'
+
+const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
+
+/** Answers the requests below the API's folder. */
+export async function api(server: FastifyInstance, { routes, guards, readConfig, databases, logFile }: ApiOptions) {
+  server.removeAllContentTypeParsers()
+  server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
+  await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
+
+  server.addHook('onRequest', async (raw, reply) => {
+    reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
+    const allowed = readConfig().CORS_ALLOW_ORIGIN
+    reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
+    if (raw.method === 'OPTIONS') return reply.code(204).send()
+    refuseForeignWrite(allowed, raw.method, raw.headers)
+  })
+
+  server.setErrorHandler((error, raw, reply) => {
+    const answer = failureOf(error)
+    if (answer.status === 500) {
+      createLog(logFile).error('api', 'request.failed', { method: raw.method, path: pathOf(raw), error: String(error) })
+    }
+    return send(reply, answer)
+  })
+
+  const answer = async (raw: FastifyRequest, reply: FastifyReply) => {
+    const path = pathOf(raw)
+    const found = findRoute(routes, raw.method, path)
+    if (!found) throw notFound('Route not found')
+    const request = await readRequest(raw, path, { config: readConfig(), databases, logFile })
+    for (const guard of guards) await guard(request)
+    return send(reply, answerOf(await found.route.handle(request, found.params)))
+  }
+  server.get('/openapi.yaml', (_raw, reply) => reply.type('application/yaml').send(createReadStream(DESCRIPTION)))
+  server.all('/', answer)
+  server.all('/*', answer)
+}

@@ -1,0 +1,37 @@
+import { appendFileSync, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+const LEVELS = { error: 0, warn: 1, info: 3, debug: 4 }
+type Level = keyof typeof LEVELS
+
+/** The local time with its offset, as 2026-05-10T14:03:00+02:00. */
+function timestamp() {
+  const now = new Date()
+  const offset = -now.getTimezoneOffset()
+  const twoDigits = (value: number) => String(Math.trunc(Math.abs(value))).padStart(2, '0')
+  const local = new Date(now.getTime() + offset * 60_000).toISOString().slice(0, 19)
+  return `${local}${offset < 0 ? '-' : '+'}${twoDigits(offset / 60)}:${twoDigits(offset % 60)}`
+}
+
+/** One request's way to the log file. A request that asks for no level of its own writes errors only. */
+export function createLog(file: string, askedLevel?: string) {
+  const limit = Object.values(LEVELS).find((level) => String(level) === askedLevel?.trim()) ?? LEVELS.error
+
+  function write(channel: string, level: Level, label: string, payload: object = {}) {
+    if (LEVELS[level] > limit) return
+    const details = Object.keys(payload).length ? ` ${JSON.stringify(payload)}` : ''
+    const line = `${timestamp()} [${channel}] [${level.toUpperCase()}] ${label}${details}`
+    if (LEVELS[level] <= LEVELS.warn) console.error(line)
+    try {
+      mkdirSync(dirname(file), { recursive: true })
+      appendFileSync(file, `${line}\n`)
+    } catch {
+      // A full disk must not fail the request that tells of it.
+    }
+  }
+
+  const at = (level: Level) => (channel: string, label: string, payload?: object) =>
+    write(channel, level, label, payload)
+  return { write, error: at('error'), warn: at('warn'), info: at('info'), debug: at('debug') }
+}
+export type Log = ReturnType<typeof createLog>

@@ -1,0 +1,78 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { MultipartFields } from '@fastify/multipart'
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../../../core/db/database'
+import type { ApiConfig } from '../config/config'
+import type { Databases } from '../config/databases'
+import { createLog, type Log } from './log'
+
+interface UploadedFile {
+  /** The form's field that carried it. */
+  field: string
+  name: string
+  /** Where it lies until the request is answered. */
+  path: string
+}
+
+/** All that belongs to one request; guards and handlers keep nothing of it elsewhere. */
+export interface ApiRequest {
+  readonly method: string
+  /** Below the API's folder and without its query. */
+  readonly path: string
+  readonly query: Readonly<Record<string, string>>
+  readonly headers: IncomingHttpHeaders
+  /** The JSON object or list that was sent, or a form's fields; empty where there is neither. */
+  readonly body: Readonly<Record<string, unknown>>
+  readonly files: readonly UploadedFile[]
+  readonly config: ApiConfig
+  /** The database that the request names, opened when it is first asked for. */
+  readonly db: Database
+  readonly log: Log
+}
+
+export interface Surroundings {
+  config: ApiConfig
+  databases: Databases
+  logFile: string
+}
+
+export async function readRequest(
+  raw: FastifyRequest,
+  path: string,
+  { config, databases, logFile }: Surroundings,
+): Promise<ApiRequest> {
+  const { method, headers, url } = raw
+  const header = (name: string) => String(headers[name] ?? '')
+  return {
+    method,
+    path,
+    headers,
+    config,
+    query: Object.fromEntries(new URLSearchParams(url.split('?', 2)[1])),
+    ...(raw.isMultipart() ? await readForm(raw) : { body: readJson(raw.body), files: [] }),
+    get db() {
+      return header('x-offline-mode') === '1'
+        ? databases.offline()
+        : databases.tenant(config, header('x-tenant-id').trim())
+    },
+    log: createLog(logFile, header('x-marwen-log-level')),
+  }
+}
+
+function readJson(content: unknown): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(String(content))
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+  } catch {
+    return {}
+  }
+}
+
+async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 'files'>> {
+  const { files, values } = await raw.saveRequestFiles()
+  const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
+  return {
+    body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),
+    files: files.map((file) => ({ field: file.fieldname, name: file.filename, path: file.filepath })),
+  }
+}

@@ -1,0 +1,205 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { useDatabase } from '../../../../tests/support/databases'
+import { useWebServer } from '../../../../tests/support/web-server'
+import { codedError } from '../../../core/errors'
+import { Answer, ok } from './answers'
+import { get, post } from './routes'
+
+const db = useDatabase('sqlite')
+afterEach(() => vi.restoreAllMocks())
+
+describe('a request', () => {
+  const saved = vi.fn()
+  const server = useWebServer(db, {
+    guards: [
+      ({ path, method }) => {
+        if (method !== 'GET' && path.startsWith('/locked')) {
+          throw codedError('LOCKED', 'locks.errors.qualification', { status: 423, lockBit: 2 })
+        }
+      },
+    ],
+    routes: [
+      get('/tournaments/check-code', ({ query }) => `code ${query.code}`),
+      get('/tournaments/:code', (_request, { code }) => `tournament ${code}`),
+      get('/tournaments/#id/judges/#judge', (_request, params) => params),
+      get('/', () => 'root'),
+      post('/locked', saved),
+    ],
+  })
+
+  test.each([
+    ['/api/v1/tournaments/check-code?code=T1', 'code T1'],
+    ['/api/v1/tournaments/T%C3%A9%2F1', 'tournament Té/1'],
+    ['/api/v1/tournaments/5/judges/12', { id: 5, judge: 12 }],
+    ['/API/v1/index.php/tournaments/5?code=1', 'tournament 5'],
+    ['/api/v1/index/tournaments/5', 'tournament 5'],
+    ['/api/v1/index.php', 'root'],
+    ['/api/v1', 'root'],
+  ])('to %s reaches its route', async (address, data) => {
+    const answer = await server.fetch(address)
+    expect([answer.status, await answer.json()]).toEqual([200, { ok: true, data, meta: {} }])
+  })
+
+  test.each([
+    ['GET', '/Tournaments/5'],
+    ['GET', '/tournaments/5/judges/x'],
+    ['GET', '/tournaments/5/'],
+    ['DELETE', '/tournaments/5'],
+  ])('%s %s finds none', async (method, path) => {
+    expect(await server.send(method, path)).toEqual({
+      status: 404,
+      ok: false,
+      error: { code: 'NOT_FOUND', message: 'Route not found' },
+    })
+  })
+
+  test('that a guard refuses reaches no handler', async () => {
+    expect(await server.send('POST', '/locked')).toEqual({
+      status: 423,
+      ok: false,
+      error: { code: 'LOCKED', message: 'locks.errors.qualification', lockBit: 2 },
+    })
+    expect(saved).not.toHaveBeenCalled()
+  })
+})
+
+describe('a handler', () => {
+  const fail = (error: Error) => () => {
+    throw error
+  }
+  const server = useWebServer(db, {
+    routes: [
+      get('/rows', () => ({ data: [1, 2], total: 2 })),
+      get('/empty-data', () => ({ data: null, total: 0 })),
+      get('/nothing', () => undefined),
+      get('/created', () => ok({ id: 7 }, null, 201)),
+      get('/file', () => new Answer('a;b', 200, { 'Content-Type': 'text/csv' })),
+      get('/refusal', fail(codedError('TAKEN', 'judges.taken', { status: 409, module: 'judges' }))),
+      get('/database', () => db.query('SELECT * FROM Missing')),
+      get('/disk', () => readFileSync(join(server.folder, 'missing'))),
+    ],
+  })
+
+  test.each([
+    ['/rows', 200, { ok: true, data: [1, 2], meta: {} }],
+    ['/empty-data', 200, { ok: true, data: { data: null, total: 0 }, meta: {} }],
+    ['/nothing', 200, { ok: true, data: [], meta: {} }],
+    ['/created', 201, { ok: true, data: { id: 7 }, meta: null }],
+    ['/refusal', 409, { ok: false, error: { code: 'TAKEN', message: 'judges.taken', module: 'judges' } }],
+    ['/database', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'no such table: Missing' } }],
+    ['/disk', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'A file on the server could not be used' } }],
+  ])('%s is answered %i', async (path, status, envelope) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect(await server.send('GET', path)).toEqual({ status, ...envelope })
+  })
+
+  test('answers a file by itself', async () => {
+    const answer = await server.fetch('/api/v1/file')
+    expect([answer.headers.get('Content-Type'), await answer.text()]).toEqual(['text/csv', 'a;b'])
+  })
+})
+
+describe('a body', () => {
+  const server = useWebServer(db, {
+    routes: [
+      post('/', ({ body, files }) => ({
+        body,
+        files: files.map(({ field, name, path }) => [field, name, readFileSync(path, 'utf8')]),
+      })),
+    ],
+  })
+  const read = async (body: BodyInit) => {
+    const answer = await server.fetch('/api/v1', { method: 'POST', body })
+    return (await answer.json()).data
+  }
+
+  test.each([
+    ['{"__proto__":1,"name":"Été"}', '{"__proto__":1,"name":"Été"}'],
+    ['[1,2]', '[1,2]'],
+    ['"text"', '{}'],
+    ['{"name":', '{}'],
+    ['', '{}'],
+  ])('%s is read as %s', async (sent, body) => {
+    expect(await read(sent)).toEqual({ body: JSON.parse(body), files: [] })
+  })
+
+  test('may be a form with files', async () => {
+    const form = new FormData()
+    form.set('confirm', '1')
+    form.set('file', new File(['DROP'], 'dump.sql'))
+    expect(await read(form)).toEqual({ body: { confirm: '1' }, files: [['file', 'dump.sql', 'DROP']] })
+  })
+
+  test('is refused when it is too large', async () => {
+    const answer = await server.fetch('/api/v1', { method: 'POST', body: 'x'.repeat(33 * 1024 * 1024) })
+    expect([answer.status, await answer.json()]).toMatchObject([413, { ok: false, error: { code: 'TOO_LARGE' } }])
+  })
+})
+
+describe('another site', () => {
+  const server = useWebServer(db, {
+    routes: [post('/', () => 'saved')],
+    readConfig: () => ({
+      CORS_ALLOW_ORIGIN: ['https://club.example'],
+      recoveryReset: '',
+      dbTenants: {},
+      host: '',
+      port: 0,
+    }),
+  })
+
+  test.each([
+    ['https://club.example', 'https://club.example', 200],
+    ['https://club.example.org', null, 403],
+  ])('%s may read and write: %s', async (Origin, allowed, status) => {
+    const asked = await server.fetch('/api/v1', { method: 'OPTIONS', headers: { Origin } })
+    expect([asked.status, asked.headers.get('Access-Control-Allow-Origin')]).toEqual([204, allowed])
+    const written = await server.fetch('/api/v1', {
+      method: 'POST',
+      headers: { Origin, 'Sec-Fetch-Site': 'cross-site' },
+    })
+    expect(written.status).toBe(status)
+  })
+})
+
+describe('the log', () => {
+  const server = useWebServer(db, {
+    routes: [get('/', ({ log }) => log.debug('sessions', 'list.result', { n: '/é' }))],
+  })
+
+  test('holds what the request asks for', async () => {
+    for (const level of ['', '2', '3', '4']) {
+      await server.fetch('/api/v1', { headers: { 'X-Marwen-Log-Level': level } })
+    }
+    expect(readFileSync(join(server.folder, 'marwen.log'), 'utf8')).toMatch(
+      /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d[+-]\d\d:\d\d \[sessions] \[DEBUG] list\.result \{"n":"\/é"}\n$/,
+    )
+  })
+})
+
+describe('files', () => {
+  const server = useWebServer(db)
+  for (const name of ['server.log', 'data.sqlite', '.env', '.hidden.js', 'app.js']) {
+    writeFileSync(join(server.folder, name), 'content')
+  }
+
+  test.each([
+    ['/', 200],
+    ['/app.js', 200],
+    ['/api/v1/openapi.yaml', 200],
+    ['/marwen.log', 404],
+    ['/server.log', 404],
+    ['/data.sqlite', 404],
+    ['/.env', 404],
+    ['/.hidden.js', 404],
+    ['/..%2fpackage.json', 404],
+    ['/%2e%2e%2fpackage.json', 404],
+    ['/api/v1/server.ts', 404],
+    ['/api/v1/logs/marwen.log', 404],
+    ['/%', 400],
+  ])('%s is answered %i', async (path, status) => {
+    expect((await server.fetch(path)).status).toBe(status)
+  })
+})

@@ -1,0 +1,27 @@
+import { join } from 'node:path'
+import files from '@fastify/static'
+import { fastify } from 'fastify'
+import { type ApiOptions, api } from './api'
+
+const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map)$/
+
+/** One address for the page and its API. The page's files are listed once, at the start; nothing else is served. */
+export async function createWebServer({ pageFolder, ...options }: ApiOptions & { pageFolder: string }) {
+  const server = fastify({ routerOptions: { caseSensitive: false } })
+  await server.register(files, {
+    root: pageFolder,
+    wildcard: false,
+    serveDotFiles: false,
+    allowedPath: (path) => path.endsWith('/') || PAGE_FILE.test(path),
+    cacheControl: false,
+    // The names of built assets change with their content.
+    setHeaders: (response, path) => {
+      const built = path.includes(join('/', 'assets', '/'))
+      response.setHeader('Cache-Control', built ? 'public, max-age=31536000, immutable' : 'no-cache')
+      response.setHeader('X-Content-Type-Options', 'nosniff')
+    },
+  })
+  await server.register(api, { prefix: '/api/v1', ...options })
+  server.setNotFoundHandler((_request, reply) => reply.code(404).type('text/plain').send('Not found'))
+  return server
+}

@@ -1,0 +1,29 @@
+import { join } from 'node:path'
+import { createConfigReader } from './config/config'
+import { createDatabases } from './config/databases'
+import { guards, routes } from './features'
+import { createWebServer } from './lib/web-server'
+
+/** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
+const appFolder = join(import.meta.dirname, '../..')
+
+const readConfig = createConfigReader(join(appFolder, 'config/app.local.json'))
+const databases = createDatabases(appFolder)
+const server = await createWebServer({
+  pageFolder: join(appFolder, '../dist/page'),
+  logFile: join(import.meta.dirname, 'logs/marwen.log'),
+  routes,
+  guards,
+  readConfig,
+  databases,
+})
+
+const { host, port } = readConfig()
+console.log(`Marwen answers at ${await server.listen({ host, port: Number(process.env.PORT ?? port) })}`)
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, async () => {
+    await server.close()
+    await databases.close()
+  })
+}

@@ -1,0 +1,44 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll } from 'vitest'
+import * as features from '../../app/api/v1/features'
+import type { ApiOptions } from '../../app/api/v1/lib/api'
+import { createWebServer } from '../../app/api/v1/lib/web-server'
+import type { Database } from '../../app/core/db/database'
+
+/** The real web server over the given database, for the tests of a file or of the `describe` around it. */
+export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+  let address = ''
+  let stop: () => Promise<void>
+
+  beforeAll(async () => {
+    writeFileSync(join(folder, 'index.html'), '<title>Marwen</title>')
+    const server = await createWebServer({
+      pageFolder: folder,
+      logFile: join(folder, 'marwen.log'),
+      ...features,
+      readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: {}, host: '127.0.0.1', port: 0 }),
+      databases: { tenant: () => db, offline: () => db },
+      ...options,
+    })
+    address = await server.listen({ host: '127.0.0.1', port: 0 })
+    stop = () => server.close()
+  })
+  afterAll(async () => {
+    await stop()
+    rmSync(folder, { recursive: true })
+  })
+
+  return {
+    /** The folder of the page, with the server's log in it. */
+    folder,
+    fetch: (path: string, init?: RequestInit) => fetch(address + path, init),
+    /** Sends a request to the API and answers its status with the envelope. */
+    async send(method: string, path: string, body?: unknown) {
+      const response = await fetch(`${address}/api/v1${path}`, { method, body: JSON.stringify(body) })
+      return { status: response.status, ...(await response.json()) }
+    },
+  }
+}
