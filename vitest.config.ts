@@ -2,8 +2,23 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    include: ['app/**/*.test.ts', 'tests/**/*.test.ts', 'tools/**/*.test.ts'],
     globalSetup: ['tests/support/mariadb.ts'],
-    testTimeout: 20_000,
+    projects: [
+      {
+        test: {
+          name: 'code',
+          include: ['app/**/*.test.ts', 'tests/support/**/*.test.ts', 'tools/**/*.test.ts'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          include: ['tests/journeys/**/*.test.ts'],
+          globalSetup: ['tests/journeys/support/build.ts'],
+          testTimeout: 60_000,
+        },
+      },
+    ],
   },
 })

@@ -1,28 +1,13 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { root } from './packages.mjs'
+import { root } from './prepare.mjs'
 
 /** The bundles in `dist/`: the page, and the two programs that serve it. */
 const bundles = {
   page: { config: () => ({ configFile: `${root}/vite.config.ts` }), without: /^app\/api\// },
   desktop: { config: () => program('desktop', 'app/desktop/main/main.ts'), without: /^app\/(api|features|styles)\// },
   web: { config: () => program('web', 'app/api/v1/server.ts'), without: /^app\/(desktop|features|styles)\// },
-}
-
-/** Builds the named bundles whose sources changed since they were last built. */
-export async function build(...names) {
-  for (const name of names) {
-    const { config, without } = bundles[name]
-    const stamp = stampOf(without)
-    const stampFile = `${root}/dist/${name}.stamp`
-    if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
-    console.log(`Building the ${name} …`)
-    const vite = await import('vite')
-    await vite.build({ logLevel: 'warn', ...config() })
-    mkdirSync(dirname(stampFile), { recursive: true })
-    writeFileSync(stampFile, stamp)
-  }
 }
 
 const program = (name, entry) => ({
@@ -67,4 +52,16 @@ function stampOf(without) {
   for (const file of ['package-lock.json', 'vite.config.ts', 'tools/build.mjs']) add(file)
   visit('app')
   return hash.digest('hex')
+}
+
+/** Builds the bundles named on the command line whose sources changed since they were last built. */
+for (const name of process.argv.slice(2)) {
+  const { config, without } = bundles[name]
+  const stamp = stampOf(without)
+  const stampFile = `${root}/dist/${name}.stamp`
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
+  console.log(`Building the ${name} …`)
+  const vite = await import('vite')
+  await vite.build({ logLevel: 'warn', ...config() })
+  writeFileSync(stampFile, stamp)
 }

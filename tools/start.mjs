@@ -1,6 +1,5 @@
-import { build } from './build.mjs'
-import { installPackages } from './packages.mjs'
+import { build, installPackages } from './prepare.mjs'
 
 installPackages()
-await build('page', 'desktop')
+build('page', 'desktop')
 await import('../dist/desktop/main.js')

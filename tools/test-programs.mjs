@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { tsImport } from 'tsx/esm/api'
-import { fail, run } from './packages.mjs'
+import { fail, run } from './prepare.mjs'
 
 const { findBrowser, findProgram } = await tsImport('../app/desktop/shell/programs.ts', import.meta.url)
 

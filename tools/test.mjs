@@ -1,4 +1,4 @@
-import { installPackages, root, run } from './packages.mjs'
+import { installPackages, root, run } from './prepare.mjs'
 
 installPackages()
 const { requireTestPrograms } = await import('./test-programs.mjs')

@@ -24,6 +24,11 @@ export function installPackages() {
   if (!done) fail('The packages could not be installed; the lines above say why.')
 }
 
+/** Builds the named bundles where their sources changed; a process of its own leaves the caller's small. */
+export function build(...names) {
+  if (!run(process.execPath, [`${root}/tools/build.mjs`, ...names])) fail('The build failed; the lines above say why.')
+}
+
 function packagesAreComplete() {
   const installed = `${root}/node_modules/.package-lock.json`
   if (!existsSync(installed)) return false
