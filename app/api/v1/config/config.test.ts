@@ -1,0 +1,70 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest'
+import { createConfigReader } from './config'
+import { createDatabases } from './databases'
+
+let folder: string
+let databases: ReturnType<typeof createDatabases>
+let readConfig: ReturnType<typeof createConfigReader>
+
+const configure = (text: string) => writeFileSync(join(folder, 'config/app.local.json'), text)
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+  mkdirSync(join(folder, 'config'))
+  databases = createDatabases(folder)
+  readConfig = createConfigReader(join(folder, 'config/app.local.json'))
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await databases.close()
+  rmSync(folder, { recursive: true })
+})
+
+test('without configuration everything is kept in one trial file with the full schema', async () => {
+  const db = databases.tenant(readConfig(), '')
+  expect(await db.query('SELECT * FROM Tournament')).toEqual([])
+  expect(await db.query('SELECT PhDescr FROM Phases WHERE PhId = 0')).toEqual([{ PhDescr: 'Final' }])
+  await databases.close()
+  databases = createDatabases(folder)
+  expect(await databases.tenant(readConfig(), '').query('SELECT PhId FROM Phases WHERE PhId = 0')).toHaveLength(1)
+})
+
+test('a change of the local file holds from the next request on', async () => {
+  configure('{"dbTenants":{"default":{"dsn":"sqlite:a.sqlite"},"club":{"dsn":"sqlite:b.sqlite"}}}')
+  const first = databases.tenant(readConfig(), 'club')
+  expect(databases.tenant(readConfig(), 'club')).toBe(first)
+  expect(existsSync(join(folder, 'b.sqlite'))).toBe(true)
+  for (const id of ['', 'Club', '__proto__']) {
+    expect(databases.tenant(readConfig(), id)).toBe(databases.tenant(readConfig(), 'default'))
+  }
+
+  configure('{"dbTenants":{"default":{"dsn":"sqlite:a.sqlite"}}}')
+  expect(databases.tenant(readConfig(), 'club')).not.toBe(first)
+  configure('{"dbTenants":{"default":{"pass":"secret"')
+  expect(readConfig).toThrow('The configuration file is not valid JSON')
+})
+
+test('a tenant may live on MariaDB', async () => {
+  const socket = await (await fetch(inject('mariadb'))).text()
+  const dsn = `mysql:unix_socket=${socket};dbname=information_schema`
+  configure(JSON.stringify({ dbTenants: { default: { dsn, user: 'root', pass: '' } } }))
+  const db = databases.tenant(readConfig(), '')
+  expect(await db.query('SELECT DATABASE() AS name, @@sql_mode AS mode')).toEqual([
+    { name: 'information_schema', mode: 'NO_UNSIGNED_SUBTRACTION' },
+  ])
+})
+
+test('the offline store is made once and never filled again', async () => {
+  vi.stubEnv('MARWEN_SQLITE_PATH', join(folder, 'new/folder/store.sqlite'))
+  expect(await databases.offline().query('SELECT * FROM op_log')).toEqual([])
+
+  const empty = join(folder, 'empty.sqlite')
+  writeFileSync(empty, '')
+  vi.stubEnv('MARWEN_SQLITE_PATH', empty)
+  await databases.close()
+  databases = createDatabases(folder)
+  await expect(databases.offline().query('SELECT * FROM op_log')).rejects.toThrow('no such table')
+})
