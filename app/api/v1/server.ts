@@ -7,7 +7,7 @@ import { createWebServer } from './lib/web-server'
 /** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
 const appFolder = join(import.meta.dirname, '../..')
 
-const readConfig = createConfigReader(join(appFolder, 'config/app.local.json'))
+const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
 const databases = createDatabases(appFolder)
 const server = await createWebServer({
   pageFolder: join(appFolder, '../dist/page'),

@@ -1,0 +1,11 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'vite'
+import { startDesktop } from '../../app/desktop/main/host'
+
+const vite = await createServer({ server: { middlewareMode: true }, appType: 'custom' })
+
+await startDesktop({
+  document: async () => vite.transformIndexHtml('/', await readFile('app/index.html', 'utf8')),
+  bridgeScript: '/desktop/main/bridge.ts',
+  serve: vite.middlewares,
+})
