@@ -30,12 +30,15 @@ export interface FeatureDescriptor {
   runtimeCompatibility?: Runtime[]
   visibleInNav?: boolean
   visibleWhen?: (conditions: NavConditions) => boolean
+  /** A developers' screen, which has no place in a release. */
+  devOnly?: boolean
   // biome-ignore lint/suspicious/noExplicitAny: each screen knows the type of its own view model
   load: () => Promise<FeatureModule<any>>
 }
 
 /** A descriptor with its defaults filled in: what router, menu and palette read. */
-export interface RouteRecord extends Required<Omit<FeatureDescriptor, 'navGroup' | 'requiredFeature' | 'visibleWhen'>> {
+export interface RouteRecord
+  extends Required<Omit<FeatureDescriptor, 'navGroup' | 'requiredFeature' | 'visibleWhen' | 'devOnly'>> {
   navGroup: NavGroup | ''
   requiredFeature: string | null
   visibleWhen?: (conditions: NavConditions) => boolean

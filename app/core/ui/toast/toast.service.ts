@@ -38,11 +38,12 @@ const DUPLICATE_WINDOW = 2500
 const TRANSLATION_KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
 
 type Content = string | ToastContent | null | undefined
+type ToastCall = [first: Content, second?: string | ToastOptions, third?: ToastOptions]
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** Title, message and options from the forms of a call: (content), (message, options) or (title, message, options). */
-function readCall(first: Content, second?: string | ToastOptions, third?: ToastOptions): ToastOptions {
+function readCall(...[first, second, third]: ToastCall): ToastOptions {
   if (isRecord(first)) {
     const { title, message, options = first } = first
     return { ...options, title: options.title || title, message: options.message || message }
@@ -130,16 +131,19 @@ export function createToastService({ i18n, now = Date.now, timers = globalThis }
     return id
   }
 
-  const shower =
-    (type: ToastType) =>
-    (...call: Parameters<typeof readCall>) =>
-      show(type, readCall(...call))
-
   return {
-    success: shower('success'),
-    info: shower('info'),
-    warning: shower('warning'),
-    error: shower('error'),
+    success(...call: ToastCall) {
+      return show('success', readCall(...call))
+    },
+    info(...call: ToastCall) {
+      return show('info', readCall(...call))
+    },
+    warning(...call: ToastCall) {
+      return show('warning', readCall(...call))
+    },
+    error(...call: ToastCall) {
+      return show('error', readCall(...call))
+    },
 
     dismiss,
 

@@ -1,0 +1,200 @@
+import './design.css'
+import { on } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { type Html, html } from '../../core/ui/html'
+import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { ThemeOption } from '../../core/ui/theme/catalogue'
+import type { ToastType } from '../../core/ui/toast/toast.service'
+import type { DesignViewModel } from './design.vm'
+import * as samples from './samples'
+import {
+  type ColorToken,
+  RADIUS_TOKENS,
+  SEMANTIC_COLOR_TOKENS,
+  SHADOW_TOKENS,
+  SPACE_TOKENS,
+  STATUS_COLOR_TOKENS,
+  TYPE_SCALE_TOKENS,
+} from './tokens'
+
+export { createDesignViewModel as createViewModel } from './design.vm'
+
+type I18n = ScreenContext['i18n']
+
+// Told that they are lengths, the browser gives their final values instead of the sums they are made of.
+for (const name of [...TYPE_SCALE_TOKENS, ...SPACE_TOKENS]) {
+  CSS.registerProperty({ name, syntax: '<length>', inherits: true, initialValue: '0px' })
+}
+
+const section = (title: string, content: Html, note = '') => html`
+  <section class="mw-card">
+    <header class="mw-card__header">
+      <h2 class="mw-card__title">${title}</h2>
+      ${note && html`<p class="mw-card__note">${note}</p>`}
+    </header>
+    ${content}
+  </section>`
+
+const resolved = (token: string) => html`<span class="mw-muted mw-num" data-token="${token}"></span>`
+
+const swatches = (tokens: ColorToken[], { t }: I18n) => html`
+  <ul class="mw-grid design-swatches">
+    ${tokens.map(
+      ({ token, label, labelFallback }) => html`
+        <li class="design-swatch">
+          <span class="design-swatch__chip" style="background: var(${token})"></span>
+          <strong>${t(label, labelFallback)}</strong>
+          <code>${token}</code>
+          ${resolved(token)}
+        </li>`,
+    )}
+  </ul>`
+
+const themeName = (theme: ThemeOption, { t }: I18n) => t(`settings.appearance.themes.${theme.labelKey}`, theme.labelKey)
+
+const themes = ({ themeOptions, settings, i18n }: DesignViewModel) => html`
+  <ul class="mw-grid design-themes">
+    ${themeOptions.map((theme) => {
+      const { appBg, bg, primary, secondary, accent } = theme.preview
+      return html`
+        <li class="design-theme" ${theme.value === settings.theme && html`aria-current="true"`}>
+          <span class="design-theme__strip" style="background: ${appBg ?? bg}">
+            ${[primary, secondary, accent].map((color) => html`<i style="background: ${color}"></i>`)}
+          </span>
+          ${themeName(theme, i18n)}
+        </li>`
+    })}
+  </ul>`
+
+const typeScale = html`
+  <ul class="design-scale">
+    ${TYPE_SCALE_TOKENS.map(
+      (token) => html`<li><span style="font-size: var(${token})">Aa</span><code>${token}</code>${resolved(token)}</li>`,
+    )}
+  </ul>`
+
+const spacingScale = html`
+  <ul class="design-scale">
+    ${SPACE_TOKENS.map(
+      (token) =>
+        html`<li><span class="design-bar" style="width: var(${token})"></span><code>${token}</code>${resolved(token)}</li>`,
+    )}
+  </ul>`
+
+const squares = (tokens: string[], property: string) => html`
+  <ul class="mw-row design-squares">
+    ${tokens.map((token) => html`<li><span style="${property}: var(${token})"></span><code>${token}</code></li>`)}
+  </ul>`
+
+function picker(role: string, label: string, options: [value: string, label: string][], selected: string) {
+  return html`
+    <label class="mw-field">
+      <span class="mw-field__label">${label}</span>
+      <select class="mw-input" data-role="${role}">
+        ${options.map(([value, name]) => html`<option value="${value}" ${value === selected && html`selected`}>${name}</option>`)}
+      </select>
+    </label>`
+}
+
+function toolbar({ i18n, settings, themeOptions, densityOptions, textSizeOptions }: DesignViewModel) {
+  const { t } = i18n
+  const labelled = (area: string, options: string[]) =>
+    options.map((option): [string, string] => [option, t(`settings.appearance.${area}.${option}`, option)])
+  return html`
+    <div class="mw-fields design-toolbar">
+      ${picker(
+        'theme',
+        t('design.toolbar.theme', 'Theme'),
+        themeOptions.map((theme) => [theme.value, themeName(theme, i18n)]),
+        settings.theme,
+      )}
+      ${picker('density', t('design.toolbar.density', 'Density'), labelled('density', densityOptions), settings.density)}
+      ${picker('text-size', t('design.toolbar.textSize', 'Text size'), labelled('textSize', textSizeOptions), settings.textSize)}
+    </div>`
+}
+
+export function render(vm: DesignViewModel): Html {
+  const { t } = vm.i18n
+  return html`
+    <div class="mw-page">
+      <header class="mw-page__header">
+        <div>
+          <p class="mw-eyebrow">${t('design.eyebrow', 'Dev only — never shipped in a release')}</p>
+          <h1 class="mw-page__title">${t('design.title', 'Marwen design tokens')}</h1>
+          <p class="mw-page__subtitle">${t('design.subtitle', 'The one visual reference that every screen converges to, drawn live from the styles of the application.')}</p>
+        </div>
+        ${toolbar(vm)}
+      </header>
+      ${section(
+        t('design.sections.semanticColors', 'Semantic colors (active theme)'),
+        swatches(SEMANTIC_COLOR_TOKENS, vm.i18n),
+        t('design.sections.semanticColorsNote', 'These are the tokens components should use — never a raw hex value.'),
+      )}
+      ${section(t('design.sections.statusColors', 'Status colors'), swatches(STATUS_COLOR_TOKENS, vm.i18n))}
+      ${section(
+        t('design.sections.themes', 'All themes'),
+        themes(vm),
+        t('design.sections.themesNote', 'Every theme available in Settings → Appearance, side by side.'),
+      )}
+      <div class="mw-grid design-halves">
+        ${section(t('design.sections.typography', 'Typography scale'), typeScale)}
+        ${section(t('design.sections.spacing', 'Spacing scale'), spacingScale)}
+        ${section(t('design.sections.radius', 'Corner radius'), squares(RADIUS_TOKENS, 'border-radius'))}
+        ${section(t('design.sections.shadows', 'Shadows'), squares(SHADOW_TOKENS, 'box-shadow'))}
+      </div>
+      ${section(t('design.sections.buttons', 'Buttons'), samples.buttons(t))}
+      ${section(t('design.sections.formControls', 'Form controls'), samples.formControls(t))}
+      ${section(t('design.sections.badges', 'Pills & badges'), samples.badges(t))}
+      ${section(t('design.sections.cards', 'Cards'), samples.cards)}
+      ${section(t('design.sections.navigation', 'Tabs, filters and menus'), samples.navigation(t))}
+      ${samples.table(t)}
+      ${section(t('design.sections.notices', 'Notices'), samples.notices(t))}
+      <div class="mw-grid design-halves">
+        ${samples.list(t)}
+        ${section(t('design.sections.loading', 'Loading'), samples.loading)}
+        ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
+        ${section(t('design.sections.dialogs', 'Dialogs and toasts'), samples.dialogs(t))}
+      </div>
+    </div>`
+}
+
+export function bind(container: HTMLElement, { i18n, settingsService, toastService }: DesignViewModel) {
+  const values = getComputedStyle(document.body)
+  for (const element of container.querySelectorAll<HTMLElement>('[data-token]')) {
+    element.textContent = values.getPropertyValue(element.dataset.token!).trim()
+  }
+
+  on(container, 'change', '[data-role=theme]', ({ value }) => settingsService.setTheme(value))
+  on(container, 'change', '[data-role=density]', ({ value }) => settingsService.setDensity(value))
+  on(container, 'change', '[data-role=text-size]', ({ value }) => settingsService.setTextSize(value))
+
+  const { t } = i18n
+  on(container, 'click', '[data-toast]', (button) =>
+    toastService[button.dataset.toast as ToastType](t('design.sample.complete', 'All scores of the morning are in.')),
+  )
+  on(container, 'click', '[data-role=ask]', () =>
+    openConfirmDialog({
+      i18n,
+      title: t('design.sample.askTitle', 'Delete the morning session?'),
+      message: t('design.sample.askMessage', 'Its 48 archers lose their targets and scores. This cannot be undone.'),
+      confirmLabel: t('design.sample.delete', 'Delete'),
+      danger: true,
+      requireText: t('design.sample.morning', 'Morning'),
+    }),
+  )
+  on(container, 'click', '[data-role=choose]', () =>
+    openChoiceDialog({
+      i18n,
+      title: t('design.sample.chooseTitle', 'Two archers stand on target 1A'),
+      choices: [
+        { label: t('design.sample.chooseSwap', 'Swap them'), value: 'swap' },
+        {
+          label: t('design.sample.chooseMove', 'Move the second one'),
+          description: t('design.sample.chooseMoveNote', 'To the next free place of the same face'),
+          value: 'move',
+        },
+      ],
+      note: { label: t('design.sample.chooseReason', 'Reason') },
+    }),
+  )
+}

@@ -1,0 +1,20 @@
+import type { ServiceLocator } from '../../core/ui/services'
+import { THEME_OPTIONS } from '../../core/ui/theme/catalogue'
+
+export const DENSITY_OPTIONS = ['compact', 'comfortable', 'spacious']
+export const TEXT_SIZE_OPTIONS = ['compact', 'default', 'large', 'extraLarge']
+
+/** The settings are a copy: a change of theme, density or text size makes the router build the screen again. */
+export function createDesignViewModel(locator: ServiceLocator) {
+  const settingsService = locator.get('settingsService')
+  return {
+    i18n: locator.get('i18n'),
+    toastService: locator.get('toastService'),
+    settingsService,
+    settings: settingsService.getSettings(),
+    themeOptions: THEME_OPTIONS,
+    densityOptions: DENSITY_OPTIONS,
+    textSizeOptions: TEXT_SIZE_OPTIONS,
+  }
+}
+export type DesignViewModel = ReturnType<typeof createDesignViewModel>
