@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { root } from './prepare.mjs'
+import { fail, root } from './prepare.mjs'
 
 /** The bundles in `dist/`: the page, and the two programs that serve it. */
 const bundles = {
@@ -62,6 +62,6 @@ for (const name of process.argv.slice(2)) {
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
   console.log(`Building the ${name} …`)
   const vite = await import('vite')
-  await vite.build({ logLevel: 'warn', ...config() })
+  await vite.build({ logLevel: 'warn', ...config() }).catch((error) => fail(error.message))
   writeFileSync(stampFile, stamp)
 }

@@ -21,19 +21,18 @@ export async function startDesktop(page: Page) {
   let window: BrowserWindow | null = null
 
   const bridge = createBridgeHost()
-  registerDbIpc(bridge, createDesktopDbService({ appFolder, dataFolder }))
+  registerDbIpc(bridge, createDesktopDbService({ dataFolder }))
   registerFilesIpc(bridge)
   registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
 
-  const server = await startSingleHost(dataFolder, ({ port, key }) =>
+  const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>
     startPageServer({ page, port, key, bridge, show: () => window?.show() }),
   )
-  if (!server) return console.log('Marwen is already running: see its window.')
+  if (!server) return console.log(`Marwen is already running, in its own window or at ${address}`)
 
   const browser = hasDisplay() && findBrowser()
-  window = browser ? await openBrowserWindow(browser, server.address, dataFolder) : null
-  if (!window)
-    return console.log(`Marwen runs at ${server.address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
+  window = browser ? await openBrowserWindow(browser, address, dataFolder) : null
+  if (!window) return console.log(`Marwen runs at ${address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
   console.log('Marwen is open in its own window.')
   await window.closed
   server.stop()

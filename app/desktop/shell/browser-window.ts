@@ -81,7 +81,7 @@ function flags(program: string, address: string, dataFolder: string) {
     '--hide-crash-restore-bubble',
     '--disable-features=Translate',
     '--password-store=basic',
-    // Chromium does not run as root with its sandbox.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Chromium does not run as root with its sandbox; the second flag spares the user a bar that says so.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]
 }

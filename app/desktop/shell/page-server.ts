@@ -68,7 +68,6 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')
   return {
-    address: `${origin}/?key=${key}`,
     stop() {
       server.close()
       for (const socket of sockets.clients) socket.close()

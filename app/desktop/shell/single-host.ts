@@ -14,32 +14,34 @@ interface HostRecord {
 const FIRST_PORT = 8570
 
 /**
- * Starts the host on the port of the last start. Where a host already runs on the same data folder, shows its window
- * instead and answers null.
+ * Starts a server on the port of the last start. Where one already runs on the same data folder, shows its window
+ * instead, and answers no server.
  */
-export async function startSingleHost<Host>(dataFolder: string, start: (record: HostRecord) => Promise<Host>) {
+export async function startSingleHost<Server>(dataFolder: string, start: (record: HostRecord) => Promise<Server>) {
   const file = join(dataFolder, 'host.json')
   const readRecord = (): Partial<HostRecord> => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {})
   const key = randomBytes(24).toString('base64url')
 
   for (let port = readRecord().port ?? FIRST_PORT; ; port++) {
     try {
-      const host = await start({ port, key })
+      const server = await start({ port, key })
       writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
-      return host
+      return { server, address: addressOf({ port, key }) }
     } catch (error) {
       if (!isCoded(error, 'EADDRINUSE')) throw error
     }
     // Another start may have taken the port a moment ago, and not have written its record yet.
     for (let tries = 0; tries < 3; tries++) {
-      const running = readRecord()
-      if (running.port === port && (await showWindow(port, running.key))) return null
+      const running = { key: '', ...readRecord(), port }
+      if (await showWindow(running)) return { server: null, address: addressOf(running) }
       await wait(100)
     }
   }
 }
 
-async function showWindow(port: number, key = '') {
-  const answer = await fetch(`http://127.0.0.1:${port}/show?key=${key}`, { redirect: 'manual' }).catch(() => null)
+const addressOf = ({ port, key }: HostRecord, path = '/') => `http://127.0.0.1:${port}${path}?key=${key}`
+
+async function showWindow(running: HostRecord) {
+  const answer = await fetch(addressOf(running, '/show'), { redirect: 'manual' }).catch(() => null)
   return answer?.status === 303
 }
