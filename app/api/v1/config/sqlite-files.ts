@@ -1,23 +1,12 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { OpenDatabase } from '../../../core/db/drivers/connection'
 import { createSqliteDatabase } from '../../../core/db/drivers/sqlite'
-import { referenceRows } from '../../../core/db/schema/reference-rows'
-import { insertRows, quoteName } from '../../../core/db/statements'
+import { openSqliteFile } from '../../../core/db/drivers/sqlite-file'
 
-const SCHEMA = join(import.meta.dirname, '../../../core/db/sql/schema.sql')
-
-function openFile(file: string, prepare: (handle: Sqlite.Database) => void): OpenDatabase {
-  mkdirSync(dirname(file), { recursive: true })
-  const handle = new Sqlite(file)
-  try {
-    handle.pragma('journal_mode = WAL')
-    prepare(handle)
-  } catch (error) {
-    handle.close()
-    throw error
-  }
+function serve(handle: Sqlite.Database): OpenDatabase {
+  handle.pragma('journal_mode = WAL')
   return {
     ...createSqliteDatabase(() => handle),
     async close() {
@@ -27,25 +16,16 @@ function openFile(file: string, prepare: (handle: Sqlite.Database) => void): Ope
 }
 
 /** A file that holds the whole schema, for trying the web edition out without a database server. */
-export const openTrialFile = (file: string) =>
-  openFile(file, (handle) => {
-    const fill = handle.transaction(() => {
-      handle.exec(readFileSync(SCHEMA, 'utf8'))
-      for (const [table, rows] of Object.entries(referenceRows)) {
-        if (handle.prepare(`SELECT 1 FROM ${quoteName(table)}`).get()) continue
-        for (const { sql, params = [] } of insertRows(table, rows)) handle.prepare(sql).run(params)
-      }
-    })
-    fill.immediate()
-  })
+export const openTrialFile = (file: string) => serve(openSqliteFile(file))
 
 /** The server's own small store, for requests that ask to work offline. An existing file is used as it stands. */
 export function openOfflineStore(file: string) {
   const isNew = !existsSync(file)
-  return openFile(file, (handle) => {
-    handle.pragma('foreign_keys = ON')
-    if (isNew) handle.exec(OFFLINE_SCHEMA)
-  })
+  mkdirSync(dirname(file), { recursive: true })
+  const handle = new Sqlite(file)
+  handle.pragma('foreign_keys = ON')
+  if (isNew) handle.exec(OFFLINE_SCHEMA)
+  return serve(handle)
 }
 
 const OFFLINE_SCHEMA = `

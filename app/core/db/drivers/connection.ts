@@ -13,28 +13,26 @@ interface Bounds {
   rollback: string
 }
 
-/** A database on one connection, where each call waits for the one before it. */
-export const createSession = (connection: Connection, begin: string): Database =>
-  createLevel(connection, { begin, commit: 'COMMIT', rollback: 'ROLLBACK' }, 1).db
+/** A database on one connection, where each call waits for the one before it in the queue. */
+export const createSession = (connection: Connection, begin: string, queue = createQueue()): Database =>
+  createLevel(connection, { begin, commit: 'COMMIT', rollback: 'ROLLBACK' }, queue, 1)
 
 /**
  * Within a transaction, `transaction` and `exclusive` belong to it: each is a savepoint, and its failure undoes
  * only what it wrote itself.
  */
-function createLevel(connection: Connection, bounds: Bounds, depth: number) {
-  const queue = createQueue()
-
+function createLevel(connection: Connection, bounds: Bounds, queue: Queue, depth: number): Database {
   const runExclusive = <T>(work: (db: Database) => Promise<T>) =>
     atomic(connection, bounds, async () => {
-      const inner = createLevel(connection, savepoint(depth), depth + 1)
+      const inner = createQueue()
       try {
-        return await work(inner.db)
+        return await work(createLevel(connection, savepoint(depth), inner, depth + 1))
       } finally {
         await inner.end()
       }
     })
 
-  const db: Database = {
+  return {
     dialect: connection.dialect,
     query: <Row>(sql: string, params?: readonly SqlValue[]) => queue.run(() => connection.query<Row>(sql, params)),
     execute: (sql, params) => queue.run(() => connection.execute(sql, params)),
@@ -47,7 +45,6 @@ function createLevel(connection: Connection, bounds: Bounds, depth: number) {
       ),
     exclusive: (work) => queue.run(() => runExclusive(work)),
   }
-  return { db, end: queue.end }
 }
 
 const savepoint = (depth: number): Bounds => ({
@@ -70,7 +67,7 @@ async function atomic<T>(connection: Connection, { begin, commit, rollback }: Bo
 }
 
 /** Runs one piece of work after the other, and none once it has ended. */
-function createQueue() {
+export function createQueue() {
   let last: Promise<unknown> = Promise.resolve()
   let ended = false
   return {
@@ -86,3 +83,4 @@ function createQueue() {
     },
   }
 }
+export type Queue = ReturnType<typeof createQueue>

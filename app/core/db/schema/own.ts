@@ -7,7 +7,7 @@ export const QuTieBreakExtra = {
 export type QuTieBreakExtraRow = Row<typeof QuTieBreakExtra>
 
 export const MwSchemaVersion = {
-  Version: i32(),
+  Version: key(i32()),
   AppliedAt: text(),
 }
 export type MwSchemaVersionRow = Row<typeof MwSchemaVersion>

@@ -678,7 +678,8 @@ CREATE TABLE IF NOT EXISTS `ModulesParameters` (
 
 CREATE TABLE IF NOT EXISTS `MwSchemaVersion` (
   `Version` INTEGER NOT NULL,
-  `AppliedAt` TEXT NOT NULL
+  `AppliedAt` TEXT NOT NULL,
+  PRIMARY KEY (`Version`)
 );
 
 CREATE TABLE IF NOT EXISTS `MwUpdateState` (

@@ -1865,3 +1865,50 @@ INSERT INTO `Phases` (`PhId`, `PhDescr`, `PhLevel`, `PhIndTeam`, `PhRuleSets`) V
   (64, '64Final', -1, 1, ''),
   (7, '7final', 8, 1, 'FR'),
   (14, '14final', 16, 1, 'FR');
+
+INSERT INTO `IrmTypes` (`IrmId`, `IrmShowRank`) VALUES
+  (0, 1),
+  (5, 1),
+  (7, 1),
+  (10, 0),
+  (15, 0),
+  (20, 0);
+
+INSERT INTO `InvolvedType` (`ItId`, `ItDescription`, `ItJudge`) VALUES
+  (1, 'Judge', 2),
+  (5, 'ChairmanJudge', 3),
+  (10, 'Jury', 0),
+  (20, 'ChairmanJudgeDeputy', 1),
+  (30, 'Speaker', 0),
+  (40, 'OrgResponsible', 0);
+
+INSERT INTO `TourTypes` (`TtId`, `TtType`, `TtDistance`, `TtOrderBy`) VALUES
+  (3, 'Type_70m Round', 2, 1),
+  (1, 'Type_1440 Round', 4, 2),
+  (2, 'Type_2x1440 Round', 8, 3),
+  (4, 'Type_Half 1440 Round', 4, 4),
+  (5, 'Type_900 Round', 3, 5),
+  (6, 'Type_Indoor 18', 2, 6),
+  (7, 'Type_Indoor 25', 2, 7),
+  (8, 'Type_Indoor 25+18', 4, 8),
+  (9, 'Type_Field 12+12', 1, 9),
+  (12, 'Type_2xField 12+12', 2, 10),
+  (10, 'Type_Field 24+24', 2, 11),
+  (11, 'Type_3D', 1, 12),
+  (13, 'Type_2x3D', 2, 13),
+  (48, 'Type_Run Archery', 1, 14),
+  (50, 'Type_Beursault', 1, 15);
+
+INSERT INTO `Targets` (`TarId`, `TarDescr`, `TarOrder`, `TarFullSize`, `TarStars`, `B_size`, `B_color`, `C_size`, `C_color`, `D_size`, `D_color`, `E_size`, `E_color`, `F_size`, `F_color`, `G_size`, `G_color`, `H_size`, `H_color`, `I_size`, `I_color`, `J_size`, `J_color`, `K_size`, `K_color`, `L_size`, `L_color`, `M_size`, `M_color`) VALUES
+  (1, 'TrgIndComplete', 1, 100, 'a-j', 100, 'FFFFFF', 90, 'FFFFFF', 80, '000000', 70, '000000', 60, '00B4E4', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 5, 'FFE552', 10, 'FFE552', 0, ''),
+  (2, 'TrgIndSmall', 2, 100, 'ag-j', 0, '', 0, '', 0, '', 0, '', 0, '', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 5, 'FFE552', 10, 'FFE552', 0, ''),
+  (3, 'TrgCOIndComplete', 3, 100, 'a-j', 100, 'FFFFFF', 90, 'FFFFFF', 80, '000000', 70, '000000', 60, '00B4E4', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 0, '', 5, 'FFE552', 0, ''),
+  (4, 'TrgCOIndSmall', 4, 100, 'ag-j', 0, '', 0, '', 0, '', 0, '', 0, '', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 0, '', 5, 'FFE552', 0, ''),
+  (5, 'TrgOutdoor', 5, 100, 'a-j', 100, 'FFFFFF', 90, 'FFFFFF', 80, '000000', 70, '000000', 60, '00B4E4', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 5, 'FFE552', 10, 'FFE552', 0, ''),
+  (6, 'TrgField', 6, 100, 'a-f', 100, '000000', 80, '000000', 60, '000000', 40, '000000', 20, 'FFE552', 10, 'FFE552', 0, '', 0, '', 0, '', 0, '', 0, '', 0, ''),
+  (7, 'TrgHitMiss', 7, 100, 'a', 100, '000000', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, ''),
+  (8, 'Trg3D', 8, 100, 'afil', 0, '', 0, '', 0, '', 0, '', 100, 'FFFFFF', 0, '', 0, '', 60, 'FFFFFF', 0, '', 0, '', 30, 'FFE552', 10, 'F65058'),
+  (9, 'TrgCOOutdoor', 9, 100, 'af-j', 0, '', 0, '', 0, '', 0, '', 60, '00B4E4', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 5, 'FFE552', 10, 'FFE552', 0, ''),
+  (10, 'TrgCOIndoorSmall', 10, 100, 'ag-j', 0, '', 0, '', 0, '', 0, '', 0, '', 50, '00B4E4', 40, 'F65058', 30, 'F65058', 20, 'FFE552', 5, 'FFE552', 10, 'FFE552', 0, ''),
+  (50, 'TrgBeursault', 50, 100, 'a-d', 100, 'FFFFFF', 64, 'FFFFFF', 28, 'FFFFFF', 9, '000000', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, ''),
+  (51, 'TrgBouquet', 51, 100, 'a-c', 100, 'FFFFFF', 64, 'FFFFFF', 28, '000000', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '', 0, '');

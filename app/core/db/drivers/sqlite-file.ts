@@ -1,0 +1,79 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { ZERO_DATE_TIME } from '../schema'
+import { quoteName } from '../statements'
+
+/** The scripts that fill reference tables, run where the table is empty. */
+export const SEEDS = {
+  Grids: '004-seed-grids',
+  Phases: '005-seed-phases',
+  IrmTypes: '006-seed-irm-types',
+  InvolvedType: '007-seed-involved-types',
+  TourTypes: '008-seed-tour-types',
+  Targets: '009-seed-targets',
+}
+
+interface ColumnInfo {
+  name: string
+  type: string
+  notnull: 0 | 1
+  dflt_value: string | null
+}
+
+const readSql = (file: string) => readFileSync(join(import.meta.dirname, '../sql', `${file}.sql`), 'utf8')
+
+/** Opens a file with the whole schema: makes a new one, and brings an older one up to date. */
+export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Database {
+  mkdirSync(dirname(file), { recursive: true })
+  const handle = new Sqlite(file)
+  try {
+    const schema = readSql('schema')
+    // The schema's own line to this effect does nothing within a transaction.
+    handle.pragma('foreign_keys = OFF')
+    const prepare = handle.transaction(() => {
+      handle.exec(schema)
+      addMissingColumns(handle, schema)
+      for (const script of scripts) handle.exec(readSql(script))
+      for (const [table, seed] of Object.entries(SEEDS)) {
+        if (!handle.prepare(`SELECT 1 FROM ${quoteName(table)}`).get()) handle.exec(readSql(`migrations/${seed}`))
+      }
+    })
+    prepare.immediate()
+    return handle
+  } catch (error) {
+    handle.close()
+    throw error
+  }
+}
+
+/** Gives the tables of an older file the columns that the schema has gained since. */
+export function addMissingColumns(handle: Sqlite.Database, schema: string) {
+  const current = new Sqlite(':memory:')
+  try {
+    current.exec(schema)
+    const tables = current.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").pluck().all() as string[]
+    for (const table of tables) {
+      const present = columnsOf(handle, table).map((column) => column.name)
+      for (const column of columnsOf(current, table)) {
+        if (present.includes(column.name)) continue
+        handle.exec(
+          `ALTER TABLE ${quoteName(table)} ADD COLUMN ${quoteName(column.name)} ${column.type} ${fill(column)}`,
+        )
+      }
+    }
+  } finally {
+    current.close()
+  }
+}
+
+const columnsOf = (handle: Sqlite.Database, table: string) =>
+  handle.pragma(`table_info(${quoteName(table)})`) as ColumnInfo[]
+
+/** What an added column holds in the rows that stand. */
+function fill({ type, notnull, dflt_value: declared }: ColumnInfo): string {
+  // SQLite adds no column whose default it has to compute.
+  const value = declared === 'CURRENT_TIMESTAMP' ? `'${ZERO_DATE_TIME}'` : declared
+  if (notnull) return `NOT NULL DEFAULT ${value ?? (type === 'TEXT' ? "''" : '0')}`
+  return value === null ? '' : `DEFAULT ${value}`
+}
