@@ -21,7 +21,7 @@ import {
 } from './columns'
 
 export const Tournament = {
-  ToId: key(u32()),
+  ToId: key(autoIncrement(u32())),
   ToOnlineId: i32(0),
   ToImpFin: i32(0),
   ToIndFinVxA: i32(0),
