@@ -34,6 +34,10 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
   return {
     /** The folder of the page, with the server's log in it. */
     folder,
+    /** For an API client of a test. */
+    get apiBaseUrl() {
+      return `${address}/api/v1`
+    },
     fetch: (path: string, init?: RequestInit) => fetch(address + path, init),
     /** Sends a request to the API and answers its status with the envelope. */
     async send(method: string, path: string, body?: unknown) {

@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
+import type { SqliteClient } from '../../db/sqlite.client'
 import { createSettingsStore } from '../../engine/settings.store'
-import type { DatabaseHealth } from '../../platform/desktop-api'
 import type { SettingsRepository } from '../contracts'
 
 export function createSettingsSqliteRepository({
@@ -8,7 +8,7 @@ export function createSettingsSqliteRepository({
   moduleName,
   tournamentId,
 }: {
-  sqliteClient: Database & { health?(): Promise<DatabaseHealth> }
+  sqliteClient: Database & Partial<SqliteClient>
   moduleName?: string
   tournamentId?: number
 }): SettingsRepository {
