@@ -8,26 +8,21 @@ import type { Database } from '../../app/core/db/database'
 import type { OpenDatabase } from '../../app/core/db/drivers/connection'
 import { openMariaDb } from '../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../app/core/db/drivers/sqlite'
+import { openSqliteFile } from '../../app/core/db/drivers/sqlite-file'
 import { ianseoTables } from '../../app/core/db/schema'
 import { referenceRows } from '../../app/core/db/schema/reference-rows'
 import { insertRows, quoteName } from '../../app/core/db/statements'
 
 export const DIALECTS = ['sqlite', 'mysql'] as const
 
-/** A database with every table and the reference rows, as new for each test of the file or `describe` around it. */
+/** A new database of either edition, with its tables and reference rows, for each test of the file or `describe` around it. */
 export const useDatabase = (dialect: Database['dialect']) => (dialect === 'sqlite' ? useSqlite() : useMariaDb())
-
-const readSql = (file: string) => readFileSync(join(import.meta.dirname, '../../app/core/db/sql', file), 'utf8')
-
-const referenceInserts = Object.entries(referenceRows).flatMap(([table, rows]) => insertRows(table, rows))
 
 function useSqlite(): Database {
   let asNew: Buffer
   let handle: Sqlite.Database
-  beforeAll(async () => {
-    handle = new Sqlite(':memory:')
-    handle.exec(readSql('schema.sql'))
-    await createSqliteDatabase(() => handle).transaction(referenceInserts)
+  beforeAll(() => {
+    handle = openSqliteFile(':memory:')
     asNew = handle.serialize()
   })
   beforeEach(() => {
@@ -40,6 +35,7 @@ function useSqlite(): Database {
   return createSqliteDatabase(() => handle)
 }
 
+const SCHEMA = join(import.meta.dirname, '../../app/core/db/sql/mysql/ianseo-final-schema.sql')
 const ALTERS_TABLES = /^\s*(ALTER|DROP|RENAME)\b/i
 
 function useMariaDb(): Database {
@@ -73,7 +69,7 @@ async function createMariaDb() {
   const database = `test_${randomUUID().replaceAll('-', '')}`
   const connection = await createConnection({ socketPath, multipleStatements: true })
   await connection.query(`CREATE DATABASE ${database} COLLATE utf8mb4_general_ci; USE ${database}`)
-  await connection.query(readSql('mysql/ianseo-final-schema.sql'))
+  await connection.query(readFileSync(SCHEMA, 'utf8'))
   await connection.end()
   return openMariaDb({ socketPath, database, user: 'root' })
 }
@@ -91,5 +87,6 @@ async function emptyTables(db: Database) {
   for (const { name } of present) if (!ianseoTables[name]) await db.execute(`DROP TABLE ${quoteName(name)}`)
 
   const emptied = Object.keys(referenceRows).map((table) => ({ sql: `DELETE FROM ${quoteName(table)}` }))
-  await db.transaction([...emptied, ...referenceInserts])
+  const filledAgain = Object.entries(referenceRows).flatMap(([table, rows]) => insertRows(table, rows))
+  await db.transaction([...emptied, ...filledAgain])
 }

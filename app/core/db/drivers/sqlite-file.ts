@@ -23,7 +23,10 @@ interface ColumnInfo {
 
 const readSql = (file: string) => readFileSync(join(import.meta.dirname, '../sql', `${file}.sql`), 'utf8')
 
-/** Opens a file with the whole schema: makes a new one, and brings an older one up to date. */
+/**
+ * Opens a file with the whole schema: makes a new one, and brings an older one up to date. `scripts` run at every
+ * opening, once the tables are complete.
+ */
 export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Database {
   mkdirSync(dirname(file), { recursive: true })
   const handle = new Sqlite(file)
@@ -48,7 +51,7 @@ export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Datab
 }
 
 /** Gives the tables of an older file the columns that the schema has gained since. */
-export function addMissingColumns(handle: Sqlite.Database, schema: string) {
+function addMissingColumns(handle: Sqlite.Database, schema: string) {
   const current = new Sqlite(':memory:')
   try {
     current.exec(schema)

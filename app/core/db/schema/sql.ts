@@ -16,21 +16,16 @@ const columnSql = (dialect: Dialect, name: string, column: Column) =>
     .filter(Boolean)
     .join(' ')
 
-/** The names of a table's primary key, in order. */
-export const primaryKey = (table: Table) => Object.keys(table).filter((name) => table[name]?.key)
+const keySql = (kind: string, table: Table, mark: 'key' | 'unique') => {
+  const columns = Object.keys(table).filter((name) => table[name]?.[mark])
+  return columns.length ? [`${kind} (${columns.map(quoteName).join(', ')})`] : []
+}
 
 export function createTableSql(dialect: Dialect, name: string, table: Table): string {
-  const keySql = (kind: string, columns: string[]) =>
-    columns.length ? [`${kind} (${columns.map(quoteName).join(', ')})`] : []
   const lines = [
     ...Object.entries(table).map(([column, definition]) => columnSql(dialect, column, definition)),
-    ...keySql('PRIMARY KEY', primaryKey(table)),
-    ...(dialect === 'mysql'
-      ? keySql(
-          'UNIQUE KEY',
-          Object.keys(table).filter((column) => table[column]?.unique),
-        )
-      : []),
+    ...keySql('PRIMARY KEY', table, 'key'),
+    ...(dialect === 'mysql' ? keySql('UNIQUE KEY', table, 'unique') : []),
   ]
   const options = dialect === 'mysql' ? ' ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci' : ''
   return `CREATE TABLE IF NOT EXISTS ${quoteName(name)} (\n  ${lines.join(',\n  ')}\n)${options};`
