@@ -15,7 +15,7 @@ import { insertRows, quoteName } from '../../app/core/db/statements'
 
 export const DIALECTS = ['sqlite', 'mysql'] as const
 
-/** A new database of either edition, with its tables and reference rows, for each test of the file or `describe` around it. */
+/** A new database, with its tables and reference rows, for each test of the file or of the `describe` around it. */
 export const useDatabase = (dialect: Database['dialect']) => (dialect === 'sqlite' ? useSqlite() : useMariaDb())
 
 function useSqlite(): Database {
