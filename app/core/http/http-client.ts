@@ -5,6 +5,9 @@ export interface Envelope<Data> {
   meta: unknown
 }
 
+/** What the API answered, out of its envelope. */
+export const dataOf = async <Data>(answer: Promise<Envelope<Data>>): Promise<Data> => (await answer).data
+
 /** What a refused request throws: `status` is HTTP's, `code` names the failure where the API gave one. */
 export interface TransportError extends Error {
   status: number

@@ -83,20 +83,18 @@ function normalizeNumber(key: SettingKey, text: string, standard: number): numbe
   return key === 'inscriptionsAutoSyncIntervalMinutes' ? Math.max(1, value) : value
 }
 
-/** The value that a setting takes from what was stored, imported or chosen. */
-export function normalizeValue<Key extends SettingKey>(key: Key, value: unknown): Settings[Key]
-export function normalizeValue(key: SettingKey, value: unknown) {
+/** What a setting makes of a value that was stored, imported or chosen. */
+export function normalizeValue(key: SettingKey, value: unknown): string | number | boolean {
   const standard = DEFAULT_SETTINGS[key]
-  const text = String(value ?? '')
-  if (typeof standard === 'boolean') return TRUE_TEXTS.includes(text.trim().toLowerCase())
-  if (typeof standard === 'number') return normalizeNumber(key, text, standard)
+  if (typeof standard === 'boolean') return TRUE_TEXTS.includes(String(value).trim().toLowerCase())
+  if (typeof standard === 'number') return normalizeNumber(key, String(value), standard)
   return normalizeText(key, String(value ?? standard))
 }
 
 /** All settings, those without a stored row at their default. */
 export function normalizeSettings(stored: Record<string, string>): Settings {
-  const known = Object.entries(stored).filter((entry): entry is [SettingKey, string] => isSettingKey(entry[0]))
-  return { ...DEFAULT_SETTINGS, ...Object.fromEntries(known.map(([key, value]) => [key, normalizeValue(key, value)])) }
+  const known = Object.keys(stored).filter(isSettingKey)
+  return { ...DEFAULT_SETTINGS, ...Object.fromEntries(known.map((key) => [key, normalizeValue(key, stored[key])])) }
 }
 
 /** Takes the accent colour from where earlier versions kept it, as long as none was chosen since. */

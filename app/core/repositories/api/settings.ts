@@ -1,5 +1,6 @@
 import { type ModuleParameter, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
 import type { ApiClient } from '../../http/api-client'
+import { dataOf } from '../../http/http-client'
 import type { SettingsRepository } from '../contracts'
 
 export const createSettingsApiRepository = ({
@@ -13,8 +14,8 @@ export const createSettingsApiRepository = ({
 }): SettingsRepository => ({
   async getAllSettings(tournamentId = boundTournament) {
     const query = new URLSearchParams({ module: moduleName, tournamentId: String(tournamentId) })
-    const { data } = await apiClient.get<ModuleParameter[]>(`/module-preferences?${query}`)
-    return Object.fromEntries(data.map(({ parameter, value }) => [parameter, value]))
+    const rows = await dataOf<ModuleParameter[]>(apiClient.get(`/module-preferences?${query}`))
+    return Object.fromEntries(rows.map(({ parameter, value }) => [parameter, value]))
   },
 
   async setSetting(key, value, tournamentId = boundTournament) {
