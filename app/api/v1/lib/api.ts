@@ -40,9 +40,12 @@ export async function api(server: FastifyInstance, { routes, guards, readConfig,
   server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
   await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
 
+  server.decorateRequest('config')
   server.addHook('onRequest', async (raw, reply) => {
     reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
-    const allowed = readConfig().CORS_ALLOW_ORIGIN
+    const config = readConfig()
+    raw.setDecorator('config', config)
+    const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
     refuseForeignWrite(allowed, raw.method, raw.headers)
@@ -60,7 +63,11 @@ export async function api(server: FastifyInstance, { routes, guards, readConfig,
     const path = pathOf(raw)
     const found = findRoute(routes, raw.method, path)
     if (!found) throw notFound('Route not found')
-    const request = await readRequest(raw, path, { config: readConfig(), databases, logFile })
+    const request = await readRequest(raw, path, {
+      config: raw.getDecorator<ApiConfig>('config'),
+      databases,
+      logFile,
+    })
     for (const guard of guards) await guard(request)
     return send(reply, answerOf(await found.route.handle(request, found.params)))
   }

@@ -60,6 +60,7 @@ export async function readRequest(
 }
 
 function readJson(content: unknown): Record<string, unknown> {
+  if (!content) return {}
   try {
     const value: unknown = JSON.parse(String(content))
     return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}

@@ -1,3 +1,6 @@
+/** MariaDB compares names without case and without the blanks around them. */
+const folded = (name: string) => name.trim().toLowerCase()
+
 /**
  * Module parameters that hold credentials, rights or money and have routes of their own: a module's name with how its
  * protected parameters begin.
@@ -11,12 +14,7 @@ const PROTECTED = [
   ['MarwenDevices', ''],
   ['MarwenGreffe', ''],
   ['ISK-NG', ''],
-] as const
-
-/** MariaDB compares names without case and without the blanks around them. */
-const folded = (name: string) => name.trim().toLowerCase()
+].map(([module = '', beginning = '']) => ({ module: folded(module), beginning: folded(beginning) }))
 
 export const isProtected = (module: string, parameter = '') =>
-  PROTECTED.some(
-    ([owner, beginning]) => folded(module) === folded(owner) && folded(parameter).startsWith(folded(beginning)),
-  )
+  PROTECTED.some((rule) => rule.module === folded(module) && folded(parameter).startsWith(rule.beginning))

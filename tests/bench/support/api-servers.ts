@@ -1,0 +1,44 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fastify } from 'fastify'
+import { createConfigReader } from '../../../app/api/v1/config/config'
+import { createDatabases } from '../../../app/api/v1/config/databases'
+import * as features from '../../../app/api/v1/features'
+import { createWebServer } from '../../../app/api/v1/lib/web-server'
+import { createSettingsStore } from '../../../app/core/engine/settings.store'
+
+/** The web server and, beside it in the same process, a route that only runs the same query. */
+const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+const readConfig = createConfigReader(join(folder, 'config.json'))
+const databases = createDatabases(folder)
+const db = databases.tenant(readConfig(), 'default')
+const settings = Array.from({ length: 35 }, (_, index) => [`setting${index}`, 'a value of usual length'] as const)
+await createSettingsStore(db).setMany(settings)
+
+const api = await createWebServer({
+  pageFolder: folder,
+  logFile: join(folder, 'marwen.log'),
+  readConfig,
+  databases,
+  ...features,
+})
+
+const bare = fastify()
+bare.get('/module-preferences', async () => ({
+  ok: true,
+  data: await db.query(
+    `SELECT MpModule AS module, MpParameter AS parameter, MpTournament AS tournamentId, MpValue AS value
+     FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter`,
+    ['Marwen', 0],
+  ),
+  meta: {},
+}))
+
+for (const server of [api, bare]) await server.listen({ host: '127.0.0.1', port: 0 })
+process.send!([api, bare].map((server) => (server.server.address() as AddressInfo).port))
+process.once('SIGTERM', () => {
+  rmSync(folder, { recursive: true })
+  process.exit()
+})
