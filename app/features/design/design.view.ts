@@ -82,7 +82,7 @@ const spacingScale = html`
   </ul>`
 
 const squares = (tokens: string[], property: string) => html`
-  <ul class="mw-row design-squares">
+  <ul class="mw-grid design-squares">
     ${tokens.map((token) => html`<li><span style="${property}: var(${token})"></span><code>${token}</code></li>`)}
   </ul>`
 

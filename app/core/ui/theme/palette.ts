@@ -66,7 +66,7 @@ export function accentPalette(accent: Hex, scheme: Scheme): Palette {
   return primaryOf(accent, scheme, themes.flatMap(surfacesOf))
 }
 
-export const STATUS: Record<Scheme, Palette> = {
+const STATUS: Record<Scheme, Palette> = {
   light: {
     '--ui-danger': '#b42318',
     '--ui-warning': '#92400e',
@@ -83,13 +83,16 @@ export const STATUS: Record<Scheme, Palette> = {
   },
 }
 
+/** What all themes of a scheme share. */
+export const schemePalette = (scheme: Scheme): Palette => ({ ...STATUS[scheme], '--ui-on-fill': LABEL[scheme] })
+
 const block = (selector: string, lines: string[]) => [`${selector} {`, ...lines.map((line) => `  ${line}`), '}']
 const declarations = (values: Record<string, string>) =>
   Object.entries(values).map(([name, value]) => `${name}: ${value};`)
 
 const schemeBlock = (selector: string, scheme: Scheme) =>
   block(selector, [
-    ...declarations({ 'color-scheme': scheme, ...STATUS[scheme], '--ui-on-fill': LABEL[scheme] }),
+    ...declarations({ 'color-scheme': scheme, ...schemePalette(scheme) }),
     ...Object.entries(ACCENTS).flatMap(([name, accent]) => [
       '',
       ...block(`&[data-accent-color="${name}"]`, declarations(accentPalette(accent, scheme))),
