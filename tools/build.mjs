@@ -34,6 +34,9 @@ const sourceFolders = {
   },
 }
 
+/** Tests, and what a running server writes beside its code. */
+const NEVER_BUNDLED = /\.(?:test\.ts|log|sqlite(?:-\w+)?)$/
+
 /** Changes with the path, size and time of every file that may end up in a bundle. */
 function stampOf(without) {
   const hash = createHash('sha256').update(root)
@@ -44,7 +47,7 @@ function stampOf(without) {
   const visit = (folder) => {
     for (const entry of readdirSync(`${root}/${folder}`, { withFileTypes: true })) {
       const path = join(folder, entry.name).replaceAll('\\', '/')
-      if (without.test(`${path}/`) || path.endsWith('.test.ts')) continue
+      if (without.test(`${path}/`) || NEVER_BUNDLED.test(path)) continue
       if (entry.isDirectory()) visit(path)
       else add(path)
     }
