@@ -62,7 +62,7 @@ export interface DesktopApi {
     openExternal(url: string): Promise<{ ok: true; url: string }>
   }
   db: {
-    initialize(): Promise<{ initialized: true; dbPath: string }>
+    initialize(): Promise<{ initialized: boolean; dbPath: string }>
     /** With a `hold`, the statement belongs to the transaction that `begin` opened under that number. */
     query<Row>(sql: string, params?: readonly SqlValue[], hold?: number): Promise<Row[]>
     execute(

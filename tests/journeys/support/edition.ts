@@ -1,0 +1,68 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
+import { afterAll, beforeAll, expect } from 'vitest'
+import { findBrowser } from '../../../app/desktop/shell/programs'
+
+export const EDITIONS = ['desktop', 'web'] as const
+
+/** Each edition as its users start it, with everything that it keeps in the given folder. */
+const programs = {
+  desktop: (folder: string) => ({
+    file: 'dist/desktop/main.js',
+    env: { MARWEN_DATA_FOLDER: folder, DISPLAY: '', WAYLAND_DISPLAY: '' },
+  }),
+  web(folder: string) {
+    const configFile = join(folder, 'config.json')
+    const tenant = { dsn: `sqlite:${join(folder, 'marwen.sqlite')}`, user: '', pass: '' }
+    writeFileSync(configFile, JSON.stringify({ dbTenants: { default: tenant } }))
+    return { file: 'dist/web/server.js', env: { MARWEN_CONFIG_FILE: configFile, PORT: '0' } }
+  },
+}
+
+/** Starts an edition on an empty database for the tests of a file or of the `describe` around the call. */
+export function useEdition(edition: (typeof EDITIONS)[number]) {
+  const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+  const problems: string[] = []
+  let program: ChildProcess
+  let browser: Browser
+  let address: string
+
+  beforeAll(async () => {
+    const { file, env } = programs[edition](folder)
+    program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
+    browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+    address = await printedAddress(program)
+  })
+  afterAll(async () => {
+    await browser.close()
+    program.kill()
+    await once(program, 'exit')
+    rmSync(folder, { recursive: true })
+    expect(problems).toEqual([])
+  })
+
+  return {
+    /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
+    async openPage(options: BrowserContextOptions = {}) {
+      const context = await browser.newContext({ locale: 'en-GB', ...options })
+      const page = await context.newPage()
+      page.on('pageerror', (error) => problems.push(String(error)))
+      await page.goto(address)
+      return page
+    },
+  }
+}
+
+async function printedAddress(program: ChildProcess): Promise<string> {
+  let output = ''
+  for await (const text of program.stdout!) {
+    output += text
+    const address = output.match(/http:\S+/)?.[0]
+    if (address) return address
+  }
+  throw new Error(`The program ended without an address: ${output}`)
+}
