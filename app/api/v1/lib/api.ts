@@ -63,11 +63,7 @@ export async function api(server: FastifyInstance, { routes, guards, readConfig,
     const path = pathOf(raw)
     const found = findRoute(routes, raw.method, path)
     if (!found) throw notFound('Route not found')
-    const request = await readRequest(raw, path, {
-      config: raw.getDecorator<ApiConfig>('config'),
-      databases,
-      logFile,
-    })
+    const request = await readRequest(raw, path, databases, logFile)
     for (const guard of guards) await guard(request)
     return send(reply, answerOf(await found.route.handle(request, found.params)))
   }

@@ -30,25 +30,21 @@ export interface ApiRequest {
   readonly log: Log
 }
 
-export interface Surroundings {
-  config: ApiConfig
-  databases: Databases
-  logFile: string
-}
-
 export async function readRequest(
   raw: FastifyRequest,
   path: string,
-  { config, databases, logFile }: Surroundings,
+  databases: Databases,
+  logFile: string,
 ): Promise<ApiRequest> {
   const { method, headers, url } = raw
+  const config = raw.getDecorator<ApiConfig>('config')
   const header = (name: string) => String(headers[name] ?? '')
   return {
     method,
     path,
     headers,
     config,
-    query: Object.fromEntries(new URLSearchParams(url.split('?', 2)[1])),
+    query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
     ...(raw.isMultipart() ? await readForm(raw) : { body: readJson(raw.body), files: [] }),
     get db() {
       return header('x-offline-mode') === '1'

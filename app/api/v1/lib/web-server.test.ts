@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { useWebServer } from '../../../../tests/support/web-server'
+import type { Database } from '../../../core/db/database'
 import { codedError } from '../../../core/errors'
 import { Answer, ok } from './answers'
 import { get, post } from './routes'
@@ -30,7 +31,7 @@ describe('a request', () => {
   })
 
   test.each([
-    ['/api/v1/tournaments/check-code?code=T1', 'code T1'],
+    ['/api/v1/tournaments/check-code?code=T%201?', 'code T 1?'],
     ['/api/v1/tournaments/T%C3%A9%2F1', 'tournament Té/1'],
     ['/api/v1/tournaments/5/judges/12', { id: 5, judge: 12 }],
     ['/API/v1/index.php/tournaments/5?code=1', 'tournament 5'],
@@ -98,6 +99,24 @@ describe('a handler', () => {
   test('answers a file by itself', async () => {
     const answer = await server.fetch('/api/v1/file')
     expect([answer.headers.get('Content-Type'), await answer.text()]).toEqual(['text/csv', 'a;b'])
+  })
+})
+
+describe('the database of a request', () => {
+  const named = (name: string): Database => ({ ...db, query: async <Row>() => [name] as Row[] })
+  const server = useWebServer(db, {
+    databases: { tenant: (_config, id) => named(`tenant "${id}"`), offline: () => named('offline') },
+    routes: [get('/', ({ db }) => db.query(''))],
+  })
+
+  test.each([
+    [{}, 'tenant ""'],
+    [{ 'X-Tenant-Id': ' club ' }, 'tenant "club"'],
+    [{ 'X-Tenant-Id': 'club', 'X-Offline-Mode': 'true' }, 'tenant "club"'],
+    [{ 'X-Offline-Mode': '1' }, 'offline'],
+  ])('with %j is %s', async (headers, name) => {
+    const answer = await server.fetch('/api/v1', { headers })
+    expect((await answer.json()).data).toEqual([name])
   })
 })
 

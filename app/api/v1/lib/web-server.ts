@@ -5,9 +5,12 @@ import { type ApiOptions, api } from './api'
 
 const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map)$/
 
+/** Time enough for a large upload; a client that never finishes its request holds no connection for ever. */
+const REQUEST_MILLISECONDS = 10 * 60 * 1000
+
 /** One address for the page and its API. The page's files are listed once, at the start; nothing else is served. */
 export async function createWebServer({ pageFolder, ...options }: ApiOptions & { pageFolder: string }) {
-  const server = fastify({ routerOptions: { caseSensitive: false } })
+  const server = fastify({ routerOptions: { caseSensitive: false }, requestTimeout: REQUEST_MILLISECONDS })
   await server.register(files, {
     root: pageFolder,
     wildcard: false,
