@@ -44,7 +44,7 @@ test('a change of the local file holds from the next request on', async () => {
   configure('{"dbTenants":{"default":{"dsn":"sqlite:a.sqlite"}}}')
   expect(databases.tenant(readConfig(), 'club')).not.toBe(first)
   configure('{"dbTenants":{"default":{"pass":"secret"')
-  expect(readConfig).toThrow('The configuration file is not valid JSON')
+  expect(readConfig).toThrow('The configuration file cannot be read as JSON')
 })
 
 test('a tenant may live on MariaDB', async () => {

@@ -25,7 +25,7 @@ function parse(file: string): Partial<ApiConfig> {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch {
     // The parser's own message would quote the file, passwords included.
-    throw new Error('The configuration file is not valid JSON')
+    throw new Error('The configuration file cannot be read as JSON')
   }
 }
 
