@@ -74,8 +74,8 @@ export function createSettingsStore(
     },
 
     /** Stores all the values or none. */
-    async setMany(values: Iterable<readonly [parameter: string, value: string]>, tournamentId = boundTournament) {
-      await db.transaction([...values].map(([parameter, value]) => upsert(parameter, value, tournamentId)))
+    async setMany(values: readonly (readonly [parameter: string, value: string])[], tournamentId = boundTournament) {
+      await db.transaction(values.map(([parameter, value]) => upsert(parameter, value, tournamentId)))
     },
 
     /** Removes the module's parameters of a tournament, save those that `isKept` names. */
