@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll } from 'vitest'
 import * as features from '../../app/api/v1/features'
 import type { ApiOptions } from '../../app/api/v1/lib/api'
+import { openSessions } from '../../app/api/v1/lib/sessions'
 import { createWebServer } from '../../app/api/v1/lib/web-server'
 import type { Database } from '../../app/core/db/database'
 
@@ -21,6 +22,7 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
       ...features,
       readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: {}, host: '127.0.0.1', port: 0 }),
       databases: { tenant: () => db, offline: () => db },
+      sessions: openSessions(join(folder, 'sessions.sqlite')),
       ...options,
     })
     address = await server.listen({ host: '127.0.0.1', port: 0 })

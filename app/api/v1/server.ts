@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
 import { guards, routes } from './features'
+import { openSessions } from './lib/sessions'
 import { createWebServer } from './lib/web-server'
 
 /** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
@@ -16,6 +17,7 @@ const server = await createWebServer({
   guards,
   readConfig,
   databases,
+  sessions: openSessions(join(appFolder, 'api/data/sessions.sqlite')),
 })
 
 const { host, port } = readConfig()

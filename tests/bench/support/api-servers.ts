@@ -6,6 +6,7 @@ import { fastify } from 'fastify'
 import { createConfigReader } from '../../../app/api/v1/config/config'
 import { createDatabases } from '../../../app/api/v1/config/databases'
 import * as features from '../../../app/api/v1/features'
+import { openSessions } from '../../../app/api/v1/lib/sessions'
 import { createWebServer } from '../../../app/api/v1/lib/web-server'
 import { createSettingsStore } from '../../../app/core/engine/settings.store'
 
@@ -22,6 +23,7 @@ const api = await createWebServer({
   logFile: join(folder, 'marwen.log'),
   readConfig,
   databases,
+  sessions: openSessions(join(folder, 'sessions.sqlite')),
   ...features,
 })
 

@@ -1,15 +1,18 @@
 import { createReadStream } from 'node:fs'
 import { join } from 'node:path'
+import cookie from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { notFound } from '../../../core/errors'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
 import { type Answer, answerOf, failureOf } from './answers'
+import { createBrowserSession } from './browser-session'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
 import { type ApiRequest, readRequest } from './request'
 import { findRoute, type Route } from './routes'
+import type { SessionStore } from './sessions'
 
 /** A whole competition may come in one body; forms bring backups and database dumps. */
 const BODY_BYTES = 32 * 1024 * 1024
@@ -27,6 +30,7 @@ export interface ApiOptions {
   guards: readonly Guard[]
   readConfig: () => ApiConfig
   databases: Databases
+  sessions: SessionStore
   logFile: string
 }
 
@@ -35,9 +39,13 @@ const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER
 const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
 
 /** Answers the requests below the API's folder. */
-export async function api(server: FastifyInstance, { routes, guards, readConfig, databases, logFile }: ApiOptions) {
+export async function api(
+  server: FastifyInstance,
+  { routes, guards, readConfig, databases, sessions, logFile }: ApiOptions,
+) {
   server.removeAllContentTypeParsers()
   server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
+  await server.register(cookie)
   await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
 
   server.decorateRequest('config')
@@ -63,7 +71,7 @@ export async function api(server: FastifyInstance, { routes, guards, readConfig,
     const path = pathOf(raw)
     const found = findRoute(routes, raw.method, path)
     if (!found) throw notFound('Route not found')
-    const request = await readRequest(raw, path, databases, logFile)
+    const request = await readRequest(raw, path, createBrowserSession(sessions, raw, reply), databases, logFile)
     for (const guard of guards) await guard(request)
     return send(reply, answerOf(await found.route.handle(request, found.params)))
   }

@@ -4,6 +4,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
+import type { Session } from './browser-session'
 import { createLog, type Log } from './log'
 
 interface UploadedFile {
@@ -27,18 +28,25 @@ export interface ApiRequest {
   readonly config: ApiConfig
   /** The database that the request names, opened when it is first asked for. */
   readonly db: Database
+  /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
+  readonly tenantDb: Database
+  readonly session: Session
+  /** Where the request came from. */
+  readonly address: string
   readonly log: Log
 }
 
 export async function readRequest(
   raw: FastifyRequest,
   path: string,
+  session: Session,
   databases: Databases,
   logFile: string,
 ): Promise<ApiRequest> {
   const { method, headers, url } = raw
   const config = raw.getDecorator<ApiConfig>('config')
   const header = (name: string) => String(headers[name] ?? '')
+  const tenantDb = () => databases.tenant(config, header('x-tenant-id').trim())
   return {
     method,
     path,
@@ -47,11 +55,24 @@ export async function readRequest(
     query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
     ...(raw.isMultipart() ? await readForm(raw) : { body: readJson(raw.body), files: [] }),
     get db() {
-      return header('x-offline-mode') === '1'
-        ? databases.offline()
-        : databases.tenant(config, header('x-tenant-id').trim())
+      return header('x-offline-mode') === '1' ? databases.offline() : tenantDb()
     },
+    get tenantDb() {
+      return tenantDb()
+    },
+    session,
+    address: raw.ip,
     log: createLog(logFile, header('x-marwen-log-level')),
+  }
+}
+
+/** A value that each request computes when it first needs it, and keeps to its end. */
+export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {
+  const kept = new WeakMap<ApiRequest, { value: T }>()
+  return (request: ApiRequest): T => {
+    const found = kept.get(request) ?? { value: compute(request) }
+    kept.set(request, found)
+    return found.value
   }
 }
 

@@ -10,7 +10,11 @@ const REQUEST_MILLISECONDS = 10 * 60 * 1000
 
 /** One address for the page and its API. The page's files are listed once, at the start; nothing else is served. */
 export async function createWebServer({ pageFolder, ...options }: ApiOptions & { pageFolder: string }) {
-  const server = fastify({ routerOptions: { caseSensitive: false }, requestTimeout: REQUEST_MILLISECONDS })
+  const server = fastify({
+    trustProxy: 'loopback',
+    routerOptions: { caseSensitive: false },
+    requestTimeout: REQUEST_MILLISECONDS,
+  })
   await server.register(files, {
     root: pageFolder,
     wildcard: false,

@@ -1,0 +1,39 @@
+import type { Database } from '../../../../core/db/database'
+import { isMissingTableOrColumn } from '../../../../core/db/missing'
+import { AclUserFeatures, AclUsers } from '../../../../core/db/schema/access'
+import { createTableSql } from '../../../../core/db/schema/sql'
+
+const optionsOf = { sqlite: '', mysql: ' ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci' }
+
+const createTables = (dialect: Database['dialect']) => [
+  createTableSql(dialect, 'AclUsers', AclUsers),
+  createTableSql(dialect, 'AclUserFeatures', AclUserFeatures),
+  `CREATE TABLE IF NOT EXISTS AclUserExternalAuth (
+    Provider VARCHAR(32) NOT NULL,
+    AclUsUser VARCHAR(16) NOT NULL,
+    ExternalId VARCHAR(64) NOT NULL,
+    LinkedAt DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP,
+    PRIMARY KEY (Provider, AclUsUser),
+    CONSTRAINT UqAclUserExternalAuthExternalId UNIQUE (Provider, ExternalId)
+  )${optionsOf[dialect]}`,
+]
+
+/** The database, which makes the tables of the accounts where a statement misses one. */
+export function withAccountTables(db: Database): Database {
+  async function repeated<T>(run: () => Promise<T>): Promise<T> {
+    try {
+      return await run()
+    } catch (error) {
+      if (!isMissingTableOrColumn(error)) throw error
+      for (const sql of createTables(db.dialect)) await db.execute(sql)
+      return run()
+    }
+  }
+  return {
+    dialect: db.dialect,
+    query: (sql, params) => repeated(() => db.query(sql, params)),
+    execute: (sql, params) => repeated(() => db.execute(sql, params)),
+    transaction: (statements) => repeated(() => db.transaction(statements)),
+    exclusive: (work, lock) => repeated(() => db.exclusive(work, lock)),
+  }
+}

@@ -1,0 +1,48 @@
+import type { StoredRule } from './access-rules'
+
+export interface RoleAssignment {
+  /** 0 for every competition. */
+  tournamentId: number
+  roles: string[]
+  chief: boolean
+}
+
+export interface AccessMap {
+  /** Grants whatever the two maps leave out. */
+  all?: true
+  features: Record<string, boolean>
+  actions: Record<string, boolean>
+}
+
+/** An account as everybody may see it. */
+export interface Account {
+  /** The login. */
+  user: string
+  name: string
+  enabled: boolean
+  /** Owns the installation. */
+  authAdmin: boolean
+}
+
+export interface SignedInUser extends Account {
+  /** A maker account signs in to it too. */
+  marwenLinked?: boolean
+  /** Its password can be reset from the server's configuration. */
+  recovery?: boolean
+  /** Stands for open access while sign-in is switched off. */
+  virtual?: true
+}
+
+/** Who works with the installation, and what that person may open and do, as the web answers it. */
+export interface SignInState {
+  authenticated: boolean
+  authRequired: boolean
+  /** No administrator exists yet. */
+  setupRequired: boolean
+  user: SignedInUser | null
+  rules: StoredRule[]
+  roles: RoleAssignment[]
+  access: AccessMap
+  /** Maker accounts may sign in. */
+  marwenLogin: boolean
+}
