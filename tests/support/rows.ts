@@ -9,8 +9,18 @@ function emptyValue({ sqlite, mysql, nullable, default: fallback }: Column) {
   return fallback?.startsWith("'") ? fallback.slice(1, -1) : (EMPTY[mysql] ?? '')
 }
 
-/** A whole row of a table: the given values, and the column's default, or nothing, in every other column. */
+const emptyRows = new Map<Table, object>()
+
+function emptyRow(table: Table) {
+  const row =
+    emptyRows.get(table) ??
+    Object.fromEntries(Object.entries(table).map(([name, column]) => [name, emptyValue(column)]))
+  emptyRows.set(table, row)
+  return row
+}
+
+/** A whole row of a table: the given values, and in every other column its default, or nothing. */
 export const rowOf = <T extends Table>(table: T, values: Partial<Row<T>>): Row<T> => ({
-  ...(Object.fromEntries(Object.entries(table).map(([name, column]) => [name, emptyValue(column)])) as Row<T>),
+  ...(emptyRow(table) as Row<T>),
   ...values,
 })

@@ -74,3 +74,35 @@ export const deleteRows = (table: string, key: RowValues): Statement => ({
   sql: `DELETE FROM ${quoteName(table)} WHERE ${matching(key)}`,
   params: Object.values(key),
 })
+
+/**
+ * Turns the stored rows into the wanted ones and writes only what differs. `stamp` holds columns that each written
+ * row takes besides.
+ */
+export function alignRows(
+  table: string,
+  key: readonly string[],
+  stored: readonly RowValues[],
+  wanted: readonly RowValues[],
+  stamp: RowValues = {},
+): Statement[] {
+  const keyOf = (row: RowValues) => Object.fromEntries(key.map((column) => [column, row[column] ?? null]))
+  const idOf = (row: RowValues) => key.map((column) => row[column]).join('|')
+  const remaining = new Map(stored.map((row) => [idOf(row), row]))
+  const added: RowValues[] = []
+  const updates: Statement[] = []
+  for (const row of wanted) {
+    const old = remaining.get(idOf(row))
+    if (!old) {
+      added.push({ ...row, ...stamp })
+      continue
+    }
+    remaining.delete(idOf(row))
+    const changed = Object.keys(row).filter((column) => row[column] !== old[column])
+    if (!changed.length) continue
+    const changes = Object.fromEntries(changed.map((column) => [column, row[column]!]))
+    updates.push(updateRows(table, { ...changes, ...stamp }, keyOf(row)))
+  }
+  const deletes = [...remaining.values()].map((row) => deleteRows(table, keyOf(row)))
+  return [...deletes, ...updates, ...insertRows(table, added)]
+}

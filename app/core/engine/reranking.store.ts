@@ -1,0 +1,73 @@
+import type { Database } from '../db/database'
+import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../db/schema'
+import { DISTANCES, type RankingEntry } from './ranking'
+import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
+
+const QUALIFICATION_COLUMNS = [
+  'QuId, QuIrmType, QuScore, QuGold, QuXnine, QuHits, QuClRank, QuSubClassRank, QuTie',
+  ...DISTANCES.flatMap((distance) =>
+    ['Score', 'Gold', 'Xnine', 'Hits', 'Rank'].map((column) => `QuD${distance}${column}`),
+  ),
+].join(', ')
+
+/** Without its reference row, a DNS, DSQ or DQB leaves an archer without a rank. */
+const ENTRIES = `
+  SELECT EnId, EnDivision, EnClass, EnSubClass, EnAthlete, EnStatus, EnIndClEvent, EnIndFEvent, EnTeamFEvent,
+    EnTeamMixEvent, EnCountry, EnCountry2, EnCountry3, EnSubTeam, ${QUALIFICATION_COLUMNS},
+    COALESCE(IrmShowRank, QuIrmType NOT IN (10, 15, 20)) AS IrmShowRank
+  FROM Entries JOIN Qualifications ON QuId = EnId LEFT JOIN IrmTypes ON IrmId = QuIrmType
+  WHERE EnTournament = ?`
+
+const loadEntries = (db: Database, tournamentId: number) => db.query<StoredEntry>(ENTRIES, [tournamentId])
+
+export async function loadCompetition(db: Database, tournamentId: number): Promise<StoredCompetition | undefined> {
+  const [tournament] = await db.query<{ distances: number; now: string }>(
+    'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  const entries = await loadEntries(db, tournamentId)
+  if (!tournament || !entries.length) return undefined
+  const rows = <Row>(table: string, condition: string) =>
+    db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
+  return {
+    ...tournament,
+    tournamentId,
+    entries,
+    eventClasses: await rows<EventClassRow>('EventClass', 'EcTournament = ?'),
+    events: await rows<EventsRow>('Events', 'EvTournament = ?'),
+    individuals: await rows<IndividualsRow>('Individuals', 'IndTournament = ?'),
+    teams: await rows<TeamsRow>('Teams', 'TeTournament = ? AND TeFinEvent = 1'),
+    components: await rows<TeamComponentRow>('TeamComponent', 'TcTournament = ? AND TcFinEvent = 1'),
+  }
+}
+
+const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
+
+/** Keeps the stored ranks of a competition in line with its scores. */
+export function createRerankingStore(db: Database) {
+  async function rank(transaction: Database, tournamentId: number) {
+    const competition = await loadCompetition(transaction, tournamentId)
+    if (competition) await transaction.transaction(rerank(competition))
+  }
+
+  return {
+    /** The competition's entries with what their rankings read. */
+    entries: (tournamentId: number): Promise<RankingEntry[]> => loadEntries(db, tournamentId),
+
+    /** Ranks the whole competition again, after a write that could change a rank. */
+    recompute: (tournamentId: number) =>
+      db.exclusive((transaction) => rank(transaction, tournamentId), rankingLock(tournamentId)),
+
+    /**
+     * Runs a write and the ranking that it makes necessary, both or neither. The ranking's lock comes before the
+     * write's own first read: taken later, two writers would wait for each other.
+     */
+    recomputeAfter: <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
+      db.exclusive(async (transaction) => {
+        const result = await write(transaction)
+        await rank(transaction, tournamentId)
+        return result
+      }, rankingLock(tournamentId)),
+  }
+}
+export type RerankingStore = ReturnType<typeof createRerankingStore>

@@ -1,0 +1,32 @@
+import { beforeEach, describe } from 'vitest'
+import { createRerankingStore, loadCompetition } from '../../app/core/engine/reranking.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { useDatabase } from '../support/databases'
+import { benchRatio } from './support/ratio'
+
+describe.each([
+  ['SQLite', 'sqlite', 3],
+  ['MariaDB', 'mysql', 4],
+] as const)('a large competition on %s', (name, dialect, atMost) => {
+  const db = useDatabase(dialect)
+  const ranking = createRerankingStore(db)
+  beforeEach(async () => {
+    await insertCompetition(db, createCompetition({ archers: 1000, individualEvents: 40, teamEvents: 20 }))
+    await ranking.recompute(1)
+  })
+
+  let points = 0
+  benchRatio(`One changed score among 1,000 archers ranked again on ${name}, against reading the rows`, {
+    atMost,
+    rounds: 31,
+    work: () =>
+      ranking.recomputeAfter(1, (transaction) => {
+        points = 30 - points
+        return transaction.execute('UPDATE Qualifications SET QuScore = ?, QuD1Score = ? WHERE QuId = 10500', [
+          600 + points,
+          300 + points,
+        ])
+      }),
+    baseline: () => loadCompetition(db, 1),
+  })
+})
