@@ -205,7 +205,7 @@ export const loading = html`
 
 export const empty = (t: Translate) => html`
   <div class="mw-empty">
-    ${renderIcon('archers')}
+    ${renderIcon('archers', { size: 32 })}
     <h3 class="mw-empty__title">${t('design.sample.noArchers', 'No archers yet')}</h3>
     <p class="mw-empty__text">${t('design.sample.noArchersText', 'Add them one by one, or import the list that the clubs sent you.')}</p>
     <button class="mw-btn mw-btn--primary" type="button">${t('design.sample.addArcher', 'Add an archer')}</button>

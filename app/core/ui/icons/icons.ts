@@ -1,9 +1,6 @@
-import book from 'lucide-static/icons/book-text.svg?raw'
 import calendar from 'lucide-static/icons/calendar-days.svg?raw'
-import chart from 'lucide-static/icons/chart-no-axes-combined.svg?raw'
 import clipboard from 'lucide-static/icons/clipboard-check.svg?raw'
 import code from 'lucide-static/icons/code-xml.svg?raw'
-import gear from 'lucide-static/icons/cog.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
 import grid from 'lucide-static/icons/layout-grid.svg?raw'
@@ -16,11 +13,14 @@ import person from 'lucide-static/icons/user-round.svg?raw'
 import { type Html, html, trustedHtml } from '../html'
 import archers from './drawings/archers.svg?raw'
 import devices from './drawings/devices.svg?raw'
+import documentation from './drawings/documentation.svg?raw'
 import field from './drawings/field.svg?raw'
 import live from './drawings/live.svg?raw'
 import registration from './drawings/registration.svg?raw'
+import results from './drawings/results.svg?raw'
 import roundRobin from './drawings/round-robin.svg?raw'
 import runArchery from './drawings/run-archery.svg?raw'
+import settings from './drawings/settings.svg?raw'
 import teams from './drawings/teams.svg?raw'
 
 /** One drawing for each family of screens. */
@@ -35,15 +35,15 @@ const DRAWINGS = new Map(
     registration,
     registrations: registration,
     field,
-    results: chart,
+    results,
     devices,
     finals: trophy,
     'round-robin': roundRobin,
     'run-archery': runArchery,
     league: shield,
     live,
-    documentation: book,
-    settings: gear,
+    documentation,
+    settings,
     devtools: code,
     account: person,
     zedazire: frame,

@@ -14,9 +14,12 @@ const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((
 const open = new Set<HTMLElement>()
 
 function holdPage(modal: HTMLElement, held: boolean) {
+  const page = document.documentElement
+  // Room that the scrollbar leaves, so that the page does not jump.
+  if (!open.size) page.style.setProperty('--scrollbar-width', `${window.innerWidth - page.clientWidth}px`)
   if (held) open.add(modal)
   else open.delete(modal)
-  for (const element of [document.documentElement, document.body]) {
+  for (const element of [page, document.body]) {
     element.classList.toggle('mw-modal-open', open.size > 0)
   }
 }

@@ -83,8 +83,11 @@ const STATUS: Record<Scheme, Palette> = {
   },
 }
 
-/** What all themes of a scheme share. */
+/** The colours that all themes of a scheme share. */
 export const schemePalette = (scheme: Scheme): Palette => ({ ...STATUS[scheme], '--ui-on-fill': LABEL[scheme] })
+
+/** A shadow must be deeper to show on a dark ground. */
+const SHADOW_DEPTH: Record<Scheme, string> = { light: '1', dark: '3' }
 
 const block = (selector: string, lines: string[]) => [`${selector} {`, ...lines.map((line) => `  ${line}`), '}']
 const declarations = (values: Record<string, string>) =>
@@ -92,7 +95,7 @@ const declarations = (values: Record<string, string>) =>
 
 const schemeBlock = (selector: string, scheme: Scheme) =>
   block(selector, [
-    ...declarations({ 'color-scheme': scheme, ...schemePalette(scheme) }),
+    ...declarations({ 'color-scheme': scheme, '--shadow-depth': SHADOW_DEPTH[scheme], ...schemePalette(scheme) }),
     ...Object.entries(ACCENTS).flatMap(([name, accent]) => [
       '',
       ...block(`&[data-accent-color="${name}"]`, declarations(accentPalette(accent, scheme))),
