@@ -4,6 +4,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
+import { withAccountTables } from './account-tables'
 import type { Session } from './browser-session'
 import { createLog, type Log } from './log'
 
@@ -58,7 +59,7 @@ export async function readRequest(
       return header('x-offline-mode') === '1' ? databases.offline() : tenantDb()
     },
     get tenantDb() {
-      return tenantDb()
+      return withAccountTables(tenantDb())
     },
     session,
     address: raw.ip,

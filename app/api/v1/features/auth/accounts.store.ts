@@ -9,7 +9,6 @@ import {
   writeFeatureRules,
 } from '../../../../core/engine/access-rules'
 import type { Account } from '../../../../core/engine/sign-in-state'
-import { withAccountTables } from './account-tables'
 import { unknownPassword } from './passwords'
 
 export const LOGIN_LENGTH = 16
@@ -31,9 +30,7 @@ const ruleOf = (row: AclUserFeaturesRow): StoredRule => ({
 })
 
 /** The accounts of a tenant and their access rules, in the tables that Ianseo's own pages use. */
-export function createAccountsStore(given: Database) {
-  const db = withAccountTables(given)
-
+export function createAccountsStore(db: Database) {
   /** Logins differ by more than their case, on either database. */
   async function find(login: string): Promise<AclUsersRow | undefined> {
     const [row] = await db.query<AclUsersRow>('SELECT * FROM AclUsers WHERE LOWER(AclUsUser) = ?', [

@@ -1,7 +1,7 @@
-import type { Database } from '../../../../core/db/database'
-import { isMissingTableOrColumn } from '../../../../core/db/missing'
-import { AclUserFeatures, AclUsers } from '../../../../core/db/schema/access'
-import { createTableSql } from '../../../../core/db/schema/sql'
+import type { Database } from '../../../core/db/database'
+import { isMissingTableOrColumn } from '../../../core/db/missing'
+import { AclUserFeatures, AclUsers } from '../../../core/db/schema/access'
+import { createTableSql } from '../../../core/db/schema/sql'
 
 const optionsOf = { sqlite: '', mysql: ' ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci' }
 
@@ -18,7 +18,10 @@ const createTables = (dialect: Database['dialect']) => [
   )${optionsOf[dialect]}`,
 ]
 
-/** The database, which makes the tables of the accounts where a statement misses one. */
+/**
+ * The database, made to create the tables of the accounts where a statement misses one. Within a transaction, the whole
+ * of it runs again.
+ */
 export function withAccountTables(db: Database): Database {
   async function repeated<T>(run: () => Promise<T>): Promise<T> {
     try {
