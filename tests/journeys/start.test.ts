@@ -4,12 +4,15 @@ import { EDITIONS, useEdition } from './support/edition'
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage } = useEdition(edition)
 
-  test.each([
-    ['en-GB', 'Settings'],
-    ['fr-FR', 'Paramètres'],
-  ])('starts and shows the shell in the language of the browser, %s', async (locale) => {
-    const page = await openPage({ locale })
-    await page.waitForSelector('nav')
-    expect(await page.title()).toContain('Marwen')
+  test('starts on an empty database, and keeps the look that the user chooses', async () => {
+    const page = await openPage()
+    await page.getByRole('navigation').getByRole('link').first().waitFor()
+    await page.goto(new URL('#/design', page.url()).href)
+    await page.locator('[data-role=theme]').selectOption('theme-light')
+    await page.waitForSelector('body[data-theme=theme-light]')
+
+    await page.reload()
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    expect(await page.getAttribute('body', 'data-theme')).toBe('theme-light')
   })
 })

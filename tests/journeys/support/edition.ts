@@ -49,6 +49,7 @@ export function useEdition(edition: (typeof EDITIONS)[number]) {
     /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
     async openPage(options: BrowserContextOptions = {}) {
       const context = await browser.newContext({ locale: 'en-GB', ...options })
+      context.setDefaultTimeout(15_000)
       const page = await context.newPage()
       page.on('pageerror', (error) => problems.push(String(error)))
       await page.goto(address)
