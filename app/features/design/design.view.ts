@@ -14,6 +14,7 @@ import {
   SHADOW_TOKENS,
   SPACE_TOKENS,
   STATUS_COLOR_TOKENS,
+  TARGET_COLOR_TOKENS,
   TYPE_SCALE_TOKENS,
 } from './tokens'
 
@@ -131,6 +132,11 @@ export function render(vm: DesignViewModel): Html {
         t('design.sections.semanticColorsNote', 'These are the tokens components should use — never a raw hex value.'),
       )}
       ${section(t('design.sections.statusColors', 'Status colors'), swatches(STATUS_COLOR_TOKENS, vm.i18n))}
+      ${section(
+        t('design.sections.targetColors', 'Target colors'),
+        swatches(TARGET_COLOR_TOKENS, vm.i18n),
+        t('design.sections.targetColorsNote', 'For targets and scores alone, the same in every theme.'),
+      )}
       ${section(
         t('design.sections.themes', 'All themes'),
         themes(vm),

@@ -29,7 +29,7 @@ export const buttons = (t: Translate) => html`
     <button class="mw-btn mw-btn--ghost" type="button">${t('design.sample.ghostAction', 'Ghost action')}</button>
     <button class="mw-btn mw-btn--danger" type="button">${t('design.sample.dangerAction', 'Dangerous action')}</button>
     <button class="mw-btn mw-btn--primary" type="button" disabled>${t('design.sample.disabled', 'Disabled')}</button>
-    <button class="mw-btn mw-btn--primary" type="button" aria-busy="true"><span>${t('design.sample.busy', 'Saving')}</span></button>
+    <button class="mw-btn mw-btn--primary" type="button" aria-busy="true">${t('design.sample.busy', 'Saving')}</button>
   </div>
   <div class="mw-row">
     <button class="mw-btn mw-btn--secondary" type="button">${icon(plus)}${t('design.sample.addArcher', 'Add an archer')}</button>
@@ -92,8 +92,8 @@ export const badges = (t: Translate) => html`
 
 export const cards = html`
   <div class="mw-grid">
-    ${['mw-card', 'mw-card--secondary', 'mw-card--accent'].map(
-      (name) => html`<div class="mw-card ${name}"><code>${name}</code></div>`,
+    ${['', '--secondary', '--accent'].map(
+      (variant) => html`<div class="mw-card ${variant && `mw-card${variant}`}"><code>mw-card${variant}</code></div>`,
     )}
   </div>`
 

@@ -27,6 +27,14 @@ export const STATUS_COLOR_TOKENS: ColorToken[] = [
   { token: '--ui-neutral', label: 'design.tokens.neutral', labelFallback: 'Neutral' },
 ]
 
+export const TARGET_COLOR_TOKENS: ColorToken[] = [
+  { token: '--target-gold', label: 'design.tokens.gold', labelFallback: 'Gold' },
+  { token: '--target-red', label: 'design.tokens.red', labelFallback: 'Red' },
+  { token: '--target-blue', label: 'design.tokens.blue', labelFallback: 'Blue' },
+  { token: '--target-black', label: 'design.tokens.black', labelFallback: 'Black' },
+  { token: '--target-white', label: 'design.tokens.white', labelFallback: 'White' },
+]
+
 const named = (prefix: string, names: string) => names.split(' ').map((name) => `${prefix}${name}`)
 
 export const TYPE_SCALE_TOKENS = named('--mw-font-size-', 'xs sm md lg xl 2xl 3xl')

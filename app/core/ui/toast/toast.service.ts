@@ -82,7 +82,7 @@ export function createToastService({ i18n, now = Date.now, timers = globalThis }
               <strong>${title}</strong>
               ${message && html`<p>${message}</p>`}
             </div>
-            <button class="mw-toast__close" type="button" data-toast-dismiss="${id}" aria-label="Dismiss notification">×</button>
+            <button class="mw-toast__close" type="button" data-toast-dismiss="${id}" aria-label="${i18n.t('toast.dismiss', 'Dismiss notification')}">×</button>
           </div>`,
       )}`,
     )
