@@ -2,6 +2,7 @@ import { type Hex, mix, standOut } from './color'
 import { ROOT_THEME, type Scheme, THEMES, type Theme } from './themes'
 
 type Palette = Record<string, Hex>
+type Colored = Pick<Theme, 'scheme' | 'colors'>
 
 /** The least contrast of text with what lies behind it, and of a control's outline with its surface. */
 const TEXT = 4.5
@@ -14,7 +15,7 @@ const LABEL: Record<Scheme, Hex> = { light: '#ffffff', dark: '#0a0f14' }
 const STRONG: Record<Scheme, Hex> = { light: '#000000', dark: '#ffffff' }
 
 /** How far each surface lies from the page's background, towards white by day and towards the text by night. */
-function surfacesOf({ scheme, colors: { bg, text } }: Pick<Theme, 'scheme' | 'colors'>): [Hex, Hex, Hex] {
+function surfacesOf({ scheme, colors: { bg, text } }: Colored): [Hex, Hex, Hex] {
   if (scheme === 'dark') return [mix(bg, text, 0.05), mix(bg, text, 0.1), mix(bg, text, 0.16)]
   const paper = mix(bg, '#ffffff', 0.85)
   return [paper, mix(paper, text, 0.04), mix(paper, text, 0.09)]
@@ -27,7 +28,7 @@ const primaryOf = (primary: Hex, scheme: Scheme, grounds: Hex[]): Palette => ({
   '--ui-primary-text': standOut(primary, STRONG[scheme], grounds, TEXT),
 })
 
-export function paletteOf(theme: Pick<Theme, 'scheme' | 'colors'>): Palette {
+export function paletteOf(theme: Colored): Palette {
   const { scheme, colors } = theme
   const { bg, text, primary, secondary, accent } = colors
   const surfaces = surfacesOf(theme)
@@ -85,34 +86,3 @@ const STATUS: Record<Scheme, Palette> = {
 
 /** The colours that all themes of a scheme share. */
 export const schemePalette = (scheme: Scheme): Palette => ({ ...STATUS[scheme], '--ui-on-fill': LABEL[scheme] })
-
-/** A shadow must be deeper to show on a dark ground. */
-const SHADOW_DEPTH: Record<Scheme, string> = { light: '1', dark: '3' }
-
-const block = (selector: string, lines: string[]) => [`${selector} {`, ...lines.map((line) => `  ${line}`), '}']
-const declarations = (values: Record<string, string>) =>
-  Object.entries(values).map(([name, value]) => `${name}: ${value};`)
-
-const schemeBlock = (selector: string, scheme: Scheme) =>
-  block(selector, [
-    ...declarations({ 'color-scheme': scheme, '--shadow-depth': SHADOW_DEPTH[scheme], ...schemePalette(scheme) }),
-    ...Object.entries(ACCENTS).flatMap(([name, accent]) => [
-      '',
-      ...block(`&[data-accent-color="${name}"]`, declarations(accentPalette(accent, scheme))),
-    ]),
-  ])
-
-/** The style sheet that gives every theme and accent colour its values: `styles/themes.css`. */
-export function themeSheet() {
-  const selectors = ({ value }: Theme) => [`[data-theme="${value}"]`, `.${value}`]
-  const light = THEMES.filter(({ scheme }) => scheme === 'light').flatMap(selectors)
-  return [
-    ['/* Written by the tests of core/ui/theme from its table of themes: change that, then run vitest with -u. */'],
-    block(':root', declarations(paletteOf(ROOT_THEME))),
-    ...THEMES.map((theme) => block(`:root:has(> :is(${selectors(theme).join(', ')}))`, declarations(paletteOf(theme)))),
-    schemeBlock(':root', 'dark'),
-    schemeBlock(`:root:has(\n  > :is(\n      ${light.join(',\n      ')}\n    )\n)`, 'light'),
-  ]
-    .map((lines) => `${lines.join('\n').replaceAll(/ +$/gm, '')}\n`)
-    .join('\n')
-}

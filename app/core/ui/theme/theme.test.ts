@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { contrast, type Hex, mix } from './color'
-import { ACCENTS, accentPalette, paletteOf, schemePalette, themeSheet } from './palette'
+import { ACCENTS, accentPalette, paletteOf, schemePalette } from './palette'
+import { themeSheet } from './sheet'
 import { ROOT_THEME, THEMES } from './themes'
 
 test('the style sheet of the themes is current', async () => {

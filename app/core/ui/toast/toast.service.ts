@@ -41,27 +41,17 @@ type Content = string | ToastContent | null | undefined
 type ToastCall = [first: Content, second?: string | ToastOptions, third?: ToastOptions]
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
+const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 /** Title, message and options from the forms of a call: (content), (message, options) or (title, message, options). */
-function readCall(...[first, second, third]: ToastCall): ToastOptions {
-  if (isRecord(first)) {
-    const { title, message, options = first } = first
-    return { ...options, title: options.title || title, message: options.message || message }
-  }
-  const options = isRecord(second) ? second : third
-  const hasMessage = typeof second === 'string' && second.trim() !== ''
-  const [title, message] = hasMessage ? [first, second] : ['', first]
-  return { ...options, title: options?.title || title || '', message: options?.message || message || '' }
-}
-
-export interface ToastServiceOptions {
-  i18n: Pick<I18n, 't'>
-  now?: () => number
-  timers?: Pick<typeof globalThis, 'setTimeout' | 'clearTimeout'>
+function readCall(...[first, second, third]: ToastCall): ToastOptions & { title: string; message: string } {
+  const options = isRecord(first) ? (first.options ?? first) : isRecord(second) ? second : third
+  const said = isRecord(first) ? first : hasText(second) ? { title: first, message: second } : { message: first }
+  return { ...options, title: options?.title || said.title || '', message: options?.message || said.message || '' }
 }
 
 /** Short notices of what the user just did; a few at a time, the others wait. */
-export function createToastService({ i18n, now = Date.now, timers = globalThis }: ToastServiceOptions) {
+export function createToastService({ i18n }: { i18n: Pick<I18n, 't'> }) {
   let region: HTMLElement | undefined
   let lastId = 0
   let active: Toast[] = []
@@ -87,17 +77,14 @@ export function createToastService({ i18n, now = Date.now, timers = globalThis }
       )}`,
     )
     for (const { id, duration, sticky } of active) {
-      if (sticky || dismissals.has(id) || !(duration > 0 && duration < Number.POSITIVE_INFINITY)) continue
-      dismissals.set(
-        id,
-        timers.setTimeout(() => dismiss(id), duration),
-      )
+      const leaves = !sticky && duration > 0 && Number.isFinite(duration)
+      if (leaves && !dismissals.has(id)) dismissals.set(id, setTimeout(dismiss, duration, id))
     }
   }
 
   function dismiss(id: number | string) {
     const isOther = (toast: Toast) => toast.id !== Number(id)
-    timers.clearTimeout(dismissals.get(Number(id)))
+    clearTimeout(dismissals.get(Number(id)))
     dismissals.delete(Number(id))
     const waiting = queued.filter(isOther)
     const shown = active.filter(isOther)
@@ -108,15 +95,15 @@ export function createToastService({ i18n, now = Date.now, timers = globalThis }
   }
 
   /** Answers the id of the toast that shows the notice, null when there is nothing to say. */
-  function show(type: ToastType, call: ToastOptions): number | null {
+  function show(type: ToastType, call: ReturnType<typeof readCall>): number | null {
     const id = ++lastId
     const defaults = TYPES[type]
-    if (!call.message && (call.title || defaults.title) === defaults.title) return null
-    const title =
-      call.title && call.title !== defaults.title ? call.title : i18n.t(`toast.title.${type}`, defaults.title)
-    const message = TRANSLATION_KEY.test(call.message ?? '') ? i18n.t(call.message!) : (call.message ?? '')
+    const hasOwnTitle = call.title !== '' && call.title !== defaults.title
+    if (!call.message && !hasOwnTitle) return null
+    const title = hasOwnTitle ? call.title : i18n.t(`toast.title.${type}`, defaults.title)
+    const message = TRANSLATION_KEY.test(call.message) ? i18n.t(call.message) : call.message
 
-    const time = now()
+    const time = Date.now()
     const signature = [type, title, message].join('\n')
     recent = recent.filter((notice) => time - notice.time <= DUPLICATE_WINDOW)
     const earlier = recent.find((notice) => notice.signature === signature)
@@ -148,7 +135,7 @@ export function createToastService({ i18n, now = Date.now, timers = globalThis }
     dismiss,
 
     clear() {
-      for (const timer of dismissals.values()) timers.clearTimeout(timer)
+      for (const timer of dismissals.values()) clearTimeout(timer)
       dismissals.clear()
       active = []
       queued = []
