@@ -1,0 +1,123 @@
+import {
+  ACL_MODULES,
+  ACL_READ_ONLY,
+  ACL_READ_WRITE,
+  type AccessLevel,
+  type FeatureRule,
+  levelFor,
+  type ScopedRule,
+} from './access-rules'
+import shipped from './roles.matrix.json'
+import type { AccessMap, RoleAssignment } from './sign-in-state'
+
+export const ROLE_IDS = ['owner', 'organizer', 'greffe', 'scoring', 'referee', 'reader'] as const
+export type RoleId = (typeof ROLE_IDS)[number]
+
+export interface RoleRights {
+  acl: [feature: string, subFeature: string, level: AccessLevel][]
+  actions: string[]
+  /** Granted only to a chief. */
+  chiefActions: string[]
+}
+
+/** What each role grants, and the names under which it is known. */
+export interface RolesMatrix {
+  roles: Record<RoleId, RoleRights>
+  /** Other names for one or more roles. */
+  aliases: Record<string, RoleId[]>
+  /** The names by which the companion app knows the roles. */
+  legacyNames: Partial<Record<RoleId, string>>
+  aclFeatures: Record<string, number>
+  /** The part of the application that each screen belongs to; `modules` stands for every screen not named. */
+  features: Record<string, string>
+  actions: string[]
+}
+
+/** The rights as they come with the application. */
+export const shippedMatrix = shipped as unknown as RolesMatrix
+
+/** The roles that a name stands for; none where it is unknown. */
+export function rolesNamed({ roles, aliases }: RolesMatrix, name: string): RoleId[] | undefined {
+  if (Object.hasOwn(roles, name)) return [name as RoleId]
+  return Object.hasOwn(aliases, name) ? aliases[name] : undefined
+}
+
+/** The roles that the names stand for, each once and in their fixed order. */
+export function normalizeRoles(matrix: RolesMatrix, names: readonly string[]): RoleId[] {
+  const named = new Set(names.flatMap((name) => rolesNamed(matrix, name.trim()) ?? []))
+  return ROLE_IDS.filter((role) => named.has(role))
+}
+
+/** The rules that the roles give together: the highest level on each part of a feature. */
+export function aclRulesForRoles(matrix: RolesMatrix, names: readonly string[]): FeatureRule[] {
+  const rules = new Map<string, FeatureRule>()
+  for (const [name, subFeature, level] of normalizeRoles(matrix, names).flatMap((role) => matrix.roles[role].acl)) {
+    const feature = matrix.aclFeatures[name] ?? 0
+    const key = `${feature}|${subFeature}`
+    if (feature > 0 && level > (rules.get(key)?.level ?? -1)) rules.set(key, { feature, subFeature, level })
+  }
+  return [...rules.values()]
+}
+
+/** The actions that the roles permit. */
+export function actionsForRoles(matrix: RolesMatrix, { roles, chief }: Pick<RoleAssignment, 'roles' | 'chief'>) {
+  const rights = normalizeRoles(matrix, roles).map((role) => matrix.roles[role])
+  const granted = rights.flatMap(({ actions, chiefActions }) => (chief ? [...actions, ...chiefActions] : actions))
+  return matrix.actions.filter((action) => granted.includes(action))
+}
+
+/** The roles that a person has on one competition; on competition 0, those for every competition alone. */
+export function rolesForTournament(assignments: readonly RoleAssignment[], tournamentId: number) {
+  const applying = assignments.filter((assignment) => [0, tournamentId].includes(assignment.tournamentId))
+  return {
+    roles: [...new Set(applying.flatMap(({ roles }) => roles))],
+    chief: applying.some(({ chief }) => chief),
+  }
+}
+
+/** The level on one part of the application. A competition's code limits the rules as in `levelFor`. */
+export const moduleLevel = (rules: readonly ScopedRule[], module: string, code?: string) =>
+  Math.max(levelFor(rules, ACL_MODULES, module, code), levelFor(rules, ACL_MODULES, 'marwen', code)) as AccessLevel
+
+const accessWhere = (
+  { features, actions }: RolesMatrix,
+  opens: (module: string) => boolean,
+  grants: (action: string) => boolean,
+): AccessMap => ({
+  features: Object.fromEntries(Object.entries(features).map(([feature, module]) => [feature, opens(module)])),
+  actions: Object.fromEntries(actions.map((action) => [action, grants(action)])),
+})
+
+const always = () => true
+
+export const allAccess = (matrix: RolesMatrix) => accessWhere(matrix, always, always)
+
+/** What somebody may open who is not signed in: nothing, once the installation has an owner. */
+export const visitorAccess = (matrix: RolesMatrix, setupRequired: boolean) =>
+  accessWhere(
+    matrix,
+    () => setupRequired,
+    (action) => setupRequired && action === 'users.manage',
+  )
+
+/** What a person may open and do on any competition at all. */
+export function accessOfPerson(
+  matrix: RolesMatrix,
+  rules: readonly ScopedRule[],
+  assignments: readonly RoleAssignment[],
+): AccessMap {
+  const granted = assignments.flatMap((assignment) => actionsForRoles(matrix, assignment))
+  // Rules written by hand can make somebody the users' administrator too.
+  if (levelFor(rules, ACL_MODULES, 'marwen.users') === ACL_READ_WRITE) granted.push('users.manage')
+  return accessWhere(
+    matrix,
+    (module) => moduleLevel(rules, module) >= ACL_READ_ONLY,
+    (action) => granted.includes(action),
+  )
+}
+
+/** A screen that the map does not know, such as one of an add-on, goes by `modules`. */
+export const isFeatureAllowed = ({ all, features }: AccessMap, feature: string) =>
+  all === true || (features[feature] ?? features.modules) === true
+
+export const isActionAllowed = ({ all, actions }: AccessMap, action: string) => all === true || actions[action] === true
