@@ -69,7 +69,7 @@ export const THEMES: Theme[] = [
     value: 'theme-sunset',
     scheme: 'dark',
     description: 'The warm end of the day',
-    colors: colors('#211112', '#f9f0eb', '#f99770', '#d296b2', '#fac463'),
+    colors: colors('#211112', '#f9f0eb', '#f6b162', '#d296b2', '#f29fb2'),
   },
   {
     value: 'theme-forest',
@@ -146,7 +146,7 @@ export const THEMES: Theme[] = [
     value: 'theme-target-pulse',
     scheme: 'dark',
     description: 'The energy of the last end',
-    colors: colors('#0f1117', '#eff2f6', '#fb817a', '#79bee6', '#f7cc4b'),
+    colors: colors('#0f1117', '#eff2f6', '#79bee6', '#a5b0c2', '#f7cc4b'),
     animation: 'target-pulse',
   },
   {
@@ -171,7 +171,7 @@ export const THEMES: Theme[] = [
     value: 'theme-fireworks',
     scheme: 'dark',
     description: 'Bursts of colour on the closing night',
-    colors: colors('#0b0d1b', '#f2f3f9', '#ff8fab', '#50d9ef', '#fbd452'),
+    colors: colors('#0b0d1b', '#f2f3f9', '#f7cc4b', '#50d9ef', '#ff8fab'),
     animation: 'fireworks',
   },
   {
