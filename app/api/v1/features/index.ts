@@ -1,5 +1,6 @@
 import type { Guard } from '../lib/api'
 import type { Route } from '../lib/routes'
+import { auth } from './auth/auth.routes'
 import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
 
@@ -52,6 +53,7 @@ const FAMILIES = [
 ] as const
 
 const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
+  auth,
   'module-preferences': modulePreferences,
   health,
 }

@@ -1,6 +1,6 @@
 import type { Database, Statement } from '../../../../core/db/database'
 import type { AclUserFeaturesRow, AclUsersRow } from '../../../../core/db/schema'
-import { insertRow, insertRows, updateRows } from '../../../../core/db/statements'
+import { deleteRows, insertRow, insertRows, updateRows } from '../../../../core/db/statements'
 import {
   type FeatureRule,
   readFeatureRules,
@@ -11,9 +11,13 @@ import {
 import type { Account } from '../../../../core/engine/sign-in-state'
 import { unknownPassword } from './passwords'
 
-export const LOGIN_LENGTH = 16
+/** Held by whatever reads the accounts to decide how it changes them. */
+export const ACCOUNTS_LOCK = 'accounts'
 
-/** A login as it is stored: letters, digits, point, underscore and hyphen. */
+export const LOGIN_LENGTH = 16
+const NAME_LENGTH = 100
+
+/** A login as somebody typed it, without the blanks and signs that no login holds. */
 export const sanitizeUsername = (text: unknown) => String(text ?? '').replace(/[^\w.-]/g, '')
 
 export const accountOf = (row: AclUsersRow): Account => ({
@@ -29,39 +33,104 @@ const ruleOf = (row: AclUserFeaturesRow): StoredRule => ({
   featureRules: readFeatureRules(row.AclUFFeature),
 })
 
-/** The accounts of a tenant and their access rules, in the tables that Ianseo's own pages use. */
-export function createAccountsStore(db: Database) {
-  /** Logins differ by more than their case, on either database. */
-  async function find(login: string): Promise<AclUsersRow | undefined> {
-    const [row] = await db.query<AclUsersRow>('SELECT * FROM AclUsers WHERE LOWER(AclUsUser) = ?', [
-      sanitizeUsername(login).toLowerCase(),
-    ])
-    return row
+type Changes = Partial<Omit<AclUsersRow, 'AclUsUser'>>
+
+/** MariaDB would cut a longer name by itself, SQLite would not. */
+const fitting = ({ AclUsName, ...changes }: Changes) => ({
+  ...changes,
+  ...(AclUsName !== undefined && { AclUsName: AclUsName.slice(0, NAME_LENGTH) }),
+})
+
+/** One row a pattern: MariaDB has no room for two that differ by case alone. */
+function ruleRows(login: string, rules: readonly ScopedRule[]) {
+  const merged = new Map<string, { pattern: string; featureRules: FeatureRule[] }>()
+  for (const rule of rules) {
+    const pattern = rule.pattern.trim() || '*'
+    const row = merged.get(pattern.toLowerCase()) ?? { pattern, featureRules: [] }
+    row.featureRules.push(...rule.featureRules)
+    merged.set(pattern.toLowerCase(), row)
   }
+  return [...merged.values()].map(({ pattern, featureRules }) => ({
+    AclUFUser: login,
+    AclUFPattern: pattern,
+    AclUFFeature: writeFeatureRules(featureRules),
+  }))
+}
+
+const replaceRules = (login: string, rules: readonly ScopedRule[]): Statement[] => [
+  deleteRows('AclUserFeatures', { AclUFUser: login }),
+  ...insertRows('AclUserFeatures', ruleRows(login, rules)),
+]
+
+/** The accounts of an installation and their access rules, in the tables that Ianseo's own pages use. */
+export function createAccountsStore(db: Database) {
+  /** Finds a login in any case, on both databases; MariaDB alone would take é for e besides. */
+  async function find(login: string): Promise<AclUsersRow | undefined> {
+    const wanted = login.toLowerCase()
+    const rows = await db.query<AclUsersRow>('SELECT * FROM AclUsers WHERE LOWER(AclUsUser) = ?', [wanted])
+    return rows.find((row) => row.AclUsUser.toLowerCase() === wanted)
+  }
+
+  const storedLogin = async (login: string) => (await find(login))?.AclUsUser ?? login
 
   async function loadUserRules(login: string): Promise<StoredRule[]> {
     const rows = await db.query<AclUserFeaturesRow>(
-      'SELECT * FROM AclUserFeatures WHERE LOWER(AclUFUser) = ? ORDER BY AclUFPattern',
-      [sanitizeUsername(login).toLowerCase()],
+      'SELECT * FROM AclUserFeatures WHERE AclUFUser = ? ORDER BY AclUFPattern',
+      [await storedLogin(login)],
     )
     return rows.map(ruleOf)
   }
 
-  const replaceRules = (login: string, rules: readonly ScopedRule[]): Statement[] => [
-    { sql: 'DELETE FROM AclUserFeatures WHERE LOWER(AclUFUser) = ?', params: [login.toLowerCase()] },
-    ...insertRows(
-      'AclUserFeatures',
-      rules.map(({ pattern, featureRules }) => ({
-        AclUFUser: login,
-        AclUFPattern: pattern.trim() || '*',
-        AclUFFeature: writeFeatureRules(featureRules),
-      })),
-    ),
-  ]
+  /** Without a password given, nobody knows the account's. */
+  async function create(login: string, changes: Changes, rules: readonly ScopedRule[]): Promise<AclUsersRow> {
+    const account = {
+      AclUsUser: login,
+      AclUsName: login,
+      AclUsEnabled: 1,
+      AclUsAuthAdmin: 0,
+      ...fitting(changes),
+      AclUsPwd: changes.AclUsPwd ?? (await unknownPassword()),
+    }
+    await db.transaction([insertRow('AclUsers', account), ...replaceRules(login, rules)])
+    return account
+  }
+
+  /** Rules that are given replace all that the account has. */
+  async function update(login: string, changes: Changes, rules?: readonly ScopedRule[]) {
+    const stored = await find(login)
+    if (!stored) return
+    const { AclUsUser } = stored
+    await db.transaction([
+      updateRows('AclUsers', fitting(changes), { AclUsUser }),
+      ...(rules ? replaceRules(AclUsUser, rules) : []),
+    ])
+    return { ...stored, ...fitting(changes) }
+  }
+
+  /** The administrators include the disabled ones. */
+  async function count() {
+    const [counted] = await db.query<{ accounts: number; admins: number; enabledAdmins: number }>(
+      `SELECT COUNT(*) AS accounts, COALESCE(SUM(AclUsAuthAdmin), 0) AS admins,
+         COALESCE(SUM(AclUsAuthAdmin * AclUsEnabled), 0) AS enabledAdmins FROM AclUsers`,
+    )
+    return counted!
+  }
 
   return {
     find,
     loadUserRules,
+    create,
+    update,
+    count,
+
+    /** The first of the enabled ones, if there is any. */
+    async firstAdministrator(): Promise<AclUsersRow | undefined> {
+      const [first] = await db.query<AclUsersRow>(
+        'SELECT * FROM AclUsers WHERE AclUsAuthAdmin = 1 ORDER BY AclUsEnabled DESC, AclUsUser LIMIT 1',
+      )
+      return first
+    },
+    enabledAdminCount: async () => (await count()).enabledAdmins,
 
     userExists: async (login: string) => Boolean(await find(login)),
     isAuthAdmin: async (login: string) => Boolean((await find(login))?.AclUsAuthAdmin),
@@ -69,52 +138,48 @@ export function createAccountsStore(db: Database) {
 
     async userAcl(login: string) {
       const user = await find(login)
-      return user && { admin: Boolean(user.AclUsAuthAdmin), rules: await loadUserRules(login), user }
+      return user && { admin: Boolean(user.AclUsAuthAdmin), rules: await loadUserRules(user.AclUsUser), user }
     },
 
     async listUsers(): Promise<(Account & { rules: StoredRule[] })[]> {
       const accounts = await db.query<AclUsersRow>('SELECT * FROM AclUsers ORDER BY AclUsUser')
       const rules = await db.query<AclUserFeaturesRow>('SELECT * FROM AclUserFeatures ORDER BY AclUFPattern')
-      const isOf = (login: string) => (rule: AclUserFeaturesRow) => rule.AclUFUser.toLowerCase() === login.toLowerCase()
-      return accounts.map((row) => ({ ...accountOf(row), rules: rules.filter(isOf(row.AclUsUser)).map(ruleOf) }))
+      return accounts.map((row) => ({
+        ...accountOf(row),
+        rules: rules.filter((rule) => rule.AclUFUser === row.AclUsUser).map(ruleOf),
+      }))
     },
 
-    async hasAdministrator(): Promise<boolean> {
-      return (await db.query('SELECT 1 FROM AclUsers WHERE AclUsAuthAdmin = 1 LIMIT 1')).length > 0
+    async replaceRulesForRoles(login: string, rules: readonly ScopedRule[]) {
+      await db.transaction(replaceRules(await storedLogin(login), rules))
     },
 
-    async enabledAdminCount(): Promise<number> {
-      const [row] = await db.query<{ admins: number }>(
-        'SELECT COUNT(*) AS admins FROM AclUsers WHERE AclUsEnabled = 1 AND AclUsAuthAdmin = 1',
-      )
-      return row!.admins
-    },
-
-    replaceRulesForRoles: (login: string, rules: readonly ScopedRule[]) =>
-      db.transaction(replaceRules(sanitizeUsername(login), rules)),
-
-    /** Creates or renames a team account, whose rules for all competitions are the given ones. */
+    /** Creates or changes a team account, whose rules hold for all competitions. */
     async upsertManagedUser(login: string, name: string, enabled: boolean, featureRules: readonly FeatureRule[]) {
-      const stored = await find(login)
-      const user = stored?.AclUsUser ?? sanitizeUsername(login)
       const changes = { AclUsName: name, AclUsEnabled: Number(enabled) }
-      await db.transaction([
-        stored
-          ? updateRows('AclUsers', changes, { AclUsUser: user })
-          : insertRow('AclUsers', {
-              AclUsUser: user,
-              ...changes,
-              AclUsAuthAdmin: 0,
-              AclUsPwd: await unknownPassword(),
-            }),
-        ...replaceRules(user, featureRules.length ? [{ pattern: '*', featureRules }] : []),
-      ])
+      const rules = featureRules.length ? [{ pattern: '*', featureRules }] : []
+      return (await update(login, changes, rules)) ?? create(login, changes, rules)
     },
 
-    async setUserEnabled(login: string, enabled: boolean) {
-      const user = await find(login)
-      if (user)
-        await db.transaction([updateRows('AclUsers', { AclUsEnabled: Number(enabled) }, { AclUsUser: user.AclUsUser })])
+    setUserEnabled: (login: string, enabled: boolean) => update(login, { AclUsEnabled: Number(enabled) }),
+
+    /** Stores the password in a safer form, unless it has changed since it was read. */
+    async renewHash({ AclUsUser, AclUsPwd }: AclUsersRow, hash: string) {
+      await db.transaction([updateRows('AclUsers', { AclUsPwd: hash }, { AclUsUser, AclUsPwd })])
+      return find(AclUsUser)
+    },
+
+    async remove(login: string) {
+      await db.transaction([deleteRows('AclUsers', { AclUsUser: login }), ...replaceRules(login, [])])
+    },
+
+    /** Nothing of an account that had the new login before remains. */
+    async rename(login: string, newLogin: string) {
+      await db.transaction([
+        updateRows('AclUsers', { AclUsUser: newLogin }, { AclUsUser: login }),
+        ...(login.toLowerCase() === newLogin.toLowerCase() ? [] : replaceRules(newLogin, [])),
+        updateRows('AclUserFeatures', { AclUFUser: newLogin }, { AclUFUser: login }),
+      ])
     },
   }
 }

@@ -1,0 +1,93 @@
+import type { Database } from '../../../../core/db/database'
+import {
+  ACL_COMPETITION,
+  ACL_ISK_SERVER,
+  ACL_MODULES,
+  ACL_OUTPUT,
+  ACL_PARTICIPANTS,
+  ACL_QUALIFICATION,
+  ACL_READ_WRITE,
+} from '../../../../core/engine/access-rules'
+import type { ApiRequest } from '../../lib/request'
+import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
+import { alignIanseo } from './ianseo-login'
+import { fetchArcherProfile, fetchIdentity } from './maker-account'
+import { linkOwnIdentity, readAccessToken } from './maker-identity'
+import { hashPassword } from './passwords'
+import { hashRecoveryPassword } from './recovery'
+import { invalid, refusal } from './refusals'
+import { signInAs } from './session'
+import { createSignInSettings } from './sign-in-settings'
+
+/** The owner needs no rules here; Ianseo's own pages go by them. */
+const OWNER_RULES = [
+  ...[ACL_COMPETITION, ACL_PARTICIPANTS, ACL_QUALIFICATION, ACL_OUTPUT, ACL_ISK_SERVER].map(
+    (feature) => ({ feature, subFeature: '', level: ACL_READ_WRITE }) as const,
+  ),
+  { feature: ACL_MODULES, subFeature: 'marwen', level: ACL_READ_WRITE },
+  { feature: ACL_MODULES, subFeature: 'marwen.users', level: ACL_READ_WRITE },
+] as const
+
+interface Owner {
+  login: string
+  name: string
+  passwordHash: string
+  /** The maker identity that signs in as the owner. */
+  sub?: string
+}
+
+/** First launch lasts until there is an administrator, whatever other accounts exist. */
+async function refuseOnceSetUp(db: Database) {
+  if ((await createAccountsStore(db).count()).admins) throw refusal('Initial setup is already completed.')
+}
+
+/** Of several people who try at the same moment, one becomes the owner. */
+async function createOwner(request: ApiRequest, { login, name, passwordHash, sub }: Owner) {
+  const owner = await request.tenantDb.exclusive(async (db) => {
+    await refuseOnceSetUp(db)
+    const accounts = createAccountsStore(db)
+    if (await accounts.userExists(login)) throw invalid('This login is already used.')
+    const account = await accounts.create(
+      login,
+      { AclUsName: name, AclUsPwd: passwordHash, AclUsEnabled: 1, AclUsAuthAdmin: 1 },
+      [{ pattern: '*', featureRules: OWNER_RULES }],
+    )
+    if (sub) await linkOwnIdentity(db, login, sub)
+    const settings = createSignInSettings(db)
+    await settings.write('recovery', login)
+    await settings.turn('enabled', true)
+    return account
+  }, ACCOUNTS_LOCK)
+  await signInAs(request, owner)
+  await alignIanseo(request, true)
+}
+
+/** Creates the owner without network. */
+export async function setUp(request: ApiRequest) {
+  await refuseOnceSetUp(request.tenantDb)
+  const { user, name, password } = request.body
+  const login = sanitizeUsername(user)
+  if (!login || !password) throw invalid('Login and password are required.')
+  if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
+  await createOwner(request, {
+    login,
+    name: String(name ?? '').trim() || login,
+    passwordHash: await hashPassword(String(password)),
+  })
+}
+
+/** Creates the owner for the holder of a maker account, with a password for the day without network. */
+export async function setUpWithMarwen(request: ApiRequest) {
+  await refuseOnceSetUp(request.tenantDb)
+  const accessToken = readAccessToken(request.body.accessToken)
+  const passwordHash = await hashRecoveryPassword(request.body.password)
+  const { sub, email } = await fetchIdentity(accessToken)
+  const profile = await fetchArcherProfile(accessToken, request.log)
+  const login = sanitizeUsername(profile?.licence || email.split('@')[0]!.toLowerCase()) || 'owner'
+  await createOwner(request, {
+    login: login.slice(0, LOGIN_LENGTH),
+    name: String(request.body.name ?? '').trim() || profile?.name || email,
+    passwordHash,
+    sub,
+  })
+}

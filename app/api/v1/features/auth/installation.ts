@@ -1,0 +1,57 @@
+import { messageOf } from '../../../../core/errors'
+import type { ApiRequest } from '../../lib/request'
+import { createAccountsStore } from './accounts.store'
+import { followIanseo } from './current-user'
+import { alignIanseo, ianseoLogin, orLog } from './ianseo-login'
+import { refusal } from './refusals'
+import { createSignInSettings } from './sign-in-settings'
+import { requireSettingsAdmin, requireUserAdmin } from './user-administration'
+
+async function settingsOf(request: ApiRequest, alignedFromIanseo: boolean) {
+  const { enabled, marwenLogin } = await createSignInSettings(request.tenantDb).read()
+  const { accounts, enabledAdmins } = await createAccountsStore(request.tenantDb).count()
+  return { enabled, marwenLogin, accounts, admins: enabledAdmins, alignedFromIanseo }
+}
+
+export async function readSignInSettings(request: ApiRequest) {
+  await requireSettingsAdmin(request)
+  return settingsOf(request, await followIanseo(request))
+}
+
+export async function saveSignInSettings(request: ApiRequest) {
+  await requireSettingsAdmin(request)
+  const { enabled, marwenLogin } = request.body
+  const settings = createSignInSettings(request.tenantDb)
+  if (marwenLogin !== undefined) {
+    await settings.turn('marwenLogin', Boolean(marwenLogin))
+    if (!marwenLogin) {
+      await orLog(request, 'Marwen sign-in not removed from Ianseo', ianseoLogin.clearOAuthConfig(request))
+    }
+  }
+  if (enabled !== undefined) {
+    if (!enabled) await releaseIanseo(request)
+    await settings.turn('enabled', Boolean(enabled))
+    if (!enabled) await request.session.end()
+  }
+  return settingsOf(request, false)
+}
+
+/** Ianseo's login would turn ours on again at the next request. */
+async function releaseIanseo(request: ApiRequest) {
+  if (!(await ianseoLogin.ianseoUserAuth())) return
+  try {
+    await ianseoLogin.alignWithMarwen(request, false)
+  } catch (error) {
+    throw refusal(
+      `Ianseo demande une connexion et son fichier Common/config.inc.php ne peut pas être modifié : ${messageOf(error)}`,
+    )
+  }
+}
+
+/** Opens the installation to everybody: whoever starts it may do so, and an administrator later on. */
+export async function disableAuthentication(request: ApiRequest) {
+  if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
+  await createSignInSettings(request.tenantDb).turn('enabled', false)
+  await alignIanseo(request, false)
+  await request.session.end()
+}

@@ -1,0 +1,55 @@
+import type { ApiRequest } from '../../lib/request'
+import { deleteAccount, lastAdministrator, renameAccount } from './account-changes'
+import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
+import { currentUser } from './current-user'
+import { alignIanseo } from './ianseo-login'
+import { hashPassword } from './passwords'
+import { invalid, refusal } from './refusals'
+import { currentAccount, refreshSession } from './session'
+import { createSignInSettings } from './sign-in-settings'
+
+const unknownCaller = () => refusal('Authentication required.')
+
+/** The account of who asks; it never comes from what the request holds. */
+export async function ownAccount(request: ApiRequest) {
+  const account = await currentAccount(request)
+  if (!account) throw unknownCaller()
+  return account
+}
+
+/** Changes login, name and password of who asks, as far as they are given. */
+export async function updateAccount(request: ApiRequest) {
+  const { AclUsUser: former, AclUsName } = await ownAccount(request)
+  const { user = former, name = AclUsName, password } = request.body
+  const login = sanitizeUsername(user)
+  if (!login) throw invalid('User is required.')
+  if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
+  const changes = {
+    AclUsName: String(name).trim() || login,
+    ...(password ? { AclUsPwd: await hashPassword(String(password)) } : {}),
+  }
+  const account = await request.tenantDb.exclusive(async (db) => {
+    const accounts = createAccountsStore(db)
+    const holder = await accounts.find(login)
+    if (holder && holder.AclUsUser !== former) throw invalid('This login is already used.')
+    if (login !== former) await renameAccount(db, former, login)
+    return accounts.update(login, changes)
+  }, ACCOUNTS_LOCK)
+  if (!account) throw unknownCaller()
+  await refreshSession(request, account)
+}
+
+/** Deletes the account of who asks. The last administrator confirms it, and leaves an installation without sign-in. */
+export async function deleteCurrentAccount(request: ApiRequest, confirmed: boolean) {
+  const { AclUsUser: login, AclUsAuthAdmin: isAdmin } = await ownAccount(request)
+  const authDisabled = await request.tenantDb.exclusive(async (db) => {
+    await deleteAccount(db, login)
+    const isLast = Boolean(isAdmin) && !(await createAccountsStore(db).enabledAdminCount())
+    if (isLast && !confirmed) throw lastAdministrator()
+    if (isLast) await createSignInSettings(db).turn('enabled', false)
+    return isLast
+  }, ACCOUNTS_LOCK)
+  if (authDisabled) await alignIanseo(request, false)
+  await request.session.end()
+  return { deleted: login, authDisabled, session: await currentUser(request) }
+}

@@ -1,0 +1,61 @@
+import type { AclUsersRow } from '../../../../core/db/schema'
+import type { ApiRequest } from '../../lib/request'
+import { createAccountLinks } from './account-links.store'
+import { createAccountsStore, sanitizeUsername } from './accounts.store'
+import { limitAttempts } from './attempts'
+import { fetchIdentity } from './maker-account'
+import { linkOwnIdentity, readAccessToken, resolveMarwenUser } from './maker-identity'
+import { ownAccount } from './own-account'
+import { hashPassword, isOutdated, matchesPassword } from './passwords'
+import { invalid, refusal } from './refusals'
+import { signInAs } from './session'
+import { createSignInSettings } from './sign-in-settings'
+
+/** The enabled account that the login and password belong to. Repeated failures are slowed down. */
+export const checkPassword = (
+  { tenantDb, address }: ApiRequest,
+  login: string,
+  password: string,
+): Promise<AclUsersRow | undefined> => {
+  const user = sanitizeUsername(login)
+  return limitAttempts(user.toLowerCase(), address, async () => {
+    const accounts = createAccountsStore(tenantDb)
+    const account = await accounts.find(user)
+    const matches = await matchesPassword(password, account?.AclUsPwd)
+    if (!account?.AclUsEnabled || !matches) return
+    return isOutdated(account.AclUsPwd) ? accounts.renewHash(account, await hashPassword(password)) : account
+  })
+}
+
+export async function login(request: ApiRequest) {
+  const { tenantDb, body } = request
+  if (!(await createSignInSettings(tenantDb).read()).enabled) return
+  const [user, password] = [sanitizeUsername(body.user), String(body.password ?? '')]
+  if (!user || !password) throw invalid('Login and password are required.')
+  const account = await checkPassword(request, user, password)
+  if (!account) throw refusal('Invalid login or password.')
+  await signInAs(request, account)
+}
+
+export async function loginWithMarwen(request: ApiRequest) {
+  const accessToken = readAccessToken(request.body.accessToken)
+  if (!(await createSignInSettings(request.tenantDb).read()).marwenLogin) {
+    throw refusal(
+      'La connexion avec un compte Marwen est désactivée sur cette installation : utilisez votre identifiant et votre mot de passe.',
+    )
+  }
+  const account = await resolveMarwenUser(request, accessToken)
+  if (!account) throw refusal('No local account is linked to this Marwen identity yet.')
+  await signInAs(request, account)
+}
+
+export async function linkMarwenAccount(request: ApiRequest) {
+  const { AclUsUser: login } = await ownAccount(request)
+  const { sub } = await fetchIdentity(readAccessToken(request.body.accessToken))
+  await linkOwnIdentity(request.tenantDb, login, sub)
+}
+
+export async function unlinkMarwenAccount(request: ApiRequest) {
+  const { AclUsUser: login } = await ownAccount(request)
+  await createAccountLinks(request.tenantDb).unlink(login)
+}
