@@ -31,7 +31,7 @@ export interface StoredRule extends ScopedRule {
   features: string
 }
 
-const clampLevel = (level: unknown) => Math.min(Math.max(Math.trunc(Number(level)) || 0, 0), 2) as AccessLevel
+export const clampLevel = (level: unknown) => Math.min(Math.max(Math.trunc(Number(level)) || 0, 0), 2) as AccessLevel
 
 /** Reads `feature|subFeature|level` items joined by `#`, the form in which Ianseo stores them. */
 export function readFeatureRules(text: string): FeatureRule[] {

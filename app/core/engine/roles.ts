@@ -75,6 +75,26 @@ export function rolesForTournament(assignments: readonly RoleAssignment[], tourn
   }
 }
 
+/** Rules are stored by competition code: one that would be read as a pattern for others stands for nothing. */
+function patternFor(tournamentId: number, codes: ReadonlyMap<number, string>) {
+  if (!tournamentId) return '*'
+  const code = codes.get(tournamentId)?.trim()
+  return code && !/[*%]$/.test(code) ? code : undefined
+}
+
+/** The access rules that a person's roles come to, given the codes of the competitions. */
+export const rulesOfPerson = (
+  matrix: RolesMatrix,
+  assignments: readonly RoleAssignment[],
+  codes: ReadonlyMap<number, string>,
+): ScopedRule[] =>
+  [...assignments]
+    .sort((one, other) => one.tournamentId - other.tournamentId)
+    .flatMap(({ tournamentId, roles }) => {
+      const pattern = patternFor(tournamentId, codes)
+      return pattern && roles.length ? [{ pattern, featureRules: aclRulesForRoles(matrix, roles) }] : []
+    })
+
 /** The level on one part of the application. A competition's code limits the rules as in `levelFor`. */
 export const moduleLevel = (rules: readonly ScopedRule[], module: string, code?: string) =>
   Math.max(levelFor(rules, ACL_MODULES, module, code), levelFor(rules, ACL_MODULES, 'marwen', code)) as AccessLevel

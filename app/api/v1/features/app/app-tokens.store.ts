@@ -1,0 +1,135 @@
+import { randomBytes, randomInt } from 'node:crypto'
+import type { Database } from '../../../../core/db/database'
+import { safeEqual, sha256 } from '../auth/passwords'
+import {
+  createDeviceRecords,
+  type InvitationRecord,
+  isExpired,
+  isIdle,
+  type Stored,
+  type TokenRecord,
+  timeIn,
+} from './device-records.store'
+
+/** Without 0, O, 1 and I, so that a code can be read aloud. */
+const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+const CODE_LENGTH = 8
+const CODE_SECONDS = 900
+const KEY_LENGTH = 24
+const LABEL_LENGTH = 100
+
+const createCode = () => Array.from({ length: CODE_LENGTH }, () => ALPHABET[randomInt(ALPHABET.length)]).join('')
+const normalizeCode = (typed: string) => typed.replace(/[^a-z\d]/gi, '').toUpperCase()
+
+const hashOfPairing = (code: string) => sha256(code)
+const hashOfInvitation = (code: string) => sha256(`inv:${code}`)
+
+/** The stored record behind a code, for as long as it holds. */
+const findValid = <Content extends { hash: string; expiresAt: string }>(stored: Stored<Content>[], hash: string) =>
+  stored.find(
+    ({ id, record }) => id === hash.slice(0, KEY_LENGTH) && safeEqual(record.hash, hash) && !isExpired(record),
+  )
+
+/** What pairs phones and desktops with accounts, and what invites people to a competition. */
+export function createAppTokens(db: Database) {
+  const records = createDeviceRecords(db)
+
+  const isLive = (token: TokenRecord) => !token.revokedAt && !isIdle(token)
+
+  async function revokeWhere(isMeant: (token: Stored<TokenRecord>) => boolean) {
+    const meant = (await records.list('tok')).filter((token) => !token.record.revokedAt && isMeant(token))
+    for (const { id, record } of meant) await records.write('tok', id, { ...record, revokedAt: timeIn(0) })
+  }
+
+  return {
+    async issue(user: string, label: string) {
+      await records.prune()
+      const token = `mwapp_${randomBytes(24).toString('hex')}`
+      const id = randomBytes(8).toString('hex')
+      const now = timeIn(0)
+      await records.write('tok', id, {
+        hash: sha256(token),
+        user,
+        label: label.trim().slice(0, LABEL_LENGTH),
+        createdAt: now,
+        lastUsedAt: now,
+        revokedAt: null,
+      })
+      return { id, token }
+    },
+
+    /** The login that a token stands for. */
+    async resolve(token: string): Promise<string | undefined> {
+      const hash = sha256(token)
+      const found = (await records.list('tok')).find(({ record }) => safeEqual(record.hash, hash))
+      if (!found || !isLive(found.record)) return
+      // A busy phone costs one write a minute at most, and a token that is revoked meanwhile stays revoked.
+      if (found.record.lastUsedAt < timeIn(-60)) await records.change(found, { lastUsedAt: timeIn(0) })
+      return found.record.user
+    },
+
+    /** The live tokens of an account, or of all, the one used last first. */
+    async listTokens(user?: string) {
+      const live = (await records.list('tok')).filter(
+        ({ record }) => isLive(record) && record.user === (user ?? record.user),
+      )
+      return live
+        .sort((one, other) => other.record.lastUsedAt.localeCompare(one.record.lastUsedAt))
+        .map(({ id, record: { label, createdAt, lastUsedAt, ...record } }) => ({
+          id,
+          user: record.user,
+          label,
+          createdAt: `${createdAt}Z`,
+          lastUsedAt: `${lastUsedAt}Z`,
+        }))
+    },
+
+    revoke: (id: string) => revokeWhere((token) => token.id === id),
+    revokeToken: (token: string) => revokeWhere(({ record }) => safeEqual(record.hash, sha256(token))),
+    revokeUser: (user: string) => revokeWhere(({ record }) => record.user === user),
+
+    /** Lets the devices of an account sign as its new login. */
+    async rename(user: string, login: string) {
+      for (const { id, record } of await records.list('tok')) {
+        if (record.user === user) await records.write('tok', id, { ...record, user: login })
+      }
+    },
+
+    async createPairingCode(user: string, by: string) {
+      await records.prune()
+      const code = createCode()
+      const hash = hashOfPairing(code)
+      const expiresAt = timeIn(CODE_SECONDS)
+      await records.write('pair', hash.slice(0, KEY_LENGTH), { hash, user, by, expiresAt, usedAt: null })
+      return { code, user, expiresAt: `${expiresAt}Z` }
+    },
+
+    /** The login that a pairing code stands for. Of two phones that use one code at once, one wins. */
+    async consumePairingCode(typed: string): Promise<string | undefined> {
+      const found = findValid(await records.list('pair'), hashOfPairing(normalizeCode(typed)))
+      if (!found || found.record.usedAt || !(await records.change(found, { usedAt: timeIn(0) }))) return
+      return found.record.user
+    },
+
+    async createInvitation({
+      licence = '',
+      expiresAt = timeIn(CODE_SECONDS),
+      ...invitation
+    }: Pick<InvitationRecord, 'tournamentId' | 'roles' | 'chief' | 'by'> &
+      Partial<Pick<InvitationRecord, 'licence' | 'expiresAt'>>) {
+      await records.prune()
+      const code = createCode()
+      const hash = hashOfInvitation(code)
+      await records.write('inv', hash.slice(0, KEY_LENGTH), { hash, ...invitation, expiresAt, uses: 0, licence })
+      const { tournamentId, roles, chief } = invitation
+      return { code, tournamentId, roles, chief, licence, expiresAt: `${expiresAt}Z` }
+    },
+
+    async useInvitation(typed: string): Promise<InvitationRecord | undefined> {
+      const found = findValid(await records.list('inv'), hashOfInvitation(normalizeCode(typed)))
+      if (found) await records.change(found, { uses: found.record.uses + 1 })
+      return found?.record
+    },
+  }
+}
+export type AppTokens = ReturnType<typeof createAppTokens>

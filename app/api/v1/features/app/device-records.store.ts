@@ -1,0 +1,124 @@
+import type { Database } from '../../../../core/db/database'
+import { deleteRows } from '../../../../core/db/statements'
+import type { RoleId } from '../../../../core/engine/roles'
+import { createSettingsStore } from '../../../../core/engine/settings.store'
+import { readLegacyDevices } from './legacy-devices'
+
+/** A phone or a desktop that signs its requests as an account. The token itself is never stored. */
+export interface TokenRecord {
+  hash: string
+  user: string
+  label: string
+  createdAt: string
+  lastUsedAt: string
+  revokedAt: string | null
+}
+
+/** A code that pairs one phone with an account. */
+export interface PairingRecord {
+  hash: string
+  user: string
+  by: string
+  expiresAt: string
+  usedAt: string | null
+}
+
+/** A code that gives roles on a competition to all who use it, or to the holder of one licence. */
+export interface InvitationRecord {
+  hash: string
+  tournamentId: number
+  roles: RoleId[]
+  chief: boolean
+  by: string
+  expiresAt: string
+  uses: number
+  licence: string
+}
+
+interface Records {
+  tok: TokenRecord
+  pair: PairingRecord
+  inv: InvitationRecord
+}
+type Kind = keyof Records
+
+export interface Stored<Content> {
+  id: string
+  record: Content
+  parameter: string
+  /** The record as it was read. */
+  text: string
+}
+
+const MODULE = 'MarwenDevices'
+const MIGRATED = 'migrated.tables'
+
+const DAY = 86_400
+const IDLE_SECONDS = 30 * DAY
+
+/** The time so many seconds from now, in UTC and in the form in which times are stored and compared. */
+export const timeIn = (seconds: number) =>
+  new Date(Date.now() + 1000 * seconds).toISOString().slice(0, 19).replace('T', ' ')
+
+export const isIdle = ({ lastUsedAt }: TokenRecord) => lastUsedAt < timeIn(-IDLE_SECONDS)
+export const isExpired = ({ expiresAt }: { expiresAt: string }) => expiresAt < timeIn(0)
+
+/** Tokens, pairing codes and invitations, each under its kind and an id of its own. */
+export function createDeviceRecords(db: Database) {
+  const settings = createSettingsStore(db, MODULE)
+
+  async function list<Name extends Kind>(kind: Name): Promise<Stored<Records[Name]>[]> {
+    const rows = await settings.list()
+    if (!rows.some(({ parameter }) => parameter === MIGRATED)) {
+      const records = await readLegacyDevices(db)
+      await settings.setMany([
+        ...records.map(([name, record]) => [name, JSON.stringify(record)] as const),
+        [MIGRATED, '1'],
+      ])
+      return list(kind)
+    }
+    return rows
+      .filter(({ parameter }) => parameter.startsWith(`${kind}.`))
+      .map(({ parameter, value: text }) => ({
+        id: parameter.slice(kind.length + 1),
+        record: JSON.parse(text),
+        parameter,
+        text,
+      }))
+  }
+
+  return {
+    list,
+
+    async write<Name extends Kind>(kind: Name, id: string, record: Records[Name]) {
+      await settings.setSetting(`${kind}.${id}`, JSON.stringify(record))
+    },
+
+    /** Changes a record unless somebody else has changed it since it was read; answers whether it did. */
+    async change<Content extends object>({ parameter, text, record }: Stored<Content>, changes: Partial<Content>) {
+      const written = await db.execute(
+        `UPDATE ModulesParameters SET MpValue = ?
+         WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0 AND MpValue = ?`,
+        [JSON.stringify({ ...record, ...changes }), MODULE, parameter, text],
+      )
+      return written.changes === 1
+    },
+
+    /** Removes what has ended; a revoked token stays for a day. */
+    async prune() {
+      const yesterday = timeIn(-DAY)
+      const ended = [
+        ...(await list('tok')).filter(
+          ({ record }) => isIdle(record) || (record.revokedAt !== null && record.revokedAt < yesterday),
+        ),
+        ...(await list('pair')).filter(({ record }) => record.usedAt !== null || isExpired(record)),
+        ...(await list('inv')).filter(({ record }) => isExpired(record)),
+      ]
+      await db.transaction(
+        ended.map(({ parameter }) =>
+          deleteRows('ModulesParameters', { MpModule: MODULE, MpParameter: parameter, MpTournament: 0 }),
+        ),
+      )
+    },
+  }
+}

@@ -1,0 +1,116 @@
+import { type AccessLevel, clampLevel } from '../../../../core/engine/access-rules'
+import {
+  aclRulesForRoles,
+  moduleLevel,
+  ROLE_IDS,
+  type RoleId,
+  type RoleRights,
+  type RolesMatrix,
+  shippedMatrix,
+} from '../../../../core/engine/roles'
+
+/** The parts of the application whose level the owner may set for each role. */
+const GRID_MODULES = [
+  'marwen.dashboard',
+  'marwen.tournaments',
+  'marwen.registrations',
+  'marwen.field',
+  'marwen.zedazire',
+  'marwen.results',
+  'marwen.finals',
+  'marwen.devices',
+  'marwen.live',
+  'marwen.settings',
+] as const
+type GridModule = (typeof GRID_MODULES)[number]
+
+/** The actions that the owner may give to a role or take from it. */
+const GRID_ACTIONS = [
+  'team.manage',
+  'greffe.checkin',
+  'greffe.payment',
+  'entries.addOnSite',
+  'scorecards.check',
+  'results.publish',
+  'referee.report',
+  'referee.sign',
+]
+
+/** One role's line of the grid. */
+interface RoleSettings {
+  modules: Record<GridModule, AccessLevel>
+  actions: string[]
+  chiefActions: string[]
+}
+
+/** The roles that the owner changed. */
+export type GridChanges = Partial<Record<RoleId, RoleSettings>>
+
+const ASSIGNABLE = ROLE_IDS.filter((role) => role !== 'owner')
+
+const levelsWhere = (levelOf: (module: GridModule) => AccessLevel) =>
+  Object.fromEntries(GRID_MODULES.map((module) => [module, levelOf(module)])) as Record<GridModule, AccessLevel>
+
+/** A role's rights as its line of the grid shows them. */
+function settingsOf(matrix: RolesMatrix, role: RoleId): RoleSettings {
+  const rules = [{ pattern: '*', featureRules: aclRulesForRoles(matrix, [role]) }]
+  const { actions, chiefActions } = matrix.roles[role]
+  return {
+    modules: levelsWhere((module) => moduleLevel(rules, module)),
+    actions: GRID_ACTIONS.filter((action) => actions.includes(action)),
+    chiefActions: GRID_ACTIONS.filter((action) => chiefActions.includes(action)),
+  }
+}
+
+/** The rules that a role's levels come to: for the application's own parts, and for Ianseo's screens beside them. */
+function rulesFor(levels: RoleSettings['modules']): RoleRights['acl'] {
+  const highest = (...modules: GridModule[]) => Math.max(...modules.map((module) => levels[module])) as AccessLevel
+  const rules: RoleRights['acl'] = [
+    ...GRID_MODULES.map((module): RoleRights['acl'][number] => ['AclModules', module, levels[module]]),
+    ['AclCompetition', '', levels['marwen.tournaments']],
+    ['AclParticipants', '', levels['marwen.registrations']],
+    ['AclQualification', '', highest('marwen.field', 'marwen.zedazire', 'marwen.finals')],
+    ['AclOutput', '', levels['marwen.results'] || (Math.min(highest(...GRID_MODULES), 1) as AccessLevel)],
+    ['AclISKServer', '', levels['marwen.devices']],
+    ['AclISKServer', 'iskUser', levels['marwen.zedazire'] === 2 ? 2 : 0],
+  ]
+  return rules.filter(([, , level]) => level > 0)
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** Takes from what was sent the roles whose settings differ from the shipped ones. */
+export function readGridChanges(sent: unknown): GridChanges {
+  const given = (sent ?? {}) as Record<string, Partial<Record<keyof RoleSettings, unknown>> | undefined>
+  const changes: GridChanges = {}
+  for (const role of ASSIGNABLE) {
+    const line = given[role]
+    if (!line) continue
+    const levels = (line.modules ?? {}) as Record<string, unknown>
+    const settings: RoleSettings = {
+      modules: levelsWhere((module) => clampLevel(levels[module])),
+      actions: GRID_ACTIONS.filter((action) => listOf(line.actions).includes(action)),
+      chiefActions: GRID_ACTIONS.filter((action) => listOf(line.chiefActions).includes(action)),
+    }
+    if (JSON.stringify(settings) !== JSON.stringify(settingsOf(shippedMatrix, role))) changes[role] = settings
+  }
+  return changes
+}
+
+/** The shipped rights with the owner's changes. */
+export function matrixWith(changes: GridChanges): RolesMatrix {
+  const changed = ASSIGNABLE.flatMap((role) => {
+    const { modules, ...granted } = changes[role] ?? {}
+    return modules ? [[role, { acl: rulesFor(modules), ...granted }]] : []
+  })
+  return { ...shippedMatrix, roles: { ...shippedMatrix.roles, ...Object.fromEntries(changed) } }
+}
+
+export function describeGrid(changes: GridChanges) {
+  const matrix = matrixWith(changes)
+  const lines = ASSIGNABLE.map((role) => [
+    role,
+    { ...settingsOf(matrix, role), custom: role in changes, defaults: settingsOf(shippedMatrix, role) },
+  ])
+  return { modules: GRID_MODULES, actions: GRID_ACTIONS, chiefCapable: ['referee'], roles: Object.fromEntries(lines) }
+}
