@@ -8,6 +8,9 @@ type Colored = Pick<Theme, 'scheme' | 'colors'>
 const TEXT = 4.5
 const OUTLINE = 3
 
+/** How much of a colour the kit mixes into a surface, for selected rows, pills and notices. */
+export const TINT = 0.12
+
 /** Labels on filled buttons: white on deep colours by day, ink on bright ones by night. */
 const LABEL: Record<Scheme, Hex> = { light: '#ffffff', dark: '#0a0f14' }
 
@@ -33,6 +36,7 @@ export function paletteOf(theme: Colored): Palette {
   const { bg, text, primary, secondary, accent } = colors
   const surfaces = surfacesOf(theme)
   const [surface, surface2, surface3] = surfaces
+  const selected = mix(surface, primary, TINT)
   return {
     '--ui-bg': bg,
     '--ui-surface': surface,
@@ -43,7 +47,7 @@ export function paletteOf(theme: Colored): Palette {
     '--ui-border-strong': standOut(mix(surface, text, 0.3), text, [surface], OUTLINE),
     '--ui-text': text,
     '--ui-text-soft': mix(text, surface, 0.2),
-    '--ui-text-muted': standOut(mix(text, surface, 0.45), text, surfaces, TEXT),
+    '--ui-text-muted': standOut(mix(text, surface, 0.45), text, [...surfaces, selected], TEXT),
     ...primaryOf(primary, scheme, surfaces),
     '--ui-secondary': secondary,
     '--ui-secondary-text': standOut(secondary, STRONG[scheme], surfaces, TEXT),

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { contrast, type Hex, mix } from './color'
-import { ACCENTS, accentPalette, paletteOf, schemePalette } from './palette'
+import { ACCENTS, accentPalette, paletteOf, schemePalette, TINT } from './palette'
 import { themeSheet } from './sheet'
 import { ROOT_THEME, THEMES } from './themes'
 
@@ -33,10 +33,12 @@ describe.each(themes)('$value', (theme) => {
       ...(accent && accentPalette(accent, theme.scheme)),
     }
     const color = (name: string) => palette[name]!
+    const selected = mix(color('--ui-surface'), color('--ui-primary'), TINT)
     const pairs = [
+      ...INKS.map((ink): [string, string, Hex] => [ink, 'a selected row', selected]),
       ...INKS.flatMap((ink) => GROUNDS.map((ground): [string, string, Hex] => [ink, ground, color(ground)])),
       ...Object.entries(TONES).flatMap(([tone, ink]): [string, string, Hex][] => [
-        [ink, `a tint of ${tone}`, mix(color('--ui-surface'), color(tone), 0.12)],
+        [ink, `a tint of ${tone}`, mix(color('--ui-surface'), color(tone), TINT)],
         [ink, '--ui-surface', color('--ui-surface')],
       ]),
       ...['--ui-primary-fill', '--ui-danger'].map((fill): [string, string, Hex] => ['--ui-on-fill', fill, color(fill)]),
