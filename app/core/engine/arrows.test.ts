@@ -4,7 +4,6 @@ import {
   decodeShootOff,
   encodeArrowsToLetters,
   encodeLetterFromPrint,
-  lastShootOffValue,
   normalizeArrowString,
   resolveTargetFaceLetters,
   scoreArrowString,
@@ -54,13 +53,12 @@ test('a face decides which letter a value stands for', () => {
 })
 
 test.each([
-  ['K', 1, true, 'X+', 0],
-  ['jL ', 1, true, '9,10+', 10],
-  ['JIHKKL', 3, false, '24,30', 30],
-  ['', 1, false, '', 0],
-])('shows the shoot-off %j in ends of %i', (arrows, end, closest, decoded, last) => {
+  ['K', 1, true, 'X+'],
+  ['jL ', 1, true, '9,10+'],
+  ['JIHKKL', 3, false, '24,30'],
+  ['', 1, false, ''],
+])('shows the shoot-off %j in ends of %i', (arrows, end, closest, decoded) => {
   expect(decodeShootOff(arrows, end, closest)).toBe(decoded)
-  expect(lastShootOffValue(decoded)).toBe(last)
 })
 
 test('weighs shoot-off arrows', () => {

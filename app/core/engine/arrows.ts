@@ -151,6 +151,3 @@ export function decodeShootOff(arrows: string, end: number, closest: boolean): s
   const show = (arrows: string) => (end === 1 ? arrowsOf(arrows)[0]?.print : arrowValue(arrows))
   return cutIntoEnds(arrows.trimEnd(), end).map(show).join(',') + (closest ? '+' : '')
 }
-
-/** What the last end of a decoded shoot-off is worth: "9,10+" counts 10. */
-export const lastShootOffValue = (decoded: string) => Number.parseInt(decoded.split(',').at(-1) ?? '', 10) || 0

@@ -1,16 +1,6 @@
 import { groupBy } from '../collections'
 import type { QualificationsRow } from '../db/schema'
-import {
-  byScore,
-  categoryOf,
-  competitionRanks,
-  DISTANCES,
-  type Distance,
-  hasShot,
-  type RankingEntry,
-  scoreFields,
-  sortRows,
-} from './ranking'
+import { categoryOf, DISTANCES, type Distance, hasShot, type RankingEntry, rankRows, scoreFields } from './ranking'
 
 /** The ranks of an entry within its division and class, 0 where it has none. */
 export type QualificationRanks = Pick<QualificationsRow, 'QuClRank' | 'QuSubClassRank' | 'QuTie' | `QuD${Distance}Rank`>
@@ -33,15 +23,8 @@ const takesPart = (entry: RankingEntry) =>
   entry.EnAthlete === 1 && entry.EnStatus <= 1 && entry.EnIndClEvent === 1 && entry.IrmShowRank === 1
 
 /** Ranks those of a group who have shot at one distance, or at all (0). */
-function rankGroup(group: readonly RankingEntry[], distance: Distance | 0 = 0) {
-  const rows = group.map((entry) => ({ id: entry.EnId, ...scoreFields(entry, distance) })).filter(hasShot)
-  const ordered = sortRows(rows)
-  const ranks = competitionRanks(ordered, (row, previous) => byScore(row, previous) === 0)
-  return ordered.map(({ id, score }, index) => {
-    const rank = ranks[index]!
-    return { id, score, rank, isShared: rank === ranks[index - 1] || rank === ranks[index + 1] }
-  })
-}
+const rankGroup = (group: readonly RankingEntry[], distance: Distance | 0 = 0) =>
+  rankRows(group.map((entry) => ({ ...scoreFields(entry, distance), id: entry.EnId })).filter(hasShot))
 
 /** The ranks of all entries by their ids. */
 export function qualificationRanks(entries: readonly RankingEntry[]): Map<number, QualificationRanks> {

@@ -115,12 +115,3 @@ export function computeEventRanking(
   }
   return results
 }
-
-/** Whether any member's shoot-off mark differs from the stored one; who stands on one side only counts 0 on the other. */
-export function shootOffSituationChanged(
-  stored: ReadonlyMap<number, number>,
-  results: ReadonlyMap<number, EventResult>,
-): boolean {
-  const ids = new Set([...stored.keys(), ...results.keys()])
-  return [...ids].some((id) => (stored.get(id) ?? 0) !== (results.get(id)?.standing.IndSO ?? 0))
-}

@@ -69,13 +69,15 @@ export function lockedTotals(
   return sumTotals(EvQualBestOfDistances ? shot.toSorted(byScore).slice(0, EvQualBestOfDistances) : shot)
 }
 
-/** The result per arrow, to three decimals; rounded as whole numbers, since 1.0005 is none in binary. */
+/** The result per arrow, to three decimals; rounded on whole numbers, since 1.0005 has no exact binary form. */
 export function averages({ score, gold, xnine, hits }: Totals): Scored {
   const average = (value: number) => (hits ? Math.floor((2000 * value + hits) / (2 * hits)) / 1000 : 0)
   return { score: average(score), gold: average(gold), xnine: average(xnine) }
 }
 
 export const byScore = (a: Scored, b: Scored) => b.score - a.score || b.gold - a.gold || b.xnine - a.xnine
+
+const isTied = (row: Scored, previous: Scored) => byScore(row, previous) === 0
 
 /** Best first; full ties stand in the order of their ids, the same at every run. */
 export const sortRows = <Row extends Scored & { id: number }>(rows: readonly Row[]) =>
@@ -87,6 +89,16 @@ export function competitionRanks<Row>(ordered: readonly Row[], tied: (row: Row, 
   return ordered.map((row, index) => {
     if (index && !tied(row, ordered[index - 1]!)) rank = index + 1
     return rank
+  })
+}
+
+/** The rows best first, each with its rank and whether another row shares it. */
+export function rankRows<Row extends Scored & { id: number }>(rows: readonly Row[]) {
+  const ordered = sortRows(rows)
+  const ranks = competitionRanks(ordered, isTied)
+  return ordered.map((row, index) => {
+    const rank = ranks[index]!
+    return { ...row, rank, isShared: rank === ranks[index - 1] || rank === ranks[index + 1] }
   })
 }
 
@@ -109,8 +121,7 @@ export interface Placing {
 
 /** Ranks ordered rows for a bracket, or for good where none follows. */
 export function rankForBracket(ordered: readonly Scored[], bracket?: BracketPlaces): Placing[] {
-  if (!bracket)
-    return competitionRanks(ordered, (row, previous) => !byScore(row, previous)).map((rank) => ({ rank, so: 0 }))
+  if (!bracket) return competitionRanks(ordered, isTied).map((rank) => ({ rank, so: 0 }))
 
   const { first, qualified, saved } = bracket
   const last = first + qualified - 1
@@ -120,7 +131,7 @@ export function rankForBracket(ordered: readonly Scored[], bracket?: BracketPlac
   })
   const isShootOff = (row: Scored) => shootOffs.includes(row.score)
   const ranks = competitionRanks(ordered, (row, previous) =>
-    isShootOff(row) ? row.score === previous.score : !byScore(row, previous),
+    isShootOff(row) ? row.score === previous.score : isTied(row, previous),
   )
   const firstRank = ranks[first - 1] ?? 0
   return ranks.map((rank, index) => {

@@ -11,7 +11,7 @@ import type {
 import { alignRows, type RowValues } from '../db/statements'
 import { categoryOf, type RankingEntry } from './ranking'
 import { type QualificationRanks, qualificationRanks } from './ranking-categories'
-import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './ranking-events'
+import { buildIndividualsMembership, computeEventRanking } from './ranking-events'
 import { rankTeamEvent, teamEventChanged } from './ranking-teams'
 import { teamKey } from './team-key'
 import { buildTeams, type Team } from './teams'
@@ -76,7 +76,7 @@ function rerankIndividualEvent(
   members: readonly RankingEntry[],
   stored: readonly IndividualsRow[],
 ): Statement[] {
-  const alignMembers = (wantedOf: (entry: RankingEntry) => RowValues) =>
+  const alignMembers = (ranksOf: (entry: RankingEntry) => RowValues) =>
     alignRows(
       'Individuals',
       ['IndId', 'IndEvent', 'IndTournament'],
@@ -86,7 +86,7 @@ function rerankIndividualEvent(
         IndEvent: code,
         IndTournament: tournamentId,
         IndIrmType: entry.QuIrmType,
-        ...wantedOf(entry),
+        ...ranksOf(entry),
       })),
     )
   if (!event) return alignMembers(() => ({}))
@@ -94,20 +94,16 @@ function rerankIndividualEvent(
   const results = computeEventRanking(event, members, distances)
   const marks = new Map(stored.map((row) => [row.IndId, row.IndSO]))
   const isDrawn = event.EvShootOff === 1
-  const isSettled =
-    isDrawn &&
-    event.EvFinalFirstPhase !== 0 &&
+  const isUnchanged =
     stored.length === members.length &&
-    members.every((entry) => marks.has(entry.EnId)) &&
-    !shootOffSituationChanged(marks, results)
+    members.every(({ EnId }) => marks.get(EnId) === results.get(EnId)!.standing.IndSO)
+  if (isDrawn && isUnchanged && event.EvFinalFirstPhase) return alignMembers(({ EnId }) => results.get(EnId)!.current)
 
-  const isReopened = isDrawn && !isSettled
-  const ranks = alignMembers((entry) => {
-    const { current, standing } = results.get(entry.EnId)!
-    if (isSettled) return current
-    return { ...current, ...NO_TIE_BREAK, ...(isReopened && { IndRankFinal: 0 }), ...standing }
+  const ranks = alignMembers(({ EnId }) => {
+    const { current, standing } = results.get(EnId)!
+    return { ...current, ...NO_TIE_BREAK, ...(isDrawn && { IndRankFinal: 0 }), ...standing }
   })
-  return isReopened ? [...reopen(event), ...ranks] : ranks
+  return isDrawn ? [...reopen(event), ...ranks] : ranks
 }
 
 function rerankTeamEvents(competition: StoredCompetition): Statement[] {

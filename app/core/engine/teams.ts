@@ -1,6 +1,6 @@
 import { groupBy } from '../collections'
 import type { EventClassRow, EventsRow } from '../db/schema'
-import { categoryOf, hasShot, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
+import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
 import { teamKey } from './team-key'
 
 export type TeamEvent = Pick<
@@ -88,18 +88,11 @@ function candidatesOf(
 
   const candidates = entries.filter(takesPart).flatMap((entry): Candidate[] => {
     const club = teamCountry(entry, event.EvTeamCreationMode)
-    const totals = countedTotals(entry, event)
-    if (!club || !hasShot(totals)) return []
-    const { score, hits } = totals
+    const { score, gold, xnine, hits } = countedTotals(entry, event)
+    if (!club || (!score && !hits)) return []
     const merit = event.EvRunning !== 1 ? score : hits && score / hits
-    return [...groupsOfEntry(entry)].map((group) => ({
-      ...totals,
-      id: entry.EnId,
-      club,
-      subTeam: entry.EnSubTeam,
-      group,
-      merit,
-    }))
+    const archer = { id: entry.EnId, club, subTeam: entry.EnSubTeam, merit, score, gold, xnine, hits }
+    return [...groupsOfEntry(entry)].map((group) => ({ ...archer, group }))
   })
   return candidates.sort((a, b) => a.club - b.club || a.subTeam - b.subTeam || a.group - b.group || byMerit(a, b))
 }
