@@ -60,3 +60,9 @@ export const encodeAthTarget = (perPhase: Record<number, number>) =>
 
 export const decodeAthTarget = (mask: number, phases: readonly number[]): Record<number, 1 | 2> =>
   Object.fromEntries(phases.map((phase) => [phase, mask & roundBit(phase) ? 2 : 1]))
+
+/** The real rounds in playing order. */
+export const STANDARD_PHASES = [64, 32, 16, 8, 4, 2, 1, 0]
+
+export const nextStandardPhase = (phase: number): number | undefined =>
+  STANDARD_PHASES[STANDARD_PHASES.indexOf(phase) + 1 || STANDARD_PHASES.length]

@@ -1,0 +1,102 @@
+import {
+  BYE,
+  type FinalsState,
+  hasBye,
+  IRM,
+  type Match,
+  type MatchRow,
+  matchAt,
+  matchesOf,
+  phaseOf,
+  winnerOf,
+} from './bracket'
+import { computeFinalRanks } from './final-ranks'
+import { award, decide } from './match'
+
+type Entrant = Pick<MatchRow, 'FinAthlete' | 'FinCoach'>
+
+const NOBODY: Entrant = { FinAthlete: 0, FinCoach: 0 }
+
+/** Whether this side may still win its match, if only through someone yet to come. */
+const mayWin = (state: FinalsState, side: MatchRow) =>
+  side.FinAthlete ? !side.FinIrmType : isAwaited(state, side.FinMatchNo)
+
+/** Whether somebody may still come into an empty slot. */
+function isAwaited(state: FinalsState, matchNo: number): boolean {
+  const isFed = state.event.EvCodeParent !== ''
+  // Only the main event knows whom it still sends; until it tells again, a bye given on its word holds.
+  if (isFed && !state.awaited && winnerOf(matchAt(state, matchNo)!)) return false
+  const source = matchAt(state, matchNo < 4 ? 4 + 2 * (matchNo % 2) : 2 * matchNo)
+  if (!source) return state.awaited?.has(matchNo) ?? isFed
+  // The bronze match takes a loser, and only a match of two leaves one.
+  return phaseOf(matchNo) === 1
+    ? source.every((side) => mayWin(state, side))
+    : source.some((side) => mayWin(state, side))
+}
+
+/** Brings a match up to date after one of its slots was filled or emptied; what was shot in it stands. */
+function settle(state: FinalsState, match: Match) {
+  const [side, opponent] = match.filter(({ FinAthlete }) => FinAthlete)
+  const empty = match.filter(({ FinAthlete }) => !FinAthlete)
+  if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty[0]!.FinMatchNo)) award(match, side, BYE)
+  else if (hasBye(match)) award(match)
+  else if (!winnerOf(match)) decide(state, match)
+  for (const slot of empty) slot.FinWinLose = 0
+  advance(state, match)
+}
+
+/** Puts somebody, or nobody, into a slot of a later round, where the match may have been shot already. */
+function fill(state: FinalsState, matchNo: number, { FinAthlete, FinCoach }: Entrant) {
+  const match = matchAt(state, matchNo)
+  const slot = match?.find(({ FinMatchNo }) => FinMatchNo === matchNo)
+  if (!match || !slot || (FinAthlete && slot.FinAthlete === FinAthlete)) return
+  slot.FinAthlete = FinAthlete
+  slot.FinCoach = FinCoach
+  settle(state, match)
+}
+
+/** Sends the winner of a match to the next round and the loser of a semi-final to the bronze match, or takes them back. */
+export function advance(state: FinalsState, match: Match) {
+  const matchNo = match[0].FinMatchNo
+  const phase = phaseOf(matchNo)
+  if (phase < 2) return
+  const winner = winnerOf(match)
+  if (phase > 2) return fill(state, matchNo / 2, winner ?? NOBODY)
+  const loser = winner && match.find((side) => side !== winner)
+  fill(state, matchNo / 2 - 2, winner ?? NOBODY)
+  fill(state, matchNo / 2, loser ?? NOBODY)
+}
+
+/** Brings a whole round up to date: whoever stands alone in it, with no opponent to come, has a bye. */
+export function move2NextPhase(state: FinalsState, phase: number) {
+  for (const match of matchesOf(state, phase)) if (match.some(({ FinAthlete }) => FinAthlete)) settle(state, match)
+  computeFinalRanks(state, phase)
+}
+
+/** The losers of a round's decided matches, 0 for nobody, by the slot that they take in a classification event. */
+export function losersOfPhase(state: FinalsState, phase: number): Map<number, number> {
+  const losers = matchesOf(state, phase).flatMap((match) => {
+    const winner = winnerOf(match)
+    return winner ? match.filter((side) => side !== winner && side.FinIrmType !== IRM.disqualifiedForBehaviour) : []
+  })
+  return new Map(losers.map(({ FinMatchNo, FinAthlete }) => [FinMatchNo >> 1, FinAthlete]))
+}
+
+/**
+ * Brings the losers of a round into a classification event that starts one round later. While a match is open again
+ * its former loser stays there, unless he has left the match itself.
+ */
+export function enterLosers(state: FinalsState, phase: number, classification: FinalsState) {
+  const matches = matchesOf(state, phase)
+  const losers = losersOfPhase(state, phase)
+  const open = matches.filter((match) => !winnerOf(match) && match.some((side) => mayWin(state, side)))
+  classification.awaited = new Set(open.map(([{ FinMatchNo }]) => FinMatchNo / 2))
+  classification.event.EvShootOff = 1
+  for (const match of matches) {
+    const matchNo = match[0].FinMatchNo / 2
+    const former = classification.finals.get(matchNo)?.FinAthlete
+    const loser = losers.get(matchNo) ?? match.find((side) => side.FinAthlete === former)?.FinAthlete ?? 0
+    fill(classification, matchNo, { FinAthlete: loser, FinCoach: 0 })
+  }
+  move2NextPhase(classification, phase / 2)
+}

@@ -1,0 +1,97 @@
+import type { GridsRow, PhasesRow } from '../../app/core/db/schema'
+import { referenceRows } from '../../app/core/db/schema/reference-rows'
+import { type BracketEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/bracket'
+import { arrowsParams } from '../../app/core/engine/match'
+import { enterMatch } from '../../app/core/engine/match-entry'
+import { numQualifiedByPhase } from '../../app/core/engine/phases'
+import { resolveShootOff } from '../../app/core/engine/seeding'
+
+const grids = referenceRows.Grids as GridsRow[]
+const phases = referenceRows.Phases as PhasesRow[]
+
+const EVENT: BracketEvent = {
+  EvTeamEvent: 0,
+  EvMatchMode: 1,
+  EvMatchArrowsNo: 0,
+  EvElimEnds: 5,
+  EvElimArrows: 3,
+  EvElimSO: 1,
+  EvFinEnds: 5,
+  EvFinArrows: 3,
+  EvFinSO: 1,
+  EvCheckGolds: 0,
+  EvCheckXNines: 0,
+  EvGoldsChars: 'KL',
+  EvXNineChars: 'K',
+  GoldChars: 'KL',
+  XNineChars: 'K',
+  TarStars: 'a-jl',
+  EvFinalFirstPhase: 0,
+  EvNumQualified: 0,
+  EvFirstQualified: 1,
+  EvWinnerFinalRank: 1,
+  EvElimType: 0,
+  EvElim1: 0,
+  EvElim2: 0,
+  EvCodeParent: '',
+  EvShootOff: 0,
+}
+
+export const rankingRow = (rank: number, row: Partial<RankingRow> = {}): RankingRow => ({
+  IndRank: rank,
+  IndSO: -rank,
+  IndRankFinal: 0,
+  IndIrmTypeFinal: 0,
+  IndTieBreak: '',
+  IndTbClosest: 0,
+  IndTbDecoded: '',
+  ...row,
+})
+
+/** An event's bracket before its draw; the archer ranked n has the id 100 + n. */
+export function bracketOf(
+  startPhase: number,
+  archers: number,
+  { event, ...state }: Partial<Omit<FinalsState, 'event'>> & { event?: Partial<BracketEvent> } = {},
+): FinalsState {
+  const locRule = state.locRule ?? ''
+  return {
+    team: false,
+    grids,
+    phases: phases.filter(({ PhRuleSets }) => !PhRuleSets || PhRuleSets === locRule),
+    locRule,
+    toCategory: 1,
+    childPhases: [],
+    finals: new Map(),
+    individuals: new Map(Array.from({ length: archers }, (_, index) => [101 + index, rankingRow(index + 1)])),
+    ...state,
+    event: {
+      ...EVENT,
+      EvTeamEvent: state.team ? 1 : 0,
+      EvFinalFirstPhase: startPhase,
+      EvNumQualified: numQualifiedByPhase(startPhase),
+      ...event,
+    },
+  }
+}
+
+export function drawnBracketOf(...options: Parameters<typeof bracketOf>): FinalsState {
+  const state = bracketOf(...options)
+  if (!resolveShootOff(state, new Map(), new Map())) throw new Error('The bracket cannot be drawn')
+  return state
+}
+
+/** Plays the matches of a round that two archers stand in; the better seed wins, the other shoots `arrows`. */
+export function playRound(state: FinalsState, phase: number, arrows: (id: number) => string = () => 'JJJJJJJJJ') {
+  const { maxArrows, winAt } = arrowsParams(state.event, phase)
+  for (const match of matchesOf(state, phase).filter((match) => match.every((side) => side.FinAthlete))) {
+    const best = Math.min(...match.map((side) => side.FinAthlete))
+    const sides = match.map(({ FinMatchNo, FinAthlete }) => ({
+      matchNo: FinMatchNo,
+      arrows: FinAthlete === best ? 'L'.repeat(winAt ? 12 : maxArrows) : arrows(FinAthlete),
+    }))
+    enterMatch(state, match[0].FinMatchNo, sides)
+  }
+}
+
+export const finalRanks = ({ individuals }: FinalsState) => [...individuals.values()].map((row) => row.IndRankFinal)
