@@ -63,14 +63,15 @@ export function findUses(path: string, source: string): Use[] {
 }
 
 const areaOf = (key: string) => key.split('.')[0]!
+const groupOf = (key: string) => key.slice(0, key.lastIndexOf('.'))
 const placeholdersOf = (text: string) => text.match(/\{\w+\}/g) ?? []
 
 function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
   const english = locales.en ?? {}
-  const areas = new Set(Object.keys(english).map(areaOf))
+  const groups = new Set(Object.keys(english).map(groupOf))
   for (const { key, open, text, place } of uses) {
-    // Without English beside it, a text of another area merely looks like a key.
-    if (open || (text === undefined && !areas.has(areaOf(key)))) continue
+    // Without English beside it, a text of another group merely looks like a key.
+    if (open || (text === undefined && !groups.has(groupOf(key)))) continue
     for (const code of COMPLETE) if (locales[code]?.[key] === undefined) yield `${place}: ${code} lacks ${key}`
     if (text !== undefined && key in english && english[key] !== text) {
       yield `${place}: ${key} is "${english[key]}" in English, but "${text}" here`

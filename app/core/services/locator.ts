@@ -1,6 +1,6 @@
-/** Named services, filled once at start-up and handed to every screen. */
-export function createServiceLocator<Services extends object>() {
-  const services = new Map<keyof Services, unknown>()
+/** Named services, filled at start-up and handed to every screen. */
+export function createServiceLocator<Services extends object>(first: Partial<Services> = {}) {
+  const services = new Map<keyof Services, unknown>(Object.entries(first) as [keyof Services, unknown][])
   return {
     register<Name extends keyof Services>(name: Name, value: Services[Name]) {
       services.set(name, value)

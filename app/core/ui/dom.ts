@@ -23,13 +23,17 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   })
 }
 
-/** Patches the element's content, so that focus, caret, scroll and half-typed text stay as they are. */
+/**
+ * Patches the element's content, so that focus, caret, scroll and half-typed text stay as they are. Elements marked
+ * `data-kept` are filled by others and stay as they are, too.
+ */
 export function redraw(element: HTMLElement, content: Html) {
   const next = element.cloneNode(false) as HTMLElement
   next.innerHTML = content.toString()
   morphdom(element, next, {
     childrenOnly: true,
     onBeforeElUpdated: (from, to) => {
+      if ('kept' in from.dataset) return false
       if (from === document.activeElement && from instanceof HTMLInputElement && to instanceof HTMLInputElement) {
         to.value = from.value
       }
@@ -37,3 +41,18 @@ export function redraw(element: HTMLElement, content: Html) {
     },
   })
 }
+
+/** The way from the root down to the element with focus, as positions among siblings; null when focus is elsewhere. */
+export function focusPath(root: Element): number[] | null {
+  const path: number[] = []
+  let element = document.activeElement
+  if (!root.contains(element)) return null
+  for (; element && element !== root; element = element.parentElement) {
+    path.unshift([...element.parentElement!.children].indexOf(element))
+  }
+  return path
+}
+
+/** The element at the end of such a way, when the new drawing still has one there. */
+export const elementAt = (root: Element, path: readonly number[]) =>
+  path.reduce<Element | undefined>((element, position) => element?.children[position], root) as HTMLElement | undefined

@@ -1,17 +1,37 @@
+import type { AppConfig, Runtime } from '../config'
+import type { SqliteClient } from '../db/sqlite.client'
+import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
+import type { PlatformAdapter } from '../platform/platform-adapter'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { AppStateService } from '../services/app-state.service'
+import type { AuthService } from '../services/auth.service'
+import type { ConfigService } from '../services/config.service'
+import type { FeatureAccessService } from '../services/feature-access.service'
 import type { createServiceLocator } from '../services/locator'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
+import type { Router } from './router/router'
+import type { ToastService } from './toast/toast.service'
 
 /** Every service that start-up registers, by name. */
 export interface Services {
+  runtime: Runtime
+  appConfig: AppConfig
+  platform: PlatformAdapter
+  apiClient: ApiClient
+  /** The local database of the desktop; the web has none. */
+  sqliteClient: SqliteClient | null
   i18n: I18n
   repositoryFactory: RepositoryFactory
+  toastService: ToastService
   appStateService: AppStateService
   settingsService: SettingsService
   sessionService: SessionService
+  configService: ConfigService
+  authService: AuthService
+  featureAccessService: FeatureAccessService
+  router: Router
 }
 
 export type ServiceLocator = ReturnType<typeof createServiceLocator<Services>>

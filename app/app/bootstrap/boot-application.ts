@@ -1,0 +1,40 @@
+import { createSqliteClient } from '../../core/db/sqlite.client'
+import { createApiClient } from '../../core/http/api-client'
+import { createI18n } from '../../core/i18n/i18n'
+import { createPlatformAdapter } from '../../core/platform/platform-adapter'
+import { createServiceLocator } from '../../core/services/locator'
+import { createAppShell } from '../../core/ui/layout/app-shell'
+import { createRouter } from '../../core/ui/router/router'
+import type { Services } from '../../core/ui/services'
+import { createAppConfig, createEnvironmentConfig } from '../config/config'
+import { loadBundledReleaseInfo } from '../config/release-info'
+import { createFeatureRegistry } from './feature-registry'
+import { createRouteRegistry } from './route-registry'
+import { detectRuntime } from './runtime'
+import { registerServiceWorker } from './service-worker'
+import { createServices } from './services'
+
+/** Takes the page from an empty mount element to the running system, in both editions. */
+export async function bootApplication({ mountElementId }: { mountElementId: string }) {
+  const runtime = detectRuntime()
+  registerServiceWorker({ runtime })
+
+  const environmentConfig = createEnvironmentConfig({ releaseInfo: await loadBundledReleaseInfo({ runtime }) })
+  const appConfig = createAppConfig({ runtime, environmentConfig })
+  const platform = createPlatformAdapter({ runtime, appConfig })
+  const apiClient = createApiClient(appConfig)
+  const sqliteClient = await createSqliteClient({ runtime })
+
+  const i18n = await createI18n()
+  await i18n.setLocale(i18n.detectBrowserLocale())
+
+  const services = createServices({ runtime, appConfig, platform, apiClient, sqliteClient, i18n }, environmentConfig)
+  const locator = createServiceLocator<Services>(services)
+  const routes = createRouteRegistry(createFeatureRegistry())
+  const shell = createAppShell({ mountElementId, routes, ...services })
+  const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
+
+  await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
+  shell.mount()
+  router.start()
+}

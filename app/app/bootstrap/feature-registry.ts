@@ -1,0 +1,5 @@
+import type { FeatureDescriptor } from '../../core/ui/feature'
+import { designFeature } from '../../features/design/design.feature'
+
+/** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
+export const createFeatureRegistry = (): FeatureDescriptor[] => [designFeature]

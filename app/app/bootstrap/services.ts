@@ -1,0 +1,40 @@
+import type { EnvironmentConfig } from '../../core/config'
+import { createRepositoryFactory } from '../../core/repositories/factory'
+import { createAppStateService } from '../../core/services/app-state.service'
+import { createAuthService } from '../../core/services/auth.service'
+import { createConfigService } from '../../core/services/config.service'
+import { createFeatureAccessService } from '../../core/services/feature-access.service'
+import { createSessionService } from '../../core/services/session.service'
+import { createSettingsService } from '../../core/services/settings.service'
+import type { Services } from '../../core/ui/services'
+import { createToastService } from '../../core/ui/toast/toast.service'
+
+type Foundation = Pick<Services, 'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n'>
+
+/** Builds every service over the edition's transport, each after those that it uses. */
+export function createServices(foundation: Foundation, environmentConfig: EnvironmentConfig) {
+  const { runtime, appConfig, platform, i18n } = foundation
+  const repositoryFactory = createRepositoryFactory(foundation)
+  const toastService = createToastService({ i18n })
+  const configService = createConfigService({ appConfig, environmentConfig, platform })
+  const appStateService = createAppStateService({ runtime })
+  const authService = createAuthService()
+
+  return {
+    ...foundation,
+    repositoryFactory,
+    toastService,
+    configService,
+    appStateService,
+    settingsService: createSettingsService({
+      repository: repositoryFactory.create('settings'),
+      toastService,
+      i18n,
+      appStateService,
+      configService,
+    }),
+    sessionService: createSessionService({ repository: repositoryFactory.create('session'), appStateService }),
+    authService,
+    featureAccessService: createFeatureAccessService(authService),
+  } satisfies Partial<Services>
+}

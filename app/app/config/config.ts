@@ -1,0 +1,63 @@
+import type { AppConfig, EnvironmentConfig, ReleaseInfo, Runtime } from '../../core/config'
+
+/** What a hosting page may set, in `MARWEN_CONFIG`, before the system starts. */
+export interface PageConfig {
+  apiBaseUrl?: string
+  authBaseUrl?: string
+  updateBaseUrl?: string
+  assistantBaseUrl?: string
+  appName?: string
+  appVersion?: string
+  buildChannel?: string
+  updateChannel?: string
+  environmentName?: string
+  buildDate?: string
+  releaseTitle?: string
+}
+
+declare global {
+  interface Window {
+    MARWEN_CONFIG?: PageConfig
+  }
+}
+
+/** An outside service without an address is not asked. */
+const NO_SERVICE = ''
+
+export function createEnvironmentConfig({
+  releaseInfo = null,
+}: {
+  releaseInfo?: Partial<ReleaseInfo> | null
+} = {}): EnvironmentConfig {
+  const page = window.MARWEN_CONFIG ?? {}
+  const release = releaseInfo ?? {}
+  const buildChannel = String(page.buildChannel || release.buildChannel || 'dev')
+  const appName = String(page.appName || release.appName || 'Marwen')
+  const appVersion = String(page.appVersion || release.version || '0.0.0')
+  return {
+    apiBaseUrl: page.apiBaseUrl || './api/v1',
+    authBaseUrl: page.authBaseUrl || NO_SERVICE,
+    updateBaseUrl: page.updateBaseUrl || NO_SERVICE,
+    assistantBaseUrl: page.assistantBaseUrl || NO_SERVICE,
+    updateChannel: String(page.updateChannel || buildChannel),
+    buildChannel,
+    appVersion,
+    appName,
+    environmentName: String(page.environmentName || release.environmentName || 'newarch-v9'),
+    buildDate: page.buildDate || release.buildDate || null,
+    releaseTitle: page.releaseTitle || release.title || `${appName} ${appVersion}`,
+    releaseNotes: Array.isArray(release.notes) ? release.notes : [],
+    releaseSource: release.source || 'environment',
+  }
+}
+
+export function createAppConfig({
+  runtime,
+  environmentConfig,
+}: {
+  runtime: Runtime
+  environmentConfig: EnvironmentConfig
+}): AppConfig {
+  const { authBaseUrl, ...shared } = environmentConfig
+  return { ...shared, runtime }
+}

@@ -1,0 +1,194 @@
+import menuIcon from 'lucide-static/icons/menu.svg?raw'
+import type { AppConfig, Runtime } from '../../config'
+import { messageOf } from '../../errors'
+import { canManageUsers } from '../../services/auth.service'
+import { elementAt, find, focusPath, on, redraw } from '../dom'
+import type { FeatureModule, RouteRecord } from '../feature'
+import { type Html, html } from '../html'
+import { icon } from '../icons/icons'
+import type { Services } from '../services'
+import { renderShellHeader } from './header'
+import { type RouteState, renderRouteState } from './route-state'
+import { renderShellSidebar, type ShellMeta } from './sidebar'
+import { readCollapsed, storeCollapsed } from './sidebar-preference'
+import { createSidebarTooltip } from './sidebar-tooltip'
+import { tournamentNameOf } from './tournament-name'
+
+/** As wide as the style sheet lays the menu over the content. */
+const NARROW = '(max-width: 1080px)'
+
+/** Screens that work on no competition, whatever their view model holds. */
+const FEATURE_ONLY_ROUTE_IDS = [
+  'dashboard',
+  'settings',
+  'account',
+  'profile',
+  'archers',
+  'devtools',
+  'documentation',
+  'release',
+  'login',
+]
+
+export interface AppShellOptions {
+  mountElementId: string
+  routes: readonly RouteRecord[]
+  i18n: Services['i18n']
+  featureAccessService: Services['featureAccessService']
+  runtime: Runtime
+  appConfig: AppConfig
+  toastService: Services['toastService']
+  authService: Services['authService']
+}
+
+/** The frame around every screen: menu, header, the place of the screen and the place of the toasts. */
+export function createAppShell(options: AppShellOptions) {
+  const { routes, i18n, featureAccessService, runtime, appConfig, toastService, authService } = options
+  const root = document.getElementById(options.mountElementId)!
+  const viewport = window.matchMedia(NARROW)
+
+  let isCollapsed = readCollapsed() ?? viewport.matches
+  let route = routes[0]!
+  /** Nothing while a route state stands in the screen's place. */
+  let vm: unknown
+
+  const isDrawerOpen = () => viewport.matches && !isCollapsed
+  const tooltip = createSidebarTooltip(root, () => isCollapsed && !viewport.matches)
+  const content = () => root.querySelector<HTMLElement>('#app-shell-main')!
+
+  function shellMeta(): ShellMeta {
+    const state = authService.getState()
+    return {
+      runtime,
+      version: appConfig.appVersion,
+      currentUser: state.authenticated ? state.user : null,
+      canManageUsers: canManageUsers(state),
+    }
+  }
+
+  function frame(): Html {
+    const openMenu = i18n.t('shell.openMenu', 'Open menu')
+    return html`
+      <div class="app-shell${isCollapsed && ' is-sidebar-collapsed'}${viewport.matches && ' is-mobile-shell'}">
+        <a class="mw-skip-link" href="#app-shell-main" data-role="skip-link">${i18n.t('shell.skipToContent', 'Skip to main content')}</a>
+        <div class="app-shell__sidebar">${renderShellSidebar({
+          routes,
+          i18n,
+          featureAccessService,
+          activePath: route.path,
+          isSidebarCollapsed: isCollapsed,
+          isMobileViewport: viewport.matches,
+          shellMeta: shellMeta(),
+        })}</div>
+        <button class="app-shell__overlay" type="button" data-role="sidebar-overlay" aria-label="${i18n.t('shell.closeMenu', 'Close menu')}"></button>
+        <button class="app-shell__menu mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="sidebar-toggle" aria-label="${openMenu}" title="${openMenu}">${icon(menuIcon)}</button>
+        ${renderShellHeader({
+          title: i18n.t(route.navLabel, route.navLabelFallback),
+          tournamentName: FEATURE_ONLY_ROUTE_IDS.includes(route.id) ? '' : tournamentNameOf(vm),
+        })}
+        <main class="app-shell__main" id="app-shell-main" tabindex="-1" data-kept></main>
+        <div data-role="toast-region" data-kept></div>
+      </div>`
+  }
+
+  function drawBars() {
+    tooltip.hide()
+    redraw(root, frame())
+    for (const covered of root.querySelectorAll<HTMLElement>('.app-shell__topbar, .app-shell__main')) {
+      covered.inert = isDrawerOpen()
+    }
+  }
+
+  /** Draws into a fresh element, so that the listeners of what stood there before leave with it. */
+  function paint(
+    next: { route: RouteRecord; vm?: unknown },
+    markup: () => Html,
+    bind?: (content: HTMLElement) => void,
+  ) {
+    const isSameScreen = next.route === route && vm !== undefined
+    route = next.route
+    vm = next.vm
+    find(root, 'shell-feature-actions').replaceChildren()
+    drawBars()
+
+    const before = content()
+    const focused = focusPath(before)
+    const after = before.cloneNode(false) as HTMLElement
+    after.innerHTML = markup().toString()
+    before.replaceWith(after)
+    bind?.(after)
+
+    if (!isSameScreen) window.scrollTo(0, 0)
+    if (focused) ((isSameScreen && elementAt(after, focused)) || after).focus({ preventScroll: true })
+  }
+
+  function setSidebarCollapsed(collapsed: boolean) {
+    isCollapsed = collapsed
+    storeCollapsed(collapsed)
+    drawBars()
+    if (!viewport.matches) return
+    const next = collapsed ? '.app-shell__menu' : '.shell-nav__item.is-active, .shell-nav__item'
+    root.querySelector<HTMLElement>(next)?.focus({ preventScroll: true })
+  }
+
+  async function logout() {
+    try {
+      await authService.logout()
+      location.hash = '#/login'
+    } catch (error) {
+      toastService.error(messageOf(error))
+    }
+  }
+
+  function listen() {
+    on(root, 'click', '[data-role=sidebar-toggle]', () => setSidebarCollapsed(!isCollapsed))
+    on(root, 'click', '[data-role=sidebar-overlay]', () => setSidebarCollapsed(true))
+    on(root, 'click', '[data-role=shell-logout]', logout)
+    on(root, 'click', '[data-role=route-retry]', () => window.dispatchEvent(new CustomEvent('marwen:route-retry')))
+    on(root, 'click', '.shell-nav__item, .shell-nav__systemLink', () => {
+      if (!viewport.matches) return
+      setSidebarCollapsed(true)
+      content().focus()
+    })
+    on(root, 'click', '[data-role=skip-link]', (_link, event) => {
+      event.preventDefault()
+      content().focus()
+    })
+    root.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape' && isDrawerOpen()) setSidebarCollapsed(true)
+    })
+    viewport.addEventListener('change', () => {
+      // Not stored: the choice made on a wide window outlives a narrow one.
+      if (viewport.matches) isCollapsed = true
+      drawBars()
+    })
+    for (const notice of ['marwen:settings-changed', 'marwen:shell-meta-changed', 'marwen:auth-changed']) {
+      window.addEventListener(notice, drawBars)
+    }
+  }
+
+  return {
+    mount() {
+      drawBars()
+      toastService.mount(find(root, 'toast-region'), { label: i18n.t('toast.regionLabel', 'Notifications') })
+      listen()
+    },
+
+    renderRoute(nextRoute: RouteRecord, nextVm: unknown, featureModule: FeatureModule) {
+      paint(
+        { route: nextRoute, vm: nextVm },
+        () => featureModule.render(nextVm, { i18n, route: nextRoute, runtime }),
+        (container) => featureModule.bind?.(container, nextVm),
+      )
+    },
+
+    renderRouteState(nextRoute: RouteRecord, state: RouteState) {
+      paint({ route: nextRoute }, () => renderRouteState(state, i18n))
+    },
+
+    setSidebarCollapsed,
+    getSidebarCollapsed: () => isCollapsed,
+  }
+}
+
+export type AppShell = ReturnType<typeof createAppShell>

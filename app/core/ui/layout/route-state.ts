@@ -1,0 +1,29 @@
+import { type Html, html } from '../html'
+import type { Services } from '../services'
+
+/** What stands in a screen's place while there is no screen to show. */
+export type RouteState = { kind: 'loading' } | { kind: 'no-tournament' } | { kind: 'error'; detail: string }
+
+export function renderRouteState(state: RouteState, { t }: Pick<Services['i18n'], 't'>): Html {
+  if (state.kind === 'loading') {
+    return html`<section class="mw-empty"><p class="mw-empty__text" role="status">${t('shell.routeLoading', 'Loading…')}</p></section>`
+  }
+  if (state.kind === 'no-tournament') {
+    return html`
+      <section class="mw-empty">
+        <h1 class="mw-empty__title">${t('shell.noTournament.title', 'No tournament selected')}</h1>
+        <p class="mw-empty__text">${t('shell.noTournament.body', 'This screen works on the selected tournament. Choose or create a tournament first.')}</p>
+        <a class="mw-btn mw-btn--primary" href="#/dashboard">${t('shell.noTournament.cta', 'Choose a tournament')}</a>
+      </section>`
+  }
+  return html`
+    <section class="mw-empty" role="alert">
+      <h1 class="mw-empty__title">${t('shell.routeError.title', 'This screen could not be loaded')}</h1>
+      <p class="mw-empty__text">${t('shell.routeError.body', 'An unexpected error occurred while opening this screen.')}</p>
+      ${state.detail && html`<p class="mw-empty__text">${state.detail}</p>`}
+      <div class="mw-row">
+        <button class="mw-btn mw-btn--primary" type="button" data-role="route-retry">${t('common.retry', 'Retry')}</button>
+        <a class="mw-btn mw-btn--secondary" href="#/dashboard">${t('shell.routeError.backToDashboard', 'Back to dashboard')}</a>
+      </div>
+    </section>`
+}

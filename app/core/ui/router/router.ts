@@ -1,0 +1,150 @@
+import type { Runtime } from '../../config'
+import { messageOf } from '../../errors'
+import { selectedTournamentOf } from '../../services/session.service'
+import type { FeatureModule, RouteRecord } from '../feature'
+import type { RouteState } from '../layout/route-state'
+import type { ServiceLocator, Services } from '../services'
+
+const LOADING_DELAY_MS = 250
+const SIGN_IN_PATH = '/login'
+
+export interface RouterOptions {
+  shell: {
+    renderRoute(route: RouteRecord, vm: unknown, featureModule: FeatureModule): void
+    renderRouteState(route: RouteRecord, state: RouteState): void
+  }
+  routes: readonly RouteRecord[]
+  locator: ServiceLocator
+  i18n: Pick<Services['i18n'], 't'>
+  featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
+  runtime: Runtime
+  toastService: Pick<Services['toastService'], 'error'>
+}
+
+/** A selection that cannot be read counts as none. */
+async function hasSelectedTournament(locator: ServiceLocator): Promise<boolean> {
+  try {
+    return selectedTournamentOf(await locator.get('sessionService').load()) > 0
+  } catch {
+    return false
+  }
+}
+
+/** Turns every change of the location's hash into one navigation; a newer one always wins. */
+export function createRouter({
+  shell,
+  routes,
+  locator,
+  i18n,
+  featureAccessService,
+  runtime,
+  toastService,
+}: RouterOptions) {
+  const fallback =
+    routes.find((route) => route.id === 'dashboard') ??
+    routes.find((route) => route.path !== SIGN_IN_PATH) ??
+    routes[0]!
+  let latestNavigation = 0
+  let refreshing = false
+  let currentPath: string | null = null
+
+  /** Splits an address into path and query; an empty one stands for the fallback screen. */
+  function parse(address: string) {
+    const requested = address.trim().replace(/^#/, '')
+    const queryAt = requested.indexOf('?')
+    const path = queryAt < 0 ? requested : requested.slice(0, queryAt)
+    return { path: path || fallback.path, query: queryAt < 0 ? '' : requested.slice(queryAt) }
+  }
+
+  /** Why the route stays closed here and to this user, or nothing. */
+  function refusalOf({ runtimeCompatibility, requiredFeature }: RouteRecord): string | undefined {
+    if (!runtimeCompatibility.includes(runtime)) {
+      return i18n.t('errors.featureRuntimeUnavailable', { runtime }, 'Feature not available in runtime: {runtime}')
+    }
+    if (requiredFeature && !featureAccessService.canAccessFeature(requiredFeature)) {
+      return i18n.t('errors.featureAccessDenied', { feature: requiredFeature }, 'Access denied for feature: {feature}')
+    }
+  }
+
+  async function show(route: RouteRecord, isLatest: () => boolean) {
+    const loading = setTimeout(() => {
+      if (isLatest()) shell.renderRouteState(route, { kind: 'loading' })
+    }, LOADING_DELAY_MS)
+    try {
+      const featureModule = await route.load()
+      const vm = await featureModule.createViewModel(locator)
+      if (isLatest()) shell.renderRoute(route, vm, featureModule)
+    } catch (error) {
+      console.error('[router] feature load failed', route.id, error)
+      if (isLatest()) shell.renderRouteState(route, { kind: 'error', detail: messageOf(error) })
+    } finally {
+      clearTimeout(loading)
+    }
+  }
+
+  /** Shows the screen of an address. It replaces the current entry of the page's history and never adds one. */
+  async function navigate(address: string): Promise<void> {
+    const navigation = ++latestNavigation
+    const isLatest = () => navigation === latestNavigation
+    const { path, query } = parse(address)
+
+    if (path !== SIGN_IN_PATH && locator.get('authService').requiresGate(path)) {
+      return navigate(`${SIGN_IN_PATH}?return=${encodeURIComponent(path + query)}`)
+    }
+
+    const route = routes.find((candidate) => candidate.path === path)
+    if (!route) {
+      const renamed = routes.find((candidate) => candidate.aliases.includes(path))
+      return navigate(renamed ? renamed.path + query : fallback.path)
+    }
+
+    const refusal = refusalOf(route)
+    if (refusal) {
+      toastService.error(refusal)
+      return route === fallback ? undefined : navigate(fallback.path)
+    }
+
+    currentPath = path + query
+    history.replaceState(history.state, '', `#${currentPath}`)
+
+    if (route.requiresTournament && !(await hasSelectedTournament(locator))) {
+      if (isLatest()) shell.renderRouteState(route, { kind: 'no-tournament' })
+      return
+    }
+    await show(route, isLatest)
+  }
+
+  /** Runs the current screen again from its gates on; one refresh at a time. */
+  async function refreshCurrentRoute() {
+    if (refreshing) return
+    refreshing = true
+    try {
+      // Screens rewrite their own query in the address without navigating, so the address goes first.
+      await navigate(location.hash.slice(1) || currentPath || '')
+    } finally {
+      refreshing = false
+    }
+  }
+
+  return {
+    navigate,
+    refreshCurrentRoute,
+    getCurrentPath: () => currentPath,
+
+    /** Follows the address from now on, beginning with the present one. */
+    start() {
+      window.addEventListener('hashchange', () => navigate(location.hash))
+      for (const notice of [
+        'marwen:settings-changed',
+        'marwen:auth-changed',
+        'marwen:route-retry',
+        'marwen:tournament-changed',
+      ]) {
+        window.addEventListener(notice, refreshCurrentRoute)
+      }
+      return navigate(location.hash)
+    },
+  }
+}
+
+export type Router = ReturnType<typeof createRouter>

@@ -1,0 +1,17 @@
+import './styles/index.css'
+import { bootApplication } from './app/bootstrap/boot-application'
+import { html } from './core/ui/html'
+
+const MOUNT_ELEMENT_ID = 'app'
+
+bootApplication({ mountElementId: MOUNT_ELEMENT_ID }).catch((error: unknown) => {
+  console.error('Marwen boot failed.', error)
+  const mountElement = document.getElementById(MOUNT_ELEMENT_ID)
+  if (!mountElement) return
+  const reason = error instanceof Error ? error.stack || error.message : error
+  mountElement.innerHTML = html`
+    <section class="app-shell-error">
+      <h1>Marwen shell boot failed</h1>
+      <pre>${reason}</pre>
+    </section>`.toString()
+})

@@ -1,0 +1,44 @@
+// Keeps the page's own files at hand, so that it opens while the network is away. It never answers for the API.
+
+interface FetchEvent extends Event {
+  request: Request
+  respondWith(answer: Promise<Response>): void
+}
+
+const CACHE = 'marwen-page'
+const PAGE = new URL('./', self.location.href).href
+/** Built files, whose names change with their content. */
+const ASSETS = `${PAGE}assets/`
+
+/** The page as the server has it now, else as it was last seen. */
+async function openPage(request: Request): Promise<Response> {
+  const cache = await caches.open(CACHE)
+  const last = await cache.match(PAGE)
+  try {
+    const answer = await fetch(request)
+    if (!answer.ok || answer.redirected) return answer
+    const isNewRelease = last && (await last.clone().text()) !== (await answer.clone().text())
+    if (isNewRelease) await Promise.all((await cache.keys()).map((key) => cache.delete(key)))
+    await cache.put(PAGE, answer.clone())
+    return answer
+  } catch (error) {
+    if (last) return last
+    throw error
+  }
+}
+
+async function openAsset(request: Request): Promise<Response> {
+  const cache = await caches.open(CACHE)
+  const kept = await cache.match(request)
+  if (kept) return kept
+  const answer = await fetch(request)
+  if (answer.ok) await cache.put(request, answer.clone())
+  return answer
+}
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event as FetchEvent
+  const address = request.url.split(/[?#]/)[0]!
+  if (request.mode === 'navigate' && address === PAGE) (event as FetchEvent).respondWith(openPage(request))
+  else if (address.startsWith(ASSETS)) (event as FetchEvent).respondWith(openAsset(request))
+})
