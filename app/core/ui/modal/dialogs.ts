@@ -27,7 +27,7 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
   const markup = html`
     <div class="mw-modal mw-confirm ${className}" hidden>
       <div class="mw-modal__overlay" data-mw-modal-overlay></div>
-      <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" aria-describedby="${id}-message" tabindex="-1">
+      <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" ${message && html`aria-describedby="${id}-message"`} tabindex="-1">
         <header class="mw-modal__header">
           <h2 class="mw-modal__title" id="${id}">${title}</h2>
           <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
