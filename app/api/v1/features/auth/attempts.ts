@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { codedError } from '../../../../core/errors'
 
 const SECOND = 1000
@@ -43,6 +42,8 @@ function createFailures({ free, longest }: Limits) {
 
 /** The IPv6 addresses of one site share their first half. */
 const siteOf = (address: string) => address.split(':').slice(0, 4).join(':')
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Slows down whoever guesses passwords, and locks nobody out. */
 export function createAttempts() {
