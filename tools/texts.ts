@@ -16,6 +16,8 @@ type Texts = Record<string, string>
 
 const LOCALES = 'app/core/i18n/locales'
 const COMPLETE = ['en', 'fr']
+/** What the other languages hold at least: the texts around every screen. */
+const SHELL_AREAS = ['common', 'confirm', 'errors', 'nav', 'shell', 'toast']
 const KEY = /^[a-z][A-Za-z0-9]*(\.[\w-]+)+$/
 const KEY_START = /^[a-z][A-Za-z0-9]*\.[\w.-]*$/
 const MARKUP_KEY = /data-i18n[\w-]*="([\w.-]+)"/g
@@ -72,7 +74,8 @@ function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
   for (const { key, open, text, place } of uses) {
     // Without English beside it, a text of another group merely looks like a key.
     if (open || (text === undefined && !groups.has(groupOf(key)))) continue
-    for (const code of COMPLETE) if (locales[code]?.[key] === undefined) yield `${place}: ${code} lacks ${key}`
+    const codes = SHELL_AREAS.includes(areaOf(key)) ? Object.keys(locales) : COMPLETE
+    for (const code of codes) if (locales[code]?.[key] === undefined) yield `${place}: ${code} lacks ${key}`
     if (text !== undefined && key in english && english[key] !== text) {
       yield `${place}: ${key} is "${english[key]}" in English, but "${text}" here`
     }
