@@ -101,11 +101,11 @@ function rankPhase(state: FinalsState, phase: number, matches: readonly Match[],
 export function computeFinalRanks(state: FinalsState, fromPhase: number) {
   for (const phase of STANDARD_PHASES.filter((phase) => phase <= fromPhase)) {
     const matches = matchesOf(state, phase)
-    const losers = matches.flatMap(losersOf)
+    const losers = new Set(matches.flatMap(losersOf))
     if (phase < fromPhase) {
-      for (const side of matches.flat()) if (!losers.includes(side)) clearFinalRank(state, side.FinAthlete)
+      for (const side of matches.flat()) if (!losers.has(side)) clearFinalRank(state, side.FinAthlete)
     }
-    if (losers.length) rankPhase(state, phase, matches, losers)
+    if (losers.size) rankPhase(state, phase, matches, [...losers])
   }
 }
 

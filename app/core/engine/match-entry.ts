@@ -1,5 +1,14 @@
 import { arrowsOf, arrowValue, cutIntoEnds, decodeShootOff } from './arrows'
-import { type FinalsState, hasBye, type MatchRow, matchAt, phaseOf, WON_SHOOT_OFF, winnerOf } from './bracket'
+import {
+  type FinalsState,
+  hasBye,
+  type Match,
+  type MatchRow,
+  matchAt,
+  phaseOf,
+  WON_SHOOT_OFF,
+  winnerOf,
+} from './bracket'
 import { clearFinalRank, computeFinalRanks } from './final-ranks'
 import { decide, formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
 import { advance } from './progression'
@@ -38,20 +47,14 @@ const countLetters = (arrows: string, letters: string) =>
 
 type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: FinalsState['event']) => void
 
-const writeShootOff: Write = (row, { tiebreak = '', closest }) => {
-  row.FinTiebreak = tiebreak.trimEnd()
-  row.FinTbClosest = closest ? 1 : 0
-}
-
 const write: Record<EntryMode, Write> = {
   arrows(row, side, format, event) {
     row.FinArrowstring = (side.arrows ?? '').slice(0, format.maxArrows)
     row.FinGolds = countLetters(row.FinArrowstring, event.EvGoldsChars)
     row.FinXNines = countLetters(row.FinArrowstring, event.EvXNineChars)
-    writeShootOff(row, side, format, event)
   },
 
-  totals(row, side, format, event) {
+  totals(row, side, format) {
     const ends = (side.ends ?? []).map((end) => (isBlank(end) ? '' : toInteger(end)))
     const sum = ends.reduce<number>((total, end) => total + (end || 0), 0)
     row.FinArrowstring = ''
@@ -59,13 +62,18 @@ const write: Record<EntryMode, Write> = {
     row.FinScore = format.winAt || isBlank(side.total) ? sum : toInteger(side.total!)
     row.FinGolds = side.golds ?? 0
     row.FinXNines = side.xnines ?? 0
-    writeShootOff(row, side, format, event)
   },
 
   result(row, side, format) {
     row[format.winAt ? 'FinSetScore' : 'FinScore'] = side.score ?? 0
     row.FinTie = side.tie === 1 ? WON_SHOOT_OFF : 0
   },
+}
+
+function writeShootOff(match: Match, row: MatchRow, { tiebreak = '', closest }: EnteredSide) {
+  row.FinTiebreak = tiebreak.trimEnd()
+  if (closest) for (const side of match) side.FinTbClosest = 0
+  row.FinTbClosest = closest ? 1 : 0
 }
 
 /** The shoot-off as shown beside the score; Ianseo prints single arrows as such only where end totals were entered. */
@@ -89,23 +97,23 @@ export function enterMatch(
 ): boolean {
   const match = matchAt(state, matchNo)
   if (!match || hasBye(match)) return false
-  const format = formatOf(state, match)
-  const former = winnerOf(match)
-
-  for (const row of match) row.FinTie = 0
   const entered = match.flatMap((row) => {
     const side = sides.find((side) => side.matchNo === row.FinMatchNo)
     return side ? [{ row, side }] : []
   })
+  if (!entered.length) return true
+
+  const format = formatOf(state, match)
+  const former = winnerOf(match)
+  for (const row of match) row.FinTie = 0
   for (const { row, side } of entered) {
     row.FinIrmType = side.irm ?? row.FinIrmType
     write[mode](row, side, format, state.event)
+    if (mode !== 'result') writeShootOff(match, row, side)
   }
-  const closest = entered.find(({ side }) => side.closest)?.row
-  if (closest) for (const row of match) row.FinTbClosest = row === closest ? 1 : 0
-
   if (mode === 'arrows') scoreArrows(state, match)
   if (mode === 'totals' && format.winAt) scoreEnds(state, match)
+
   const isTotal = mode === 'result' || (mode === 'totals' && entered.every(({ side }) => !isBlank(side.total)))
   decide(state, match, isTotal && !format.winAt)
   if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
