@@ -1,18 +1,28 @@
 import type { Database } from '../../../../core/db/database'
 import { codedError } from '../../../../core/errors'
+import { createAppTokens } from '../app/app-tokens.store'
+import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
 
-// What is kept by an account's login elsewhere follows it here, in the transaction of the caller.
-
+/** Changes a login and, in the caller's transaction, all that is kept by it. */
 export async function renameAccount(db: Database, login: string, newLogin: string) {
+  if (login.toLowerCase() !== newLogin.toLowerCase()) await deleteAccount(db, newLogin)
   await createAccountsStore(db).rename(login, newLogin)
   await createAccountLinks(db).rename(login, newLogin)
+  await createRolesStore(db).rename(login, newLogin)
+  await createAppTokens(db).rename(login, newLogin)
 }
 
+/**
+ * Deletes an account and, in the caller's transaction, all that is kept by its login. Ianseo's own pages delete the
+ * account alone: whoever gets a login next must not inherit the rest.
+ */
 export async function deleteAccount(db: Database, login: string) {
   await createAccountsStore(db).remove(login)
   await createAccountLinks(db).forget(login)
+  await createRolesStore(db).forget(login)
+  await createAppTokens(db).revokeUser(login)
 }
 
 export const lastAdministrator = () =>

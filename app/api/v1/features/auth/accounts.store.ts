@@ -173,11 +173,9 @@ export function createAccountsStore(db: Database) {
       await db.transaction([deleteRows('AclUsers', { AclUsUser: login }), ...replaceRules(login, [])])
     },
 
-    /** Nothing of an account that had the new login before remains. */
     async rename(login: string, newLogin: string) {
       await db.transaction([
         updateRows('AclUsers', { AclUsUser: newLogin }, { AclUsUser: login }),
-        ...(login.toLowerCase() === newLogin.toLowerCase() ? [] : replaceRules(newLogin, [])),
         updateRows('AclUserFeatures', { AclUFUser: newLogin }, { AclUFUser: login }),
       ])
     },

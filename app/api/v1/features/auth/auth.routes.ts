@@ -8,6 +8,7 @@ import { setUp, setUpWithMarwen } from './first-launch'
 import { disableAuthentication, readSignInSettings, saveSignInSettings } from './installation'
 import { updateAccount } from './own-account'
 import { recoveryStatus, resetRecoveryPassword } from './recovery'
+import { signOut } from './session'
 import { linkMarwenAccount, login, loginWithMarwen, unlinkMarwenAccount } from './sign-in'
 import { deleteUser, requireUserAdmin, saveUser } from './user-administration'
 
@@ -44,7 +45,7 @@ export const auth = [
   get('/auth/me', currentUser),
   post('/auth/login', signing(login, [401, 'LOGIN_FAILED'])),
   post('/auth/logout', async (request) => {
-    await request.session.end()
+    await signOut(request)
     return currentUser(request)
   }),
   post('/auth/marwen-login', signing(loginWithMarwen, [401, 'MARWEN_LOGIN_FAILED'])),

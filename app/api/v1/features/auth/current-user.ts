@@ -1,6 +1,7 @@
-import { accessOfPerson, allAccess, shippedMatrix, visitorAccess } from '../../../../core/engine/roles'
+import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engine/roles'
 import type { RoleAssignment, SignInState } from '../../../../core/engine/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
+import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'
 import { accountOf, createAccountsStore } from './accounts.store'
 import { ianseoLogin, orLog } from './ianseo-login'
@@ -25,9 +26,11 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
   await followIanseo(request)
   const { tenantDb } = request
   const accounts = createAccountsStore(tenantDb)
+  const rolesStore = createRolesStore(tenantDb)
+  const matrix = await rolesStore.matrix()
   const { enabled, marwenLogin } = await createSignInSettings(tenantDb).read()
   const state = { authenticated: true, authRequired: enabled, setupRequired: false, rules: [], roles: [], marwenLogin }
-  if (!enabled) return { ...state, user: LOCAL_USER, access: allAccess(shippedMatrix) }
+  if (!enabled) return { ...state, user: LOCAL_USER, access: allAccess(matrix) }
 
   const account = await currentAccount(request)
   if (!account) {
@@ -37,12 +40,12 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
       authenticated: false,
       setupRequired,
       user: null,
-      access: visitorAccess(shippedMatrix, setupRequired),
+      access: visitorAccess(matrix, setupRequired),
     }
   }
   const user = accountOf(account)
   const rules = await accounts.loadUserRules(user.user)
-  const roles: RoleAssignment[] = user.authAdmin ? [OWNER] : []
+  const roles: RoleAssignment[] = user.authAdmin ? [OWNER] : await rolesStore.assignmentsFor(user.user)
   return {
     ...state,
     user: {
@@ -52,6 +55,6 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
     },
     rules,
     roles,
-    access: user.authAdmin ? allAccess(shippedMatrix) : accessOfPerson(shippedMatrix, rules, roles),
+    access: user.authAdmin ? allAccess(matrix) : accessOfPerson(matrix, rules, roles),
   }
 }

@@ -9,6 +9,7 @@ import {
   ACL_READ_WRITE,
 } from '../../../../core/engine/access-rules'
 import type { ApiRequest } from '../../lib/request'
+import { deleteAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { alignIanseo } from './ianseo-login'
 import { fetchArcherProfile, fetchIdentity } from './maker-account'
@@ -47,6 +48,7 @@ async function createOwner(request: ApiRequest, { login, name, passwordHash, sub
     await refuseOnceSetUp(db)
     const accounts = createAccountsStore(db)
     if (await accounts.userExists(login)) throw invalid('This login is already used.')
+    await deleteAccount(db, login)
     const account = await accounts.create(
       login,
       { AclUsName: name, AclUsPwd: passwordHash, AclUsEnabled: 1, AclUsAuthAdmin: 1 },

@@ -4,6 +4,7 @@ import { createAccountsStore } from './accounts.store'
 import { followIanseo } from './current-user'
 import { alignIanseo, ianseoLogin, orLog } from './ianseo-login'
 import { refusal } from './refusals'
+import { signOut } from './session'
 import { createSignInSettings } from './sign-in-settings'
 import { requireSettingsAdmin, requireUserAdmin } from './user-administration'
 
@@ -31,7 +32,7 @@ export async function saveSignInSettings(request: ApiRequest) {
   if (enabled !== undefined) {
     if (!enabled) await releaseIanseo(request)
     await settings.turn('enabled', Boolean(enabled))
-    if (!enabled) await request.session.end()
+    if (!enabled) await signOut(request)
   }
   return settingsOf(request, false)
 }
@@ -53,5 +54,5 @@ export async function disableAuthentication(request: ApiRequest) {
   if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
   await createSignInSettings(request.tenantDb).turn('enabled', false)
   await alignIanseo(request, false)
-  await request.session.end()
+  await signOut(request)
 }

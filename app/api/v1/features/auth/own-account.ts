@@ -5,7 +5,7 @@ import { currentUser } from './current-user'
 import { alignIanseo } from './ianseo-login'
 import { hashPassword } from './passwords'
 import { invalid, refusal } from './refusals'
-import { currentAccount, refreshSession } from './session'
+import { currentAccount, refreshSession, signOut } from './session'
 import { createSignInSettings } from './sign-in-settings'
 
 const unknownCaller = () => refusal('Authentication required.')
@@ -50,6 +50,6 @@ export async function deleteCurrentAccount(request: ApiRequest, confirmed: boole
     return isLast
   }, ACCOUNTS_LOCK)
   if (authDisabled) await alignIanseo(request, false)
-  await request.session.end()
+  await signOut(request)
   return { deleted: login, authDisabled, session: await currentUser(request) }
 }

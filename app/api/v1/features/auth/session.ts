@@ -1,7 +1,29 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
-import type { ApiRequest } from '../../lib/request'
+import { codedError } from '../../../../core/errors'
+import type { Session } from '../../lib/browser-session'
+import { type ApiRequest, oncePerRequest } from '../../lib/request'
 import type { SessionEntries } from '../../lib/sessions'
+import { createAppTokens } from '../app/app-tokens.store'
 import { createAccountsStore } from './accounts.store'
+
+const SIGNED = /^Bearer\s+(mwapp_[a-z\d]+)$/i
+
+/** The token with which a paired device signs the request. */
+export const deviceTokenOf = ({ headers }: Pick<ApiRequest, 'headers'>): string | undefined =>
+  SIGNED.exec(headers.authorization?.trim() ?? '')?.[1]
+
+const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', message, { status: 401 })
+
+/** The account of the device that signs the request; none for a browser. */
+export const bearerUser = oncePerRequest(async (request): Promise<AclUsersRow | undefined> => {
+  const token = deviceTokenOf(request)
+  if (!token) return
+  const login = await createAppTokens(request.tenantDb).resolve(token)
+  if (!login) throw tokenInvalid('This device is no longer paired with Marwen. Pair it again.')
+  const account = await createAccountsStore(request.tenantDb).find(login)
+  if (!account?.AclUsEnabled) throw tokenInvalid('This account is disabled on Marwen.')
+  return account
+})
 
 const entriesOf = (account: AclUsersRow): SessionEntries => ({
   AUTH_User: account.AclUsUser,
@@ -10,15 +32,33 @@ const entriesOf = (account: AclUsersRow): SessionEntries => ({
   AUTH_ROOT: account.AclUsAuthAdmin ? 1 : 0,
 })
 
-export const signInAs = ({ session }: ApiRequest, account: AclUsersRow) => session.start(entriesOf(account))
+/** Lasts for one request and leaves no trace in a browser. */
+function createPassingSession(account: AclUsersRow): Session {
+  let entries: SessionEntries | undefined = entriesOf(account)
+  const set = async (next?: SessionEntries) => {
+    entries = next
+  }
+  return { read: async () => entries, start: set, update: set, end: set }
+}
 
-/** Keeps the session signed in to its account, whose login or password has just changed. */
-export const refreshSession = ({ session }: ApiRequest, account: AclUsersRow) => session.update(entriesOf(account))
+const sessionOf = oncePerRequest(async (request): Promise<Session> => {
+  const account = await bearerUser(request)
+  return account ? createPassingSession(account) : request.session
+})
+
+export const signInAs = async (request: ApiRequest, account: AclUsersRow) =>
+  (await sessionOf(request)).start(entriesOf(account))
+
+/** Keeps the request's session signed in to its account, whose login or password has just changed. */
+export const refreshSession = async (request: ApiRequest, account: AclUsersRow) =>
+  (await sessionOf(request)).update(entriesOf(account))
+
+export const signOut = async (request: ApiRequest) => (await sessionOf(request)).end()
 
 /** The account under which the request runs. A changed password and a disabled account end their sessions. */
-export async function currentAccount({ session, tenantDb }: ApiRequest): Promise<AclUsersRow | undefined> {
-  const entries = await session.read()
-  const account = entries && (await createAccountsStore(tenantDb).find(entries.AUTH_User))
+export async function currentAccount(request: ApiRequest): Promise<AclUsersRow | undefined> {
+  const entries = await (await sessionOf(request)).read()
+  const account = entries && (await createAccountsStore(request.tenantDb).find(entries.AUTH_User))
   return account?.AclUsEnabled && account.AclUsPwd === entries?.AUTH_Pwd ? account : undefined
 }
 

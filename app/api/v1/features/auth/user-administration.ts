@@ -7,6 +7,7 @@ import {
 import type { Account } from '../../../../core/engine/sign-in-state'
 import { codedError } from '../../../../core/errors'
 import type { ApiRequest } from '../../lib/request'
+import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
 import { accountOf, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { hashPassword } from './passwords'
@@ -60,16 +61,22 @@ export async function saveUser(request: ApiRequest, given: unknown): Promise<Acc
     ...(password ? { AclUsPwd: await hashPassword(String(password)) } : {}),
   }
   const own = await currentAccount(request)
-  const { account, saved } = await changeAccounts(request.tenantDb, async (db) => {
+  const saved = await changeAccounts(request.tenantDb, async (db) => {
     const accounts = createAccountsStore(db)
     const scoped = listOf(rules).map(ruleOf)
-    const updated = await accounts.update(login, changes, scoped)
-    if (!updated && !password) throw new Error('Password is required for new users.')
-    const account = updated ?? (await accounts.create(login, changes, scoped))
-    return { account, saved: { ...accountOf(account), rules: await accounts.loadUserRules(login) } }
+    if (await accounts.userExists(login)) await accounts.update(login, changes, scoped)
+    else {
+      if (!password) throw new Error('Password is required for new users.')
+      await deleteAccount(db, login)
+      await accounts.create(login, changes, scoped)
+    }
+    const account = (await accounts.find(login))!
+    const roles = createRolesStore(db)
+    if (await roles.isManaged(account.AclUsUser)) await roles.syncAcl(account.AclUsUser)
+    return { account, rules: await accounts.loadUserRules(login) }
   })
-  if (account.AclUsUser === own?.AclUsUser) await refreshSession(request, account)
-  return saved
+  if (saved.account.AclUsUser === own?.AclUsUser) await refreshSession(request, saved.account)
+  return { ...accountOf(saved.account), rules: saved.rules }
 }
 
 export async function deleteUser(request: ApiRequest, given: string) {
