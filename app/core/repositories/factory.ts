@@ -8,7 +8,7 @@ import { createSettingsSqliteRepository } from './sqlite/settings'
 
 type Builders = { [Name in keyof Repositories]: () => Repositories[Name] }
 
-export const makeWebBuilders = (apiClient: ApiClient): Builders => ({
+const makeWebBuilders = (apiClient: ApiClient): Builders => ({
   settings: () => createSettingsApiRepository({ apiClient }),
   session: createSessionApiRepository,
 })

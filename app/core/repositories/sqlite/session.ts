@@ -1,22 +1,37 @@
 import type { Database } from '../../db/database'
-import { createSettingsStore } from '../../engine/settings.store'
+import { deleteRows, placeholders } from '../../db/statements'
+import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
 import type { SessionRepository } from '../contracts'
 
 /** The fields that last beyond the page; they stand among the rows of the settings. */
 const SESSION_PARAMETER_KEYS = ['selectedTournamentId', 'selectedSessionOrder'] as const
 
+const clearSelection = SESSION_PARAMETER_KEYS.map((key) =>
+  deleteRows('ModulesParameters', {
+    MpModule: SETTINGS_MODULE_NAME,
+    MpTournament: SETTINGS_TOURNAMENT_ID,
+    MpParameter: key,
+  }),
+)
+
 export function createSessionSqliteRepository({ sqliteClient }: { sqliteClient: Database }): SessionRepository {
   const settings = createSettingsStore(sqliteClient)
   return {
+    // Every screen asks for the selection: the settings beside it, logos among them, stay where they are.
     async getSessionState() {
-      const stored = await settings.getAllSettings()
-      return Object.fromEntries(SESSION_PARAMETER_KEYS.filter((key) => key in stored).map((key) => [key, stored[key]]))
+      const rows = await sqliteClient.query<{ MpParameter: string; MpValue: string }>(
+        `SELECT MpParameter, MpValue FROM ModulesParameters
+         WHERE MpModule = ? AND MpTournament = ? AND MpParameter IN (${placeholders(SESSION_PARAMETER_KEYS)})`,
+        [SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID, ...SESSION_PARAMETER_KEYS],
+      )
+      return Object.fromEntries(rows.map(({ MpParameter, MpValue }) => [MpParameter, MpValue]))
     },
+
+    /** A record without a selection forgets the stored one, as it does on the web. */
     async setSessionState(next) {
       const held = SESSION_PARAMETER_KEYS.filter((key) => next[key] !== undefined)
       if (held.length) await settings.setMany(held.map((key) => [key, String(next[key] ?? '')]))
-      // A record without a selection forgets the stored one, as it does on the web.
-      else await settings.reset(undefined, (parameter) => !SESSION_PARAMETER_KEYS.some((key) => key === parameter))
+      else await sqliteClient.transaction(clearSelection)
       return next
     },
   }
