@@ -31,6 +31,7 @@ export interface StoredRule extends ScopedRule {
   features: string
 }
 
+/** The nearest level to a number that somebody gave. */
 export const clampLevel = (level: unknown) => Math.min(Math.max(Math.trunc(Number(level)) || 0, 0), 2) as AccessLevel
 
 /** Reads `feature|subFeature|level` items joined by `#`, the form in which Ianseo stores them. */
@@ -49,7 +50,7 @@ export function readFeatureRules(text: string): FeatureRule[] {
 export function writeFeatureRules(rules: readonly FeatureRule[]): string {
   const items = rules
     .filter(({ feature, subFeature }) => feature > 0 && !/[|#]/.test(subFeature))
-    .map(({ feature, subFeature, level }) => `${feature}|${subFeature}|${clampLevel(level)}`)
+    .map(({ feature, subFeature, level }) => `${feature}|${subFeature}|${level}`)
   return [...new Set(items)].join('#')
 }
 

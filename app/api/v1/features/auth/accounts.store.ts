@@ -18,7 +18,7 @@ export const LOGIN_LENGTH = 16
 const NAME_LENGTH = 100
 
 /** A login as somebody typed it, without the blanks and signs that no login holds. */
-export const sanitizeUsername = (text: unknown) => String(text ?? '').replace(/[^\w.-]/g, '')
+export const sanitizeUsername = (text: string) => text.replace(/[^\w.-]/g, '')
 
 export const accountOf = (row: AclUsersRow): Account => ({
   user: row.AclUsUser,
@@ -33,10 +33,10 @@ const ruleOf = (row: AclUserFeaturesRow): StoredRule => ({
   featureRules: readFeatureRules(row.AclUFFeature),
 })
 
-type Changes = Partial<Omit<AclUsersRow, 'AclUsUser'>>
+export type AccountChanges = Partial<Omit<AclUsersRow, 'AclUsUser'>>
 
 /** MariaDB would cut a longer name by itself, SQLite would not. */
-const fitting = ({ AclUsName, ...changes }: Changes) => ({
+const fitting = ({ AclUsName, ...changes }: AccountChanges) => ({
   ...changes,
   ...(AclUsName !== undefined && { AclUsName: AclUsName.slice(0, NAME_LENGTH) }),
 })
@@ -71,6 +71,9 @@ export function createAccountsStore(db: Database) {
     return rows.find((row) => row.AclUsUser.toLowerCase() === wanted)
   }
 
+  /** Ianseo's own pages also make logins that hold other signs. */
+  const findTyped = async (login: string) => (await find(login.trim())) ?? find(sanitizeUsername(login))
+
   const storedLogin = async (login: string) => (await find(login))?.AclUsUser ?? login
 
   async function loadUserRules(login: string): Promise<StoredRule[]> {
@@ -82,7 +85,7 @@ export function createAccountsStore(db: Database) {
   }
 
   /** Without a password given, nobody knows the account's. */
-  async function create(login: string, changes: Changes, rules: readonly ScopedRule[]): Promise<AclUsersRow> {
+  async function create(login: string, changes: AccountChanges, rules: readonly ScopedRule[]): Promise<AclUsersRow> {
     const account = {
       AclUsUser: login,
       AclUsName: login,
@@ -96,7 +99,7 @@ export function createAccountsStore(db: Database) {
   }
 
   /** Rules that are given replace all that the account has. */
-  async function update(login: string, changes: Changes, rules?: readonly ScopedRule[]) {
+  async function update(login: string, changes: AccountChanges, rules?: readonly ScopedRule[]) {
     const stored = await find(login)
     if (!stored) return
     const { AclUsUser } = stored
@@ -118,6 +121,7 @@ export function createAccountsStore(db: Database) {
 
   return {
     find,
+    findTyped,
     loadUserRules,
     create,
     update,

@@ -1,4 +1,5 @@
 import { codedError, isCoded, messageOf } from '../../../../core/errors'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
 import { createAccountsStore } from './accounts.store'
@@ -72,7 +73,7 @@ export const auth = [
   ),
   post(
     '/auth/users',
-    administering((request) => saveUser(request, request.body.user)),
+    administering((request) => saveUser(request, textOf(request.body.user))),
   ),
   put(
     '/auth/users/:login',

@@ -8,6 +8,7 @@ import {
   ACL_QUALIFICATION,
   ACL_READ_WRITE,
 } from '../../../../core/engine/access-rules'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { deleteAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
@@ -15,7 +16,7 @@ import { alignIanseo } from './ianseo-login'
 import { fetchArcherProfile, fetchIdentity } from './maker-account'
 import { linkOwnIdentity, readAccessToken } from './maker-identity'
 import { hashPassword } from './passwords'
-import { hashRecoveryPassword } from './recovery'
+import { readRecoveryPassword } from './recovery'
 import { invalid, refusal } from './refusals'
 import { signInAs } from './session'
 import { createSignInSettings } from './sign-in-settings'
@@ -32,7 +33,7 @@ const OWNER_RULES = [
 interface Owner {
   login: string
   name: string
-  passwordHash: string
+  password: string
   /** The maker identity that signs in as the owner. */
   sub?: string
 }
@@ -43,7 +44,8 @@ async function refuseOnceSetUp(db: Database) {
 }
 
 /** Of several people who try at the same moment, one becomes the owner. */
-async function createOwner(request: ApiRequest, { login, name, passwordHash, sub }: Owner) {
+async function createOwner(request: ApiRequest, { login, name, password, sub }: Owner) {
+  const passwordHash = await hashPassword(password)
   const owner = await request.tenantDb.exclusive(async (db) => {
     await refuseOnceSetUp(db)
     const accounts = createAccountsStore(db)
@@ -67,29 +69,25 @@ async function createOwner(request: ApiRequest, { login, name, passwordHash, sub
 /** Creates the owner without network. */
 export async function setUp(request: ApiRequest) {
   await refuseOnceSetUp(request.tenantDb)
-  const { user, name, password } = request.body
-  const login = sanitizeUsername(user)
+  const login = sanitizeUsername(textOf(request.body.user))
+  const password = textOf(request.body.password)
   if (!login || !password) throw invalid('Login and password are required.')
   if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
-  await createOwner(request, {
-    login,
-    name: String(name ?? '').trim() || login,
-    passwordHash: await hashPassword(String(password)),
-  })
+  await createOwner(request, { login, name: textOf(request.body.name).trim() || login, password })
 }
 
 /** Creates the owner for the holder of a maker account, with a password for the day without network. */
 export async function setUpWithMarwen(request: ApiRequest) {
   await refuseOnceSetUp(request.tenantDb)
   const accessToken = readAccessToken(request.body.accessToken)
-  const passwordHash = await hashRecoveryPassword(request.body.password)
+  const password = readRecoveryPassword(request.body.password)
   const { sub, email } = await fetchIdentity(accessToken)
   const profile = await fetchArcherProfile(accessToken, request.log)
   const login = sanitizeUsername(profile?.licence || email.split('@')[0]!.toLowerCase()) || 'owner'
   await createOwner(request, {
     login: login.slice(0, LOGIN_LENGTH),
-    name: String(request.body.name ?? '').trim() || profile?.name || email,
-    passwordHash,
+    name: textOf(request.body.name).trim() || profile?.name || email,
+    password,
     sub,
   })
 }

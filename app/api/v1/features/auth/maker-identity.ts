@@ -1,5 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import type { AclUsersRow } from '../../../../core/db/schema'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
@@ -10,7 +11,7 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 /** The access token that a page got from the maker's account server. */
 export function readAccessToken(value: unknown): string {
-  const token = String(value ?? '').trim()
+  const token = textOf(value).trim()
   if (!/^[!-~]+$/.test(token)) throw invalid('Missing Marwen access token.')
   return token
 }

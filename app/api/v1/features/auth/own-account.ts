@@ -1,3 +1,4 @@
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { deleteAccount, lastAdministrator, renameAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
@@ -20,13 +21,14 @@ export async function ownAccount(request: ApiRequest) {
 /** Changes login, name and password of who asks, as far as they are given. */
 export async function updateAccount(request: ApiRequest) {
   const { AclUsUser: former, AclUsName } = await ownAccount(request)
-  const { user = former, name = AclUsName, password } = request.body
-  const login = sanitizeUsername(user)
+  const { user = former, name = AclUsName } = request.body
+  const password = textOf(request.body.password)
+  const login = user === former ? former : sanitizeUsername(textOf(user))
   if (!login) throw invalid('User is required.')
   if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
   const changes = {
-    AclUsName: String(name).trim() || login,
-    ...(password ? { AclUsPwd: await hashPassword(String(password)) } : {}),
+    AclUsName: textOf(name).trim() || login,
+    ...(password ? { AclUsPwd: await hashPassword(password) } : {}),
   }
   const account = await request.tenantDb.exclusive(async (db) => {
     const accounts = createAccountsStore(db)

@@ -1,5 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import type { AclUsersRow } from '../../../../core/db/schema'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
 import { limitAttempts } from './attempts'
@@ -10,10 +11,10 @@ import { createSignInSettings } from './sign-in-settings'
 
 const SHORTEST_PASSWORD = 8
 
-/** Hashes a password by which an owner will sign in without network. */
-export async function hashRecoveryPassword(value: unknown): Promise<string> {
-  const password = String(value ?? '')
-  if (Buffer.byteLength(password) >= SHORTEST_PASSWORD) return hashPassword(password)
+/** A password by which an owner will sign in without network. */
+export function readRecoveryPassword(value: unknown): string {
+  const password = textOf(value)
+  if (Buffer.byteLength(password) >= SHORTEST_PASSWORD) return password
   throw invalid('The recovery password needs at least 8 characters.')
 }
 
@@ -48,12 +49,13 @@ export async function resetRecoveryPassword(request: ApiRequest) {
   const { tenantDb, body, address } = request
   const { recoveryReset } = request.config
   if (!(await resettableAccount(tenantDb, recoveryReset))) throw disabled()
-  const hash = await hashRecoveryPassword(body.password)
+  const password = readRecoveryPassword(body.password)
   const isKnown = await limitAttempts('recovery reset', address, async () =>
-    safeEqual(String(body.recoveryReset ?? '').trim(), recoveryReset) ? true : undefined,
+    safeEqual(textOf(body.recoveryReset).trim(), recoveryReset) ? true : undefined,
   )
   if (!isKnown) throw refusal('This is not the reset value of the configuration file.')
 
+  const hash = await hashPassword(password)
   const account = await tenantDb.exclusive(async (db) => {
     const resettable = await resettableAccount(db, recoveryReset)
     const changed =

@@ -1,4 +1,5 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from './account-links.store'
 import { createAccountsStore, sanitizeUsername } from './accounts.store'
@@ -17,10 +18,9 @@ export const checkPassword = (
   login: string,
   password: string,
 ): Promise<AclUsersRow | undefined> => {
-  const user = sanitizeUsername(login)
-  return limitAttempts(user.toLowerCase(), address, async () => {
+  return limitAttempts(sanitizeUsername(login).toLowerCase(), address, async () => {
     const accounts = createAccountsStore(tenantDb)
-    const account = await accounts.find(user)
+    const account = await accounts.findTyped(login)
     const matches = await matchesPassword(password, account?.AclUsPwd)
     if (!account?.AclUsEnabled || !matches) return
     return isOutdated(account.AclUsPwd) ? accounts.renewHash(account, await hashPassword(password)) : account
@@ -30,7 +30,7 @@ export const checkPassword = (
 export async function login(request: ApiRequest) {
   const { tenantDb, body } = request
   if (!(await createSignInSettings(tenantDb).read()).enabled) return
-  const [user, password] = [sanitizeUsername(body.user), String(body.password ?? '')]
+  const [user, password] = [textOf(body.user).trim(), textOf(body.password)]
   if (!user || !password) throw invalid('Login and password are required.')
   const account = await checkPassword(request, user, password)
   if (!account) throw refusal('Invalid login or password.')

@@ -1,4 +1,6 @@
+import type { Database } from '../../../../core/db/database'
 import {
+  clampLevel,
   type FeatureRule,
   readFeatureRules,
   type ScopedRule,
@@ -6,10 +8,11 @@ import {
 } from '../../../../core/engine/access-rules'
 import type { Account } from '../../../../core/engine/sign-in-state'
 import { codedError } from '../../../../core/errors'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
-import { accountOf, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
+import { type AccountChanges, accountOf, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { hashPassword } from './passwords'
 import { currentAccount, refreshSession } from './session'
 import { createSignInSettings } from './sign-in-settings'
@@ -33,54 +36,54 @@ type Given = Readonly<Record<string, unknown>>
 const listOf = (value: unknown) => (Array.isArray(value) ? (value as Given[]) : [])
 
 /** A rule as the users screen or an older client names its parts. */
-const featureRuleOf = (given: Given) =>
-  ({
-    feature: Number(given.feature ?? given.featureId) || 0,
-    subFeature: String(given.subFeature ?? given.subfeature ?? '').trim(),
-    level: Number(given.level) || 0,
-  }) as FeatureRule
+const featureRuleOf = (given: Given): FeatureRule => ({
+  feature: Number(given.feature ?? given.featureId) || 0,
+  subFeature: textOf(given.subFeature ?? given.subfeature).trim(),
+  level: clampLevel(given.level),
+})
 
 function ruleOf(given: Given): ScopedRule {
   const items = listOf(given.featureRules ?? given.rules).map(featureRuleOf)
   return {
-    pattern: String(given.pattern ?? ''),
-    featureRules: items.length ? items : readFeatureRules(String(given.features ?? '')),
+    pattern: textOf(given.pattern),
+    featureRules: items.length ? items : readFeatureRules(textOf(given.features)),
   }
 }
 
-/** Creates or changes an account as the request's body describes it. */
-export async function saveUser(request: ApiRequest, given: unknown): Promise<Account & { rules: StoredRule[] }> {
-  const { name, password, enabled, authAdmin, rules } = request.body
-  const login = sanitizeUsername(given)
+/** Creates or changes the account of a login as the request's body describes it. */
+export async function saveUser(request: ApiRequest, typed: string): Promise<Account & { rules: StoredRule[] }> {
+  const { body, tenantDb } = request
+  const login = (await createAccountsStore(tenantDb).findTyped(typed))?.AclUsUser ?? sanitizeUsername(typed)
   if (!login) throw new Error('User is required.')
   if (login.length > LOGIN_LENGTH) throw new Error('User must be 16 characters or less.')
+  const password = textOf(body.password)
+  const rules = listOf(body.rules).map(ruleOf)
   const changes = {
-    AclUsName: String(name ?? login).trim(),
-    AclUsEnabled: Number(Boolean(enabled)),
-    AclUsAuthAdmin: Number(Boolean(authAdmin)),
-    ...(password ? { AclUsPwd: await hashPassword(String(password)) } : {}),
+    AclUsName: textOf(body.name ?? login).trim(),
+    AclUsEnabled: body.enabled ? 1 : 0,
+    AclUsAuthAdmin: body.authAdmin ? 1 : 0,
+    ...(password && { AclUsPwd: await hashPassword(password) }),
   }
   const own = await currentAccount(request)
-  const saved = await changeAccounts(request.tenantDb, async (db) => {
+  const { account, storedRules } = await changeAccounts(tenantDb, async (db) => {
     const accounts = createAccountsStore(db)
-    const scoped = listOf(rules).map(ruleOf)
-    if (await accounts.userExists(login)) await accounts.update(login, changes, scoped)
-    else {
-      if (!password) throw new Error('Password is required for new users.')
-      await deleteAccount(db, login)
-      await accounts.create(login, changes, scoped)
-    }
-    const account = (await accounts.find(login))!
+    const account = (await accounts.update(login, changes, rules)) ?? (await createUser(db, login, changes, rules))
     const roles = createRolesStore(db)
-    if (await roles.isManaged(account.AclUsUser)) await roles.syncAcl(account.AclUsUser)
-    return { account, rules: await accounts.loadUserRules(login) }
+    if (await roles.isManaged(login)) await roles.syncAcl(login)
+    return { account, storedRules: await accounts.loadUserRules(login) }
   })
-  if (saved.account.AclUsUser === own?.AclUsUser) await refreshSession(request, saved.account)
-  return { ...accountOf(saved.account), rules: saved.rules }
+  if (login === own?.AclUsUser) await refreshSession(request, account)
+  return { ...accountOf(account), rules: storedRules }
 }
 
-export async function deleteUser(request: ApiRequest, given: string) {
-  const account = await createAccountsStore(request.tenantDb).find(sanitizeUsername(given))
-  if (account) await changeAccounts(request.tenantDb, (db) => deleteAccount(db, account.AclUsUser))
+async function createUser(db: Database, login: string, changes: AccountChanges, rules: readonly ScopedRule[]) {
+  if (!changes.AclUsPwd) throw new Error('Password is required for new users.')
+  await deleteAccount(db, login)
+  return createAccountsStore(db).create(login, changes, rules)
+}
+
+export async function deleteUser({ tenantDb }: ApiRequest, typed: string) {
+  const account = await createAccountsStore(tenantDb).findTyped(typed)
+  if (account) await changeAccounts(tenantDb, (db) => deleteAccount(db, account.AclUsUser))
   return { ok: true }
 }
