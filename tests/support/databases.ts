@@ -74,9 +74,12 @@ async function createMariaDb() {
   return openMariaDb({ socketPath, database, user: 'root' })
 }
 
+/** Those that a new connection finds or makes. */
+const STANDING = [...Object.keys(ianseoTables), 'QuTieBreakExtra']
+
 /** Far quicker than making the tables anew. */
 async function emptyTables(db: Database) {
-  const tables = Object.keys(ianseoTables).filter((table) => !referenceRows[table])
+  const tables = STANDING.filter((table) => !referenceRows[table])
   const isFilled = tables.map((table) => `EXISTS (SELECT 1 FROM ${quoteName(table)}) AS ${quoteName(table)}`)
   const [filled = {}] = await db.query<Record<string, number>>(`SELECT ${isFilled.join(', ')}`)
   for (const table of tables.filter((name) => filled[name])) await db.execute(`TRUNCATE TABLE ${quoteName(table)}`)
@@ -84,7 +87,7 @@ async function emptyTables(db: Database) {
   const present = await db.query<{ name: string }>(
     'SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()',
   )
-  for (const { name } of present) if (!ianseoTables[name]) await db.execute(`DROP TABLE ${quoteName(name)}`)
+  for (const { name } of present) if (!STANDING.includes(name)) await db.execute(`DROP TABLE ${quoteName(name)}`)
 
   const emptied = Object.keys(referenceRows).map((table) => ({ sql: `DELETE FROM ${quoteName(table)}` }))
   const filledAgain = Object.entries(referenceRows).flatMap(([table, rows]) => insertRows(table, rows))

@@ -1,4 +1,6 @@
+import type { LocksStore } from '../engine/locks.store'
 import type { SettingsStore } from '../engine/settings.store'
+import type { TournamentStore } from '../engine/tournament.store'
 
 /**
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
@@ -7,6 +9,7 @@ import type { SettingsStore } from '../engine/settings.store'
 export interface Repositories {
   settings: SettingsRepository
   session: SessionRepository
+  tournament: TournamentRepository
 }
 
 /** Where values are kept, for the diagnostics of the settings screen. */
@@ -37,3 +40,6 @@ export interface SessionRepository {
   /** Answers the record as it was given. One without a selection forgets what was stored. */
   setSessionState(next: SessionState): Promise<SessionState>
 }
+
+/** A competition as a whole. */
+export interface TournamentRepository extends TournamentStore, LocksStore {}

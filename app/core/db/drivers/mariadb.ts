@@ -1,6 +1,8 @@
 import { createPool, type Pool, type PoolConnection, type ResultSetHeader } from 'mysql2/promise'
 import { codedError, isCoded } from '../../errors'
 import type { Database, SqlValue } from '../database'
+import { QuTieBreakExtra } from '../schema/own'
+import { createTableSql } from '../schema/sql'
 import { type Connection, createSession, type OpenDatabase } from './connection'
 
 export interface MariaDbOptions {
@@ -24,7 +26,11 @@ const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
 /** A pool of connections: each call takes one, and a transaction keeps it to its end. */
 export function openMariaDb(options: MariaDbOptions): OpenDatabase {
   const pool = createPool({ ...options, dateStrings: true, decimalNumbers: true })
-  pool.on('connection', (client) => client.query(`SET SESSION sql_mode = '${SQL_MODE}'`))
+  pool.on('connection', (client) => {
+    client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
+    // Scores need this table beside Ianseo's, and making one within their transaction would commit it.
+    client.query(createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra))
+  })
 
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
     const client = await pool.getConnection()
