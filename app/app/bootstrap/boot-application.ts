@@ -19,14 +19,17 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
 
-  const environmentConfig = createEnvironmentConfig({ releaseInfo: await loadBundledReleaseInfo({ runtime }) })
+  const [releaseInfo, sqliteClient, i18n] = await Promise.all([
+    loadBundledReleaseInfo({ runtime }),
+    createSqliteClient({ runtime }),
+    createI18n(),
+  ])
+  await i18n.setLocale(i18n.detectBrowserLocale())
+
+  const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
   const platform = createPlatformAdapter({ runtime, appConfig })
   const apiClient = createApiClient(appConfig)
-  const sqliteClient = await createSqliteClient({ runtime })
-
-  const i18n = await createI18n()
-  await i18n.setLocale(i18n.detectBrowserLocale())
 
   const services = createServices({ runtime, appConfig, platform, apiClient, sqliteClient, i18n }, environmentConfig)
   const locator = createServiceLocator<Services>(services)

@@ -1,4 +1,5 @@
 import type { Runtime } from '../config'
+import { keepPreference } from '../storage/shell-preferences'
 
 /** What the page runs in, and the language and theme that it shows. */
 export function createAppStateService({ runtime }: { runtime: Runtime }) {
@@ -12,6 +13,7 @@ export function createAppStateService({ runtime }: { runtime: Runtime }) {
     setTheme(theme: string) {
       state.theme = theme
       document.body.dataset.theme = theme
+      keepPreference('theme', theme)
     },
   }
 }

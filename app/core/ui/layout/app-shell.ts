@@ -2,6 +2,7 @@ import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
 import { messageOf } from '../../errors'
 import { canManageUsers } from '../../services/auth.service'
+import { keepPreference, readPreference } from '../../storage/shell-preferences'
 import { elementAt, find, focusPath, on, redraw } from '../dom'
 import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
@@ -10,12 +11,13 @@ import type { Services } from '../services'
 import { renderShellHeader } from './header'
 import { type RouteState, renderRouteState } from './route-state'
 import { renderShellSidebar, type ShellMeta } from './sidebar'
-import { readCollapsed, storeCollapsed } from './sidebar-preference'
 import { createSidebarTooltip } from './sidebar-tooltip'
 import { tournamentNameOf } from './tournament-name'
 
 /** As wide as the style sheet lays the menu over the content. */
 const NARROW = '(max-width: 1080px)'
+
+const COLLAPSED = 'sidebar-collapsed'
 
 /** Screens that work on no competition, whatever their view model holds. */
 const FEATURE_ONLY_ROUTE_IDS = [
@@ -47,7 +49,8 @@ export function createAppShell(options: AppShellOptions) {
   const root = document.getElementById(options.mountElementId)!
   const viewport = window.matchMedia(NARROW)
 
-  let isCollapsed = readCollapsed() ?? viewport.matches
+  const chosen = readPreference(COLLAPSED)
+  let isCollapsed = chosen === '1' || (chosen !== '0' && viewport.matches)
   let route = routes[0]!
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
@@ -124,7 +127,7 @@ export function createAppShell(options: AppShellOptions) {
 
   function setSidebarCollapsed(collapsed: boolean) {
     isCollapsed = collapsed
-    storeCollapsed(collapsed)
+    keepPreference(COLLAPSED, collapsed ? '1' : '0')
     drawBars()
     if (!viewport.matches) return
     const next = collapsed ? '.app-shell__menu' : '.shell-nav__item.is-active, .shell-nav__item'
