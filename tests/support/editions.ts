@@ -3,6 +3,7 @@ import type { Database } from '../../app/core/db/database'
 import { createApiClient } from '../../app/core/http/api-client'
 import { createRepositoryFactory, type RepositoryFactory } from '../../app/core/repositories/factory'
 import { useDatabase } from './databases'
+import { useOpenAccess } from './open-access'
 import { useWebServer } from './web-server'
 
 /**
@@ -18,6 +19,7 @@ export function inBothEditions(tests: (create: RepositoryFactory['create'], db: 
   describe('on the web', () => {
     const db = useDatabase('mysql')
     const server = useWebServer(db)
+    useOpenAccess(db)
     const repositories = () => createRepositoryFactory({ apiClient: createApiClient(server), sqliteClient: null })
     tests((name) => repositories().create(name), db)
   })

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
-import { guards, routes } from './features'
+import * as features from './features'
 import { openSessions } from './lib/sessions'
 import { createWebServer } from './lib/web-server'
 
@@ -13,8 +13,7 @@ const databases = createDatabases(appFolder)
 const server = await createWebServer({
   pageFolder: join(appFolder, '../dist/page'),
   logFile: join(import.meta.dirname, 'logs/marwen.log'),
-  routes,
-  guards,
+  ...features,
   readConfig,
   databases,
   sessions: openSessions(join(appFolder, 'api/data/sessions.sqlite')),

@@ -9,13 +9,14 @@ import * as features from '../../../app/api/v1/features'
 import { openSessions } from '../../../app/api/v1/lib/sessions'
 import { createWebServer } from '../../../app/api/v1/lib/web-server'
 import { createSettingsStore } from '../../../app/core/engine/settings.store'
+import { DEFAULT_SETTINGS } from '../../../app/core/services/settings'
 
 /** The web server and, beside it in the same process, a route that only runs the same query. */
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
 const readConfig = createConfigReader(join(folder, 'config.json'))
 const databases = createDatabases(folder)
 const db = databases.tenant(readConfig(), 'default')
-const settings = Array.from({ length: 35 }, (_, index) => [`setting${index}`, 'a value of usual length'] as const)
+const settings = Object.keys(DEFAULT_SETTINGS).map((name) => [name, 'a value of usual length'] as const)
 await createSettingsStore(db).setMany(settings)
 
 const api = await createWebServer({

@@ -13,6 +13,8 @@ export interface ApiConfig {
   /** A value by which the platform's administrator lets the recovery account choose a new password, once. */
   recoveryReset: string
   dbTenants: Readonly<Record<string, TenantConnection>>
+  /** No local file exists yet: whoever opens the server first sets it up. */
+  isFirstRun?: boolean
   host: string
   port: number
 }
@@ -43,7 +45,8 @@ export function createConfigReader(file: string) {
   return () => {
     const found = statSync(file, { throwIfNoEntry: false })
     const version = found ? `${found.ino} ${found.size} ${found.mtimeMs}` : 'absent'
-    if (last?.version !== version) last = { version, config: configOf(found ? parse(file) : {}) }
+    if (last?.version !== version)
+      last = { version, config: found ? configOf(parse(file)) : { ...configOf({}), isFirstRun: true } }
     return last.config
   }
 }

@@ -18,6 +18,12 @@ function openTenant({ dsn, user, pass }: TenantConnection, appFolder: string) {
   return openMariaDb({ host, port: Number(port), socketPath, database: dbname, charset, user, password: pass })
 }
 
+const DEFAULT_TENANT = 'default'
+
+/** The tenant that an id means: `default` unless it is configured. */
+export const tenantNamed = ({ dbTenants }: ApiConfig, id: string) =>
+  Object.hasOwn(dbTenants, id) ? id : DEFAULT_TENANT
+
 /** The server's databases. Each opens when a request first asks for it and then serves all requests. */
 export function createDatabases(appFolder: string) {
   const opened = new Map<string, OpenDatabase>()
@@ -29,9 +35,8 @@ export function createDatabases(appFolder: string) {
   }
 
   return {
-    /** An id that is not configured means the tenant `default`. */
-    tenant({ dbTenants }: ApiConfig, id: string) {
-      const connection = dbTenants[Object.hasOwn(dbTenants, id) ? id : 'default']
+    tenant(config: ApiConfig, id: string) {
+      const connection = config.dbTenants[tenantNamed(config, id)]
       if (!connection) throw new Error('No database is configured')
       return once(JSON.stringify(connection), () => openTenant(connection, appFolder))
     },

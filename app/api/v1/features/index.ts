@@ -1,11 +1,15 @@
+import { guardAccess } from '../access/guard'
 import type { Guard } from '../lib/api'
 import type { Route } from '../lib/routes'
 import { auth } from './auth/auth.routes'
 import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
+import { tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
-export const guards: Guard[] = []
+export const guards: Guard[] = [guardAccess]
+
+export { admitForm } from '../access/guard'
 
 /** Routes are tried in this order, and the first that matches answers. */
 const FAMILIES = [
@@ -54,6 +58,7 @@ const FAMILIES = [
 
 const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
   auth,
+  tournaments,
   'module-preferences': modulePreferences,
   health,
 }

@@ -9,8 +9,9 @@ import type { Databases } from '../config/databases'
 import { type Answer, answerOf, failureOf } from './answers'
 import { createBrowserSession } from './browser-session'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
+import { isAskedUnpaired } from './device-token'
 import { createLog } from './log'
-import { type ApiRequest, readRequest } from './request'
+import { type ApiRequest, openRequest, receiveForm } from './request'
 import { findRoute, type Route } from './routes'
 import type { SessionStore } from './sessions'
 
@@ -27,6 +28,8 @@ export type Guard = (request: ApiRequest) => void | Promise<void>
 
 export interface ApiOptions {
   routes: readonly Route[]
+  /** Says from whom forms are taken, with whatever files they hold. */
+  admitForm: Guard
   guards: readonly Guard[]
   readConfig: () => ApiConfig
   databases: Databases
@@ -41,7 +44,7 @@ const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.c
 /** Answers the requests below the API's folder. */
 export async function api(
   server: FastifyInstance,
-  { routes, guards, readConfig, databases, sessions, logFile }: ApiOptions,
+  { routes, admitForm, guards, readConfig, databases, sessions, logFile }: ApiOptions,
 ) {
   server.removeAllContentTypeParsers()
   server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
@@ -56,7 +59,7 @@ export async function api(
     const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
-    refuseForeignWrite(allowed, raw.method, raw.headers)
+    if (!isAskedUnpaired(pathOf(raw))) refuseForeignWrite(allowed, raw)
   })
 
   server.setErrorHandler((error, raw, reply) => {
@@ -71,7 +74,11 @@ export async function api(
     const path = pathOf(raw)
     const found = findRoute(routes, raw.method, path)
     if (!found) throw notFound('Route not found')
-    const request = await readRequest(raw, path, createBrowserSession(sessions, raw, reply), databases, logFile)
+    const request = openRequest(raw, path, createBrowserSession(sessions, raw, reply), databases, logFile)
+    if (raw.isMultipart()) {
+      await admitForm(request)
+      await receiveForm(request, raw)
+    }
     for (const guard of guards) await guard(request)
     return send(reply, answerOf(await found.route.handle(request, found.params)))
   }

@@ -1,5 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import type { FastifyRequest } from 'fastify'
 import { codedError } from '../../../core/errors'
+import { deviceTokenOf } from './device-token'
 
 export const crossOriginHeaders = (allowed: readonly string[], origin = ''): Record<string, string> => ({
   Vary: 'Origin',
@@ -12,9 +14,21 @@ export const crossOriginHeaders = (allowed: readonly string[], origin = ''): Rec
   }),
 })
 
-/** Browsers let any site send plain forms anywhere without asking first: only listed ones may write here. */
-export function refuseForeignWrite(allowed: readonly string[], method: string, headers: IncomingHttpHeaders) {
-  if (method === 'GET' || method === 'HEAD' || headers['sec-fetch-site'] !== 'cross-site') return
-  if (allowed.includes(headers.origin ?? '')) return
+/** Where the page came from over plain http, a browser tells its origin alone. */
+function isOwnPage({ 'sec-fetch-site': site, origin }: IncomingHttpHeaders, host: string) {
+  if (site) return site === 'same-origin' || site === 'none'
+  return !origin || (URL.canParse(origin) && new URL(origin).host === host)
+}
+
+/**
+ * Browsers let any site send plain forms anywhere without asking first: only listed ones may write here. A device's
+ * token cannot be sent that way.
+ */
+export function refuseForeignWrite(
+  allowed: readonly string[],
+  { method, headers, host }: Pick<FastifyRequest, 'method' | 'headers' | 'host'>,
+) {
+  if (method === 'GET' || method === 'HEAD' || deviceTokenOf(headers)) return
+  if (isOwnPage(headers, host) || allowed.includes(headers.origin ?? '')) return
   throw codedError('FOREIGN_ORIGIN', 'This site may not write here', { status: 403 })
 }

@@ -3,7 +3,7 @@ import type { MultipartFields } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
 import type { ApiConfig } from '../config/config'
-import type { Databases } from '../config/databases'
+import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
 import type { Session } from './browser-session'
 import { createLog, type Log } from './log'
@@ -27,6 +27,10 @@ export interface ApiRequest {
   readonly body: Readonly<Record<string, unknown>>
   readonly files: readonly UploadedFile[]
   readonly config: ApiConfig
+  /** The installation among those that the server keeps; `default` is the server's own. */
+  readonly tenant: string
+  /** Whether it asks for the server's offline store. */
+  readonly isOffline: boolean
   /** The database that the request names, opened when it is first asked for. */
   readonly db: Database
   /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
@@ -37,29 +41,34 @@ export interface ApiRequest {
   readonly log: Log
 }
 
-export async function readRequest(
+/** Takes up a request. What a form holds is received later, by `receiveForm`. */
+export function openRequest(
   raw: FastifyRequest,
   path: string,
   session: Session,
   databases: Databases,
   logFile: string,
-): Promise<ApiRequest> {
+): ApiRequest {
   const { method, headers, url } = raw
   const config = raw.getDecorator<ApiConfig>('config')
   const header = (name: string) => String(headers[name] ?? '')
-  const tenantDb = () => databases.tenant(config, header('x-tenant-id').trim())
+  const tenant = tenantNamed(config, header('x-tenant-id').trim())
+  const isOffline = header('x-offline-mode') === '1'
   return {
     method,
     path,
     headers,
     config,
     query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
-    ...(raw.isMultipart() ? await readForm(raw) : { body: readJson(raw.body), files: [] }),
+    body: readJson(raw.body),
+    files: [],
+    tenant,
+    isOffline,
     get db() {
-      return header('x-offline-mode') === '1' ? databases.offline() : tenantDb()
+      return isOffline ? databases.offline() : databases.tenant(config, tenant)
     },
     get tenantDb() {
-      return withAccountTables(tenantDb())
+      return withAccountTables(databases.tenant(config, tenant))
     },
     session,
     address: raw.ip,
@@ -87,11 +96,12 @@ function readJson(content: unknown): Record<string, unknown> {
   }
 }
 
-async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 'files'>> {
+/** Adds the fields and files of a form to its request. */
+export async function receiveForm(request: ApiRequest, raw: FastifyRequest) {
   const { files, values } = await raw.saveRequestFiles()
   const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
-  return {
+  Object.assign(request, {
     body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),
     files: files.map((file) => ({ field: file.fieldname, name: file.filename, path: file.filepath })),
-  }
+  })
 }

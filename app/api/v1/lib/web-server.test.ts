@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
+import { useOpenAccess } from '../../../../tests/support/open-access'
 import { useWebServer } from '../../../../tests/support/web-server'
 import type { Database } from '../../../core/db/database'
 import { codedError } from '../../../core/errors'
@@ -9,6 +10,7 @@ import { Answer, ok } from './answers'
 import { get, post } from './routes'
 
 const db = useDatabase('sqlite')
+useOpenAccess(db)
 afterEach(() => vi.restoreAllMocks())
 
 describe('a request', () => {
@@ -104,13 +106,17 @@ describe('a handler', () => {
 
 describe('the database of a request', () => {
   const named = (name: string): Database => ({ ...db, query: async <Row>() => [name] as Row[] })
+  const club = { dsn: '', user: '', pass: '' }
   const server = useWebServer(db, {
+    readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: { club }, host: '', port: 0 }),
     databases: { tenant: (_config, id) => named(`tenant "${id}"`), offline: () => named('offline') },
+    guards: [],
     routes: [get('/', ({ db }) => db.query(''))],
   })
 
   test.each([
-    [{}, 'tenant ""'],
+    [{}, 'tenant "default"'],
+    [{ 'X-Tenant-Id': 'Club' }, 'tenant "default"'],
     [{ 'X-Tenant-Id': ' club ' }, 'tenant "club"'],
     [{ 'X-Tenant-Id': 'club', 'X-Offline-Mode': 'true' }, 'tenant "club"'],
     [{ 'X-Offline-Mode': '1' }, 'offline'],

@@ -1,22 +1,17 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
 import { codedError } from '../../../../core/errors'
 import type { Session } from '../../lib/browser-session'
+import { deviceTokenOf } from '../../lib/device-token'
 import { type ApiRequest, oncePerRequest } from '../../lib/request'
 import type { SessionEntries } from '../../lib/sessions'
 import { createAppTokens } from '../app/app-tokens.store'
 import { createAccountsStore } from './accounts.store'
 
-const SIGNED = /^Bearer\s+(mwapp_[a-z\d]+)$/i
-
-/** The token with which a paired device signs the request. */
-export const deviceTokenOf = ({ headers }: Pick<ApiRequest, 'headers'>): string | undefined =>
-  SIGNED.exec(headers.authorization?.trim() ?? '')?.[1]
-
 const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', message, { status: 401 })
 
 /** The account of the device that signs the request; none for a browser. */
 export const bearerUser = oncePerRequest(async (request): Promise<AclUsersRow | undefined> => {
-  const token = deviceTokenOf(request)
+  const token = deviceTokenOf(request.headers)
   if (!token) return
   const login = await createAppTokens(request.tenantDb).resolve(token)
   if (!login) throw tokenInvalid('This device is no longer paired with Marwen. Pair it again.')

@@ -1,12 +1,10 @@
 import { moveLegacyOptOuts } from '../../../../core/engine/entry-privacy.store'
-import {
-  createSettingsStore,
-  SETTINGS_MODULE_NAME,
-  SETTINGS_TOURNAMENT_ID,
-} from '../../../../core/engine/settings.store'
+import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
+import { competitionOf } from '../../access/competitions'
 import type { ApiRequest } from '../../lib/request'
 import { get, post } from '../../lib/routes'
+import { preferenceAccess } from './preference-access'
 import { isProtected } from './protected-parameters'
 
 /** MariaDB takes é for e and skips what cannot be seen: a name of such letters could be that of another row. */
@@ -15,11 +13,14 @@ function plainName(name: string) {
   return name
 }
 
-function storeFor({ db }: ApiRequest, { module, tournamentId }: Readonly<Record<string, unknown>>) {
-  const tournament = Number(tournamentId || SETTINGS_TOURNAMENT_ID)
-  if (!Number.isInteger(tournament) || tournament < 0) throw badRequest('Invalid tournament id')
-  const moduleName = plainName(String(module || SETTINGS_MODULE_NAME))
-  return { moduleName, store: createSettingsStore(db, moduleName, tournament) }
+async function openModule(request: ApiRequest, { module }: Readonly<Record<string, unknown>>) {
+  const tournamentId = await competitionOf(request)
+  const name = plainName(String(module || SETTINGS_MODULE_NAME))
+  return {
+    name,
+    store: createSettingsStore(request.db, name, tournamentId),
+    access: preferenceAccess(request, name, tournamentId),
+  }
 }
 
 function refuseProtected(module: string, parameter?: string) {
@@ -32,23 +33,25 @@ const textOf = (value: unknown) => (typeof value === 'object' ? JSON.stringify(v
 
 export const modulePreferences = [
   get('/module-preferences', async (request) => {
-    const { moduleName, store } = storeFor(request, request.query)
-    return (await store.list()).filter(({ parameter }) => !isProtected(moduleName, parameter))
+    const { name, store, access } = await openModule(request, request.query)
+    return access.readable((await store.list()).filter(({ parameter }) => !isProtected(name, parameter)))
   }),
 
   post('/module-preferences', async (request) => {
-    const { moduleName, store } = storeFor(request, request.body)
+    const { name, store, access } = await openModule(request, request.body)
     const { values } = request.body
     const given = Object.entries(typeof values === 'object' ? (values ?? {}) : {})
-    for (const [parameter] of given) refuseProtected(moduleName, plainName(parameter))
+    for (const [parameter] of given) refuseProtected(name, plainName(parameter))
+    await access.requireWrite(given.map(([parameter]) => parameter))
     await store.setMany(given.map(([parameter, value]) => [parameter, textOf(value)]))
     return { ok: true, count: given.length }
   }),
 
   post('/module-preferences/reset', async (request) => {
-    const { moduleName, store } = storeFor(request, request.body)
-    refuseProtected(moduleName)
-    await store.reset(undefined, (parameter) => isProtected(moduleName, parameter))
+    const { name, store, access } = await openModule(request, request.body)
+    refuseProtected(name)
+    await access.requireWrite([])
+    await store.reset(undefined, (parameter) => isProtected(name, parameter))
     return { ok: true }
   }),
 

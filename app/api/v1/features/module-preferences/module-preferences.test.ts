@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
+import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { rowOf } from '../../../../../tests/support/rows'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { Entries } from '../../../../core/db/schema/participants'
@@ -8,6 +9,7 @@ import { insertRow } from '../../../../core/db/statements'
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   const server = useWebServer(db)
+  useOpenAccess(db)
   const save = (body: object) => server.send('POST', '/module-preferences', body)
   const read = async (query = '') =>
     (await server.send('GET', `/module-preferences${query}`)).data.map((row: { parameter: string; value: string }) => [
@@ -51,7 +53,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   describe('protected parameters', () => {
     const rows = [
-      ['Marwen', 'auth.enabled'],
+      ['Marwen', 'auth.recovery'],
       ['Mailing', 'SmtpServer'],
       ['SendToIanseo', 'Credentials'],
       ['MarwenRoles', 'role.ANNA'],
@@ -78,8 +80,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     test.each([
       { module: 'MarwenDévices', values: { 'tok.1': 'mine' } },
       { module: `MarwenDevices${' '.repeat(50)}x`, values: { 'tok.1': 'mine' } },
-      { values: { [`auth.enabled${' '.repeat(30)}x`]: 'mine' } },
-      { values: { 'aùth.enabled': 'mine' } },
+      { values: { [`auth.recovery${' '.repeat(30)}x`]: 'mine' } },
+      { values: { 'aùth.recovery': 'mine' } },
     ])('%j does not reach one either', async (body) => {
       await save(body)
       expect(await secrets()).toHaveLength(rows.length)

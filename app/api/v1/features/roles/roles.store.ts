@@ -187,14 +187,10 @@ export function createRolesStore(db: Database) {
       await db.transaction([remove({ MpParameter: ROLE + user })])
     },
 
-    /** Gives the roles of an account to its new login; those that an earlier account left there end. */
+    /** Gives the roles of an account to its new login. */
     async rename(user: string, login: string) {
       const key = { MpModule: MODULE, MpParameter: ROLE + user }
-      const isSame = user.toLowerCase() === login.toLowerCase()
-      await db.transaction([
-        ...(isSame ? [] : [remove({ MpParameter: ROLE + login })]),
-        updateRows('ModulesParameters', { MpParameter: ROLE + login }, key),
-      ])
+      await db.transaction([updateRows('ModulesParameters', { MpParameter: ROLE + login }, key)])
     },
 
     /** Stores the rights that the owner changed; with none, every role has the shipped ones again. */

@@ -1,0 +1,76 @@
+import { ACL_NO_ACCESS, ACL_READ_WRITE, type AccessLevel, type ScopedRule } from '../../../core/engine/access-rules'
+import { moduleLevel } from '../../../core/engine/roles'
+import { codedError } from '../../../core/errors'
+import { createAccountsStore } from '../features/auth/accounts.store'
+import { followIanseo } from '../features/auth/current-user'
+import { currentAccount } from '../features/auth/session'
+import { createSignInSettings } from '../features/auth/sign-in-settings'
+import { type ApiRequest, oncePerRequest } from '../lib/request'
+import { tournamentCode } from './competitions'
+
+/** Who asks, with the access rules of that person. */
+export interface Caller {
+  /** The login; `local` for everybody while sign-in is off. */
+  user: string
+  /** Owns the installation: no rule limits such a person. */
+  isOwner: boolean
+  rules: readonly ScopedRule[]
+}
+
+const LOCAL_OWNER: Caller = { user: 'local', isOwner: true, rules: [] }
+
+/** Who asks; nobody when sign-in is on and nobody is signed in. A device that is no longer paired is refused. */
+export const callerOf = oncePerRequest(async (request): Promise<Caller | undefined> => {
+  const account = await currentAccount(request)
+  const { enabled } = await createSignInSettings(request.tenantDb).read()
+  if (!enabled && !(await followIanseo(request))) return LOCAL_OWNER
+  if (!account) return
+  const rules = await createAccountsStore(request.tenantDb).loadUserRules(account.AclUsUser)
+  return { user: account.AclUsUser, isOwner: Boolean(account.AclUsAuthAdmin), rules }
+})
+
+/** The level on a part of the application: for the competition of that code, for all (empty) or for any. */
+export function levelOf(caller: Caller | undefined, module: string, code?: string): AccessLevel {
+  if (!caller) return ACL_NO_ACCESS
+  return caller.isOwner ? ACL_READ_WRITE : moduleLevel(caller.rules, module, code)
+}
+
+export async function requireCaller(request: ApiRequest): Promise<Caller> {
+  const caller = await callerOf(request)
+  if (!caller) throw codedError('AUTH_REQUIRED', 'Connexion à Marwen requise.', { status: 401 })
+  return caller
+}
+
+export const ownerRequired = () =>
+  codedError('OWNER_REQUIRED', "Réservé au propriétaire de l'installation.", { status: 403 })
+
+export async function requireOwner(request: ApiRequest): Promise<Caller> {
+  const caller = await requireCaller(request)
+  if (!caller.isOwner) throw ownerRequired()
+  return caller
+}
+
+/** A level that a request takes on a part of the application. */
+export interface Need {
+  module: string
+  level: AccessLevel
+  /** 0 takes a rule for all competitions; without an id, one for any of them is enough. */
+  tournamentId?: number
+}
+
+async function codeFor({ db }: ApiRequest, tournamentId?: number) {
+  if (!tournamentId) return tournamentId === 0 ? '' : undefined
+  // Rules for all competitions hold even for one that does not exist.
+  return (await tournamentCode(db, tournamentId)) ?? ''
+}
+
+export async function isAllowed(request: ApiRequest, { module, level, tournamentId }: Need): Promise<boolean> {
+  return levelOf(await callerOf(request), module, await codeFor(request, tournamentId)) >= level
+}
+
+export async function requireModule(request: ApiRequest, need: Need) {
+  await requireCaller(request)
+  if (await isAllowed(request, need)) return
+  const fields = { status: 403, module: need.module, needed: need.level }
+  throw codedError('APP_FORBIDDEN', 'Ton rôle ne permet pas cette action dans Marwen.', fields)
+}

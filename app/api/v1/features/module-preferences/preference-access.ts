@@ -1,0 +1,68 @@
+import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../../core/engine/access-rules'
+import { shippedMatrix } from '../../../../core/engine/roles'
+import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
+import { isSettingKey } from '../../../../core/services/settings'
+import { isAllowed, type Need, requireModule } from '../../access/caller'
+import type { ApiRequest } from '../../lib/request'
+import { createAccountsStore } from '../auth/accounts.store'
+
+/** What start-up and the sign-in screen read before anybody has signed in. */
+const PUBLIC = new Map<string, (parameter: string) => boolean>([
+  [SETTINGS_MODULE_NAME, isSettingKey],
+  ['installed-modules', (parameter) => parameter === 'enabledIds'],
+])
+
+/** What the first launch writes before there is anybody who could sign in. */
+const FIRST_LAUNCH = ['onboardingState', 'organizerCode', 'organizerName', 'theme']
+
+/** Codes that link a competition to an outside service: kept among the settings, but the business of its own team. */
+const LINK_CODES = [
+  { pattern: /^inscriptionsSync\.code\.(\d+)$/, area: 'marwen.registrations' },
+  { pattern: /^resultsSync\.token\.(\d+)$/, area: 'marwen.results' },
+]
+
+function areaOf(module: string, isRead: boolean): string {
+  if (module === 'MarwenPrivacy') return isRead ? 'marwen.tournaments' : 'marwen.registrations'
+  if (module === 'MarwenLive') return 'marwen.live'
+  if (module === 'Marwen.TournamentCockpit') return 'marwen.tournaments'
+  return module.startsWith('modules:') ? shippedMatrix.features.modules! : 'marwen.settings'
+}
+
+/** The rights that the parameters of one module take, at one competition or for the whole installation (0). */
+export function preferenceAccess(request: ApiRequest, module: string, tournamentId: number) {
+  const isPublic = tournamentId === 0 ? PUBLIC.get(module) : undefined
+
+  function needOf(parameter: string, isRead: boolean): Need {
+    for (const { pattern, area } of isPublic ? LINK_CODES : []) {
+      const linked = pattern.exec(parameter)?.[1]
+      if (linked) return { module: area, level: ACL_READ_WRITE, tournamentId: Number(linked) }
+    }
+    if (!isRead) return { module: areaOf(module, false), level: ACL_READ_WRITE, tournamentId }
+    // Whoever reads the secret could publish with it.
+    const level = parameter === 'PublishSecret' ? ACL_READ_WRITE : ACL_READ_ONLY
+    return { module: areaOf(module, true), level, tournamentId: tournamentId || undefined }
+  }
+
+  return {
+    /** The rows that who asks may read; without a right to the module, none can be asked for. */
+    async readable<Row extends { parameter: string }>(rows: readonly Row[]): Promise<Row[]> {
+      if (!isPublic) await requireModule(request, needOf('', true))
+      const readable: Row[] = []
+      for (const row of rows) {
+        if (isPublic?.(row.parameter) || (await isAllowed(request, needOf(row.parameter, true)))) readable.push(row)
+      }
+      return readable
+    },
+
+    /** Refuses to write the parameters; none named stand for all of them. */
+    async requireWrite(parameters: readonly string[]) {
+      const isFirstLaunch =
+        module === SETTINGS_MODULE_NAME &&
+        parameters.length &&
+        parameters.every((parameter) => FIRST_LAUNCH.includes(parameter))
+      if (isFirstLaunch && isPublic && !(await createAccountsStore(request.tenantDb).count()).admins) return
+      for (const parameter of parameters.length ? parameters : [''])
+        await requireModule(request, needOf(parameter, false))
+    },
+  }
+}

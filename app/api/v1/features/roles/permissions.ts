@@ -1,0 +1,13 @@
+import { actionsForRoles, rolesForTournament } from '../../../../core/engine/roles'
+import { callerOf } from '../../access/caller'
+import type { ApiRequest } from '../../lib/request'
+import { createRolesStore } from './roles.store'
+
+/** Whether who asks may do something on a competition: as the owner, or by a role there. Rules never permit actions. */
+export async function mayDo(request: ApiRequest, action: string, tournamentId: number): Promise<boolean> {
+  const caller = await callerOf(request)
+  if (!caller || caller.isOwner) return Boolean(caller)
+  const store = createRolesStore(request.tenantDb)
+  const roles = rolesForTournament(await store.assignmentsFor(caller.user), tournamentId)
+  return actionsForRoles(await store.matrix(), roles).includes(action)
+}

@@ -1,0 +1,6 @@
+import { beforeEach } from 'vitest'
+import { createSignInSettings } from '../../app/api/v1/features/auth/sign-in-settings'
+import type { Database } from '../../app/core/db/database'
+
+/** Switches sign-in off for each test, so that every request comes from the installation's owner. */
+export const useOpenAccess = (db: Database) => beforeEach(() => createSignInSettings(db).turn('enabled', false))
