@@ -1,4 +1,10 @@
-import { ACL_NO_ACCESS, ACL_READ_WRITE, type AccessLevel, type ScopedRule } from '../../../core/engine/access-rules'
+import {
+  ACL_NO_ACCESS,
+  ACL_READ_ONLY,
+  ACL_READ_WRITE,
+  type AccessLevel,
+  type ScopedRule,
+} from '../../../core/engine/access-rules'
 import { moduleLevel } from '../../../core/engine/roles'
 import { codedError } from '../../../core/errors'
 import { createAccountsStore } from '../features/auth/accounts.store'
@@ -48,6 +54,12 @@ export async function requireOwner(request: ApiRequest): Promise<Caller> {
   const caller = await requireCaller(request)
   if (!caller.isOwner) throw ownerRequired()
   return caller
+}
+
+/** Those of the competitions that who asks may open. */
+export async function openOnes<Row extends { ToCode: string }>(request: ApiRequest, rows: readonly Row[]) {
+  const caller = await callerOf(request)
+  return rows.filter(({ ToCode }) => levelOf(caller, 'marwen.tournaments', ToCode) >= ACL_READ_ONLY)
 }
 
 /** A level that a request takes on a part of the application. */
