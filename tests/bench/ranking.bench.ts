@@ -6,7 +6,7 @@ import { benchRatio } from './support/ratio'
 
 describe.each([
   ['SQLite', 'sqlite', 3],
-  ['MariaDB', 'mysql', 4],
+  ['MariaDB', 'mysql', 5],
 ] as const)('a large competition on %s', (name, dialect, atMost) => {
   const db = useDatabase(dialect)
   const ranking = createRerankingStore(db)

@@ -22,29 +22,24 @@ const UNRANKED: QualificationRanks = {
 const takesPart = (entry: RankingEntry) =>
   entry.EnAthlete === 1 && entry.EnStatus <= 1 && entry.EnIndClEvent === 1 && entry.IrmShowRank === 1
 
-/** Ranks those of a group who have shot at one distance, or at all (0). */
-const rankGroup = (group: readonly RankingEntry[], distance: Distance | 0 = 0) =>
-  rankRows(group.map((entry) => ({ ...scoreFields(entry, distance), id: entry.EnId })).filter(hasShot))
-
 /** The ranks of all entries by their ids. */
 export function qualificationRanks(entries: readonly RankingEntry[]): Map<number, QualificationRanks> {
   const results = new Map(entries.map((entry) => [entry.EnId, { ...UNRANKED }]))
   const categories = groupBy(entries.filter(takesPart), (entry) => categoryOf(entry.EnDivision, entry.EnClass))
   for (const category of categories.values()) {
-    for (const { id, rank, isShared } of rankGroup(category)) {
-      Object.assign(results.get(id)!, { QuClRank: rank, QuTie: Number(isShared) })
+    for (const { id, rank, isShared } of rankRows(category.map((entry) => scoreFields(entry)).filter(hasShot))) {
+      const result = results.get(id)!
+      result.QuClRank = rank
+      result.QuTie = Number(isShared)
     }
     for (const distance of DISTANCES) {
-      for (const { id, score, rank } of rankGroup(category, distance)) {
-        if (score) results.get(id)![`QuD${distance}Rank`] = rank
-      }
+      const scored = category.map((entry) => scoreFields(entry, distance)).filter(({ score }) => score)
+      for (const { id, rank } of rankRows(scored)) results.get(id)![`QuD${distance}Rank`] = rank
     }
-    const subClasses = groupBy(
-      category.filter((entry) => entry.EnSubClass.trim() && entry.QuScore),
-      (entry) => entry.EnSubClass,
-    )
-    for (const subClass of subClasses.values()) {
-      for (const { id, rank } of rankGroup(subClass)) results.get(id)!.QuSubClassRank = rank
+    const scored = category.filter((entry) => entry.EnSubClass.trim() && entry.QuScore)
+    for (const subClass of groupBy(scored, (entry) => entry.EnSubClass).values()) {
+      const rows = subClass.map((entry) => scoreFields(entry))
+      for (const { id, rank } of rankRows(rows)) results.get(id)!.QuSubClassRank = rank
     }
   }
   return results

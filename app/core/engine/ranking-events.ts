@@ -50,13 +50,8 @@ function bracketPlaces(event: BracketEvent): BracketPlaces | undefined {
 
 export type RankedEvent = BracketEvent & Pick<EventsRow, 'EvRunning' | 'EvLockResults' | 'EvQualBestOfDistances'>
 
-/** Ranks the members by one of their results. */
-function rankBy(
-  members: readonly RankingEntry[],
-  bracket: BracketPlaces | undefined,
-  resultOf: (entry: RankingEntry) => Scored,
-): Map<number, Placing> {
-  const ordered = sortRows(members.map((entry) => ({ id: entry.EnId, ...resultOf(entry) })))
+function rankById(rows: readonly (Scored & { id: number })[], bracket?: BracketPlaces): Map<number, Placing> {
+  const ordered = sortRows(rows)
   const placings = rankForBracket(ordered, bracket)
   return new Map(ordered.map(({ id }, index) => [id, placings[index]!]))
 }
@@ -90,10 +85,12 @@ export function computeEventRanking(
   const bracket = bracketPlaces(event)
   const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
   const ranked = members.filter((entry) => entry.IrmShowRank === 1 && hasShot(scoreFields(entry)))
-  const placings = rankBy(ranked, bracket, (entry) => {
+  const totals = ranked.map((entry) => {
     const counted = lockedTotals(entry, event)
-    return event.EvRunning === 1 ? averages(counted) : counted
+    const { score, gold, xnine } = event.EvRunning === 1 ? averages(counted) : counted
+    return { id: entry.EnId, score, gold, xnine }
   })
+  const placings = rankById(totals, bracket)
 
   const results = new Map<number, EventResult>()
   for (const entry of members) {
@@ -107,11 +104,8 @@ export function computeEventRanking(
     results.set(entry.EnId, { current, standing })
   }
   for (const distance of DISTANCES.slice(0, distances)) {
-    const distancePlacings = rankBy(ranked, bracket, (entry) => scoreFields(entry, distance))
-    for (const entry of ranked) {
-      if (!scoreFields(entry, distance).score) continue
-      results.get(entry.EnId)!.current[`IndD${distance}Rank`] = distancePlacings.get(entry.EnId)!.rank
-    }
+    const scored = ranked.map((entry) => scoreFields(entry, distance)).filter(({ score }) => score)
+    for (const [id, { rank }] of rankById(scored, bracket)) results.get(id)!.current[`IndD${distance}Rank`] = rank
   }
   return results
 }

@@ -44,10 +44,10 @@ const columnsOf = <Prefix extends 'Qu' | `QuD${Distance}`>(prefix: Prefix) =>
 
 const COLUMNS = [columnsOf('Qu'), ...DISTANCES.map((distance) => columnsOf(`QuD${distance}`))]
 
-/** The archer's result at one distance, or in the whole qualification (0). */
-export function scoreFields(entry: RankingEntry, distance: Distance | 0 = 0): Totals {
+/** The archer's result at one distance, or in the whole qualification (0), under the id of the entry. */
+export function scoreFields(entry: RankingEntry, distance: Distance | 0 = 0): Totals & { id: number } {
   const { score, gold, xnine, hits } = COLUMNS[distance]!
-  return { score: entry[score], gold: entry[gold], xnine: entry[xnine], hits: entry[hits] }
+  return { id: entry.EnId, score: entry[score], gold: entry[gold], xnine: entry[xnine], hits: entry[hits] }
 }
 
 export const hasShot = ({ score, hits }: Totals) => score !== 0 || hits !== 0
@@ -92,13 +92,13 @@ export function competitionRanks<Row>(ordered: readonly Row[], tied: (row: Row, 
   })
 }
 
-/** The rows best first, each with its rank and whether another row shares it. */
-export function rankRows<Row extends Scored & { id: number }>(rows: readonly Row[]) {
+/** The ids of the rows, best first, each with its rank and whether another row shares it. */
+export function rankRows(rows: readonly (Scored & { id: number })[]) {
   const ordered = sortRows(rows)
   const ranks = competitionRanks(ordered, isTied)
-  return ordered.map((row, index) => {
+  return ordered.map(({ id }, index) => {
     const rank = ranks[index]!
-    return { ...row, rank, isShared: rank === ranks[index - 1] || rank === ranks[index + 1] }
+    return { id, rank, isShared: rank === ranks[index - 1] || rank === ranks[index + 1] }
   })
 }
 
