@@ -1,4 +1,5 @@
 import { createSqliteClient } from '../../core/db/sqlite.client'
+import { messageOf } from '../../core/errors'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
@@ -38,6 +39,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
 
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
+  // What a screen started and did not catch is told to the user.
+  window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(messageOf(reason)))
   shell.mount()
   router.start()
 }

@@ -48,6 +48,7 @@ beforeEach(() => {
   localStorage.clear()
   vi.stubGlobal('matchMedia', () => viewport)
   vi.stubGlobal('scrollTo', vi.fn())
+  Element.prototype.scrollIntoView = vi.fn()
 })
 
 test('the menu starts open on a wide window and closed on a narrow one, until somebody chooses', () => {

@@ -57,7 +57,9 @@ export function createAppShell(options: AppShellOptions) {
 
   const isDrawerOpen = () => viewport.matches && !isCollapsed
   const tooltip = createSidebarTooltip(root, () => isCollapsed && !viewport.matches)
-  const content = () => root.querySelector<HTMLElement>('#app-shell-main')!
+  const part = (selector: string) => root.querySelector<HTMLElement>(selector)
+  const content = () => part('#app-shell-main')!
+  const activeEntry = () => part('.shell-nav [aria-current]')
 
   function shellMeta(): ShellMeta {
     const state = authService.getState()
@@ -121,7 +123,10 @@ export function createAppShell(options: AppShellOptions) {
     before.replaceWith(after)
     bind?.(after)
 
-    if (!isSameScreen) window.scrollTo(0, 0)
+    if (!isSameScreen) {
+      window.scrollTo(0, 0)
+      activeEntry()?.scrollIntoView({ block: 'nearest' })
+    }
     if (focused) ((isSameScreen && elementAt(after, focused)) || after).focus({ preventScroll: true })
   }
 
@@ -130,8 +135,8 @@ export function createAppShell(options: AppShellOptions) {
     keepPreference(COLLAPSED, collapsed ? '1' : '0')
     drawBars()
     if (!viewport.matches) return
-    const next = collapsed ? '.app-shell__menu' : '.shell-nav__item.is-active, .shell-nav__item'
-    root.querySelector<HTMLElement>(next)?.focus({ preventScroll: true })
+    const next = collapsed ? part('.app-shell__menu') : (activeEntry() ?? part('.shell-nav__item'))
+    next?.focus()
   }
 
   async function logout() {
