@@ -8,9 +8,8 @@ import {
 import { moduleLevel } from '../../../core/engine/roles'
 import { codedError } from '../../../core/errors'
 import { createAccountsStore } from '../features/auth/accounts.store'
-import { followIanseo } from '../features/auth/current-user'
+import { currentSettings } from '../features/auth/ianseo-login'
 import { currentAccount } from '../features/auth/session'
-import { createSignInSettings } from '../features/auth/sign-in-settings'
 import { type ApiRequest, oncePerRequest } from '../lib/request'
 import { tournamentCode } from './competitions'
 
@@ -28,8 +27,7 @@ const LOCAL_OWNER: Caller = { user: 'local', isOwner: true, rules: [] }
 /** Who asks; nobody when sign-in is on and nobody is signed in. A device that is no longer paired is refused. */
 export const callerOf = oncePerRequest(async (request): Promise<Caller | undefined> => {
   const account = await currentAccount(request)
-  const { enabled } = await createSignInSettings(request.tenantDb).read()
-  if (!enabled && !(await followIanseo(request))) return LOCAL_OWNER
+  if (!(await currentSettings(request)).enabled) return LOCAL_OWNER
   if (!account) return
   const rules = await createAccountsStore(request.tenantDb).loadUserRules(account.AclUsUser)
   return { user: account.AclUsUser, isOwner: Boolean(account.AclUsAuthAdmin), rules }

@@ -6,7 +6,13 @@ import { openSessions, type SessionEntries } from './sessions'
 
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
 const file = join(folder, 'data/sessions.sqlite')
-const ENTRIES: SessionEntries = { AUTH_User: 'anna', AUTH_Pwd: '$2y$10$x', AUTH_ENABLE: 1, AUTH_ROOT: 0 }
+const ENTRIES: SessionEntries = {
+  AUTH_User: 'anna',
+  AUTH_Pwd: '$2y$10$x',
+  AUTH_ENABLE: 1,
+  AUTH_ROOT: 0,
+  tenant: 'default',
+}
 
 afterEach(() => {
   vi.useRealTimers()

@@ -10,6 +10,8 @@ export interface SessionEntries {
   AUTH_Pwd: string
   AUTH_ENABLE: 1
   AUTH_ROOT: 0 | 1
+  /** The installation that the account belongs to. */
+  tenant: string
 }
 
 export interface SessionStore {

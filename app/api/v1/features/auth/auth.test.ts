@@ -7,6 +7,7 @@ import { createAccountsStore } from './accounts.store'
 import { ianseoLogin } from './ianseo-login'
 
 const OWNER = { user: 'anna', name: 'Anna Nord', password: 'à l’arc' }
+const CONNECTION = { dsn: '', user: '', pass: '' }
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 
 afterEach(() => vi.restoreAllMocks())
@@ -15,7 +16,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   let recoveryReset = ''
   const server = useWebServer(db, {
-    readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset, dbTenants: {}, host: '', port: 0 }),
+    readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset, dbTenants: { copy: CONNECTION }, host: '', port: 0 }),
   })
   const accounts = createAccountsStore(db)
 
@@ -137,6 +138,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       }
       expect(await owner.send('POST', '/auth/logout')).toMatchObject({ data: { authenticated: false, user: null } })
       expect([owner.cookies.size, await signedIn(stolen)]).toEqual([0, null])
+    })
+
+    test('a session opens no copy of the installation on the same server', async () => {
+      expect(await owner.send('GET', '/auth/me', undefined, { 'X-Tenant-Id': 'copy' })).toMatchObject({
+        data: { authenticated: false },
+      })
     })
 
     test('the cookie is kept from scripts and other sites, and from plain http where there is https', async () => {

@@ -4,31 +4,20 @@ import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'
 import { accountOf, createAccountsStore } from './accounts.store'
-import { ianseoLogin, orLog } from './ianseo-login'
+import { currentSettings } from './ianseo-login'
 import { recoveryAccount } from './recovery'
 import { currentAccount } from './session'
-import { createSignInSettings } from './sign-in-settings'
 
 const LOCAL_USER = { user: 'local', name: 'Local access', enabled: true, authAdmin: true, virtual: true } as const
 const OWNER: RoleAssignment = { tournamentId: 0, roles: ['owner'], chief: false }
 
-/** Turns sign-in on where Ianseo's own pages ask for it, and answers whether it did. */
-export async function followIanseo(request: ApiRequest): Promise<boolean> {
-  const settings = createSignInSettings(request.tenantDb)
-  if ((await settings.read()).enabled) return false
-  const required = await orLog(request, 'Ianseo login state unreadable', ianseoLogin.ianseoUserAuth())
-  if (required) await settings.turn('enabled', true)
-  return required === true
-}
-
 /** Who works with the installation in this request. */
 export async function currentUser(request: ApiRequest): Promise<SignInState> {
-  await followIanseo(request)
   const { tenantDb } = request
   const accounts = createAccountsStore(tenantDb)
   const rolesStore = createRolesStore(tenantDb)
   const matrix = await rolesStore.matrix()
-  const { enabled, marwenLogin } = await createSignInSettings(tenantDb).read()
+  const { enabled, marwenLogin } = await currentSettings(request)
   const state = { authenticated: true, authRequired: enabled, setupRequired: false, rules: [], roles: [], marwenLogin }
   if (!enabled) return { ...state, user: LOCAL_USER, access: allAccess(matrix) }
 

@@ -1,32 +1,33 @@
 import { messageOf } from '../../../../core/errors'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from './accounts.store'
-import { followIanseo } from './current-user'
-import { alignIanseo, ianseoLogin, orLog } from './ianseo-login'
+import { alignIanseo, currentSettings, ianseoOf, orLog } from './ianseo-login'
 import { refusal } from './refusals'
 import { signOut } from './session'
 import { createSignInSettings } from './sign-in-settings'
 import { requireSettingsAdmin, requireUserAdmin } from './user-administration'
 
-async function settingsOf(request: ApiRequest, alignedFromIanseo: boolean) {
-  const { enabled, marwenLogin } = await createSignInSettings(request.tenantDb).read()
+async function answerOf(request: ApiRequest) {
+  const { enabled, marwenLogin, alignedFromIanseo } = await currentSettings(request)
   const { accounts, enabledAdmins } = await createAccountsStore(request.tenantDb).count()
   return { enabled, marwenLogin, accounts, admins: enabledAdmins, alignedFromIanseo }
 }
 
 export async function readSignInSettings(request: ApiRequest) {
   await requireSettingsAdmin(request)
-  return settingsOf(request, await followIanseo(request))
+  return answerOf(request)
 }
 
 export async function saveSignInSettings(request: ApiRequest) {
+  // Ianseo's login may have closed what stood open to everybody.
+  await currentSettings(request)
   await requireSettingsAdmin(request)
   const { enabled, marwenLogin } = request.body
   const settings = createSignInSettings(request.tenantDb)
   if (marwenLogin !== undefined) {
     await settings.turn('marwenLogin', Boolean(marwenLogin))
     if (!marwenLogin) {
-      await orLog(request, 'Marwen sign-in not removed from Ianseo', ianseoLogin.clearOAuthConfig(request))
+      await orLog(request, 'Marwen sign-in not removed from Ianseo', ianseoOf(request).clearOAuthConfig(request))
     }
   }
   if (enabled !== undefined) {
@@ -34,14 +35,14 @@ export async function saveSignInSettings(request: ApiRequest) {
     await settings.turn('enabled', Boolean(enabled))
     if (!enabled) await signOut(request)
   }
-  return settingsOf(request, false)
+  return answerOf(request)
 }
 
 /** Ianseo's login would turn ours on again at the next request. */
 async function releaseIanseo(request: ApiRequest) {
-  if (!(await ianseoLogin.ianseoUserAuth())) return
+  if (!(await ianseoOf(request).ianseoUserAuth())) return
   try {
-    await ianseoLogin.alignWithMarwen(request, false)
+    await ianseoOf(request).alignWithMarwen(request, false)
   } catch (error) {
     throw refusal(
       `Ianseo demande une connexion et son fichier Common/config.inc.php ne peut pas être modifié : ${messageOf(error)}`,

@@ -20,16 +20,17 @@ export const bearerUser = oncePerRequest(async (request): Promise<AclUsersRow | 
   return account
 })
 
-const entriesOf = (account: AclUsersRow): SessionEntries => ({
+const entriesOf = ({ tenant }: ApiRequest, account: AclUsersRow): SessionEntries => ({
   AUTH_User: account.AclUsUser,
   AUTH_Pwd: account.AclUsPwd,
   AUTH_ENABLE: 1,
   AUTH_ROOT: account.AclUsAuthAdmin ? 1 : 0,
+  tenant,
 })
 
 /** Lasts for one request and leaves no trace in a browser. */
-function createPassingSession(account: AclUsersRow): Session {
-  let entries: SessionEntries | undefined = entriesOf(account)
+function createPassingSession(signedIn: SessionEntries): Session {
+  let entries: SessionEntries | undefined = signedIn
   const set = async (next?: SessionEntries) => {
     entries = next
   }
@@ -38,23 +39,24 @@ function createPassingSession(account: AclUsersRow): Session {
 
 const sessionOf = oncePerRequest(async (request): Promise<Session> => {
   const account = await bearerUser(request)
-  return account ? createPassingSession(account) : request.session
+  return account ? createPassingSession(entriesOf(request, account)) : request.session
 })
 
 export const signInAs = async (request: ApiRequest, account: AclUsersRow) =>
-  (await sessionOf(request)).start(entriesOf(account))
+  (await sessionOf(request)).start(entriesOf(request, account))
 
 /** Keeps the request's session signed in to its account, whose login or password has just changed. */
 export const refreshSession = async (request: ApiRequest, account: AclUsersRow) =>
-  (await sessionOf(request)).update(entriesOf(account))
+  (await sessionOf(request)).update(entriesOf(request, account))
 
 export const signOut = async (request: ApiRequest) => (await sessionOf(request)).end()
 
 /** The account under which the request runs. A changed password and a disabled account end their sessions. */
 export async function currentAccount(request: ApiRequest): Promise<AclUsersRow | undefined> {
   const entries = await (await sessionOf(request)).read()
-  const account = entries && (await createAccountsStore(request.tenantDb).find(entries.AUTH_User))
-  return account?.AclUsEnabled && account.AclUsPwd === entries?.AUTH_Pwd ? account : undefined
+  if (entries?.tenant !== request.tenant) return
+  const account = await createAccountsStore(request.tenantDb).find(entries.AUTH_User)
+  return account?.AclUsEnabled && account.AclUsPwd === entries.AUTH_Pwd ? account : undefined
 }
 
 /** The login under which the request runs, empty for a stranger. */

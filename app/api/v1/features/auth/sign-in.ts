@@ -4,13 +4,13 @@ import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from './account-links.store'
 import { createAccountsStore, sanitizeUsername } from './accounts.store'
 import { limitAttempts } from './attempts'
+import { currentSettings } from './ianseo-login'
 import { fetchIdentity } from './maker-account'
 import { linkOwnIdentity, readAccessToken, resolveMarwenUser } from './maker-identity'
 import { ownAccount } from './own-account'
 import { hashPassword, isOutdated, matchesPassword } from './passwords'
 import { invalid, refusal } from './refusals'
 import { signInAs } from './session'
-import { createSignInSettings } from './sign-in-settings'
 
 /** The enabled account that the login and password belong to. Repeated failures are slowed down. */
 export const checkPassword = (
@@ -28,8 +28,8 @@ export const checkPassword = (
 }
 
 export async function login(request: ApiRequest) {
-  const { tenantDb, body } = request
-  if (!(await createSignInSettings(tenantDb).read()).enabled) return
+  const { body } = request
+  if (!(await currentSettings(request)).enabled) return
   const [user, password] = [textOf(body.user).trim(), textOf(body.password)]
   if (!user || !password) throw invalid('Login and password are required.')
   const account = await checkPassword(request, user, password)
@@ -39,7 +39,7 @@ export async function login(request: ApiRequest) {
 
 export async function loginWithMarwen(request: ApiRequest) {
   const accessToken = readAccessToken(request.body.accessToken)
-  if (!(await createSignInSettings(request.tenantDb).read()).marwenLogin) {
+  if (!(await currentSettings(request)).marwenLogin) {
     throw refusal(
       'La connexion avec un compte Marwen est désactivée sur cette installation : utilisez votre identifiant et votre mot de passe.',
     )
