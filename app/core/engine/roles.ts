@@ -59,6 +59,10 @@ export function aclRulesForRoles(matrix: RolesMatrix, names: readonly string[]):
   return [...rules.values()]
 }
 
+/** The names by which the companion app knows the roles. */
+export const legacyNames = (matrix: RolesMatrix, names: readonly string[]): string[] =>
+  normalizeRoles(matrix, names).flatMap((role) => matrix.legacyNames[role] ?? [])
+
 /** The actions that the roles permit. */
 export function actionsForRoles(matrix: RolesMatrix, { roles, chief }: Pick<RoleAssignment, 'roles' | 'chief'>) {
   const rights = normalizeRoles(matrix, roles).map((role) => matrix.roles[role])

@@ -125,6 +125,12 @@ export function createAppTokens(db: Database) {
       return { code, tournamentId, roles, chief, licence, expiresAt: `${expiresAt}Z` }
     },
 
+    /** Ends the invitations to a competition. */
+    async endInvitations(tournamentId: number) {
+      const meant = (await records.list('inv')).filter(({ record }) => record.tournamentId === tournamentId)
+      for (const invitation of meant) await records.change(invitation, { expiresAt: timeIn(-1) })
+    },
+
     async useInvitation(typed: string): Promise<InvitationRecord | undefined> {
       const found = findValid(await records.list('inv'), hashOfInvitation(normalizeCode(typed)))
       if (found) await records.change(found, { uses: found.record.uses + 1 })

@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../core/collections'
 import type { Database, SqlValue, Statement } from '../../../../core/db/database'
 import { currentSqlDateTime } from '../../../../core/db/row-writer'
-import type { ModulesParametersRow, TournamentRow } from '../../../../core/db/schema'
+import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { deleteRows, updateRows, upsertRow } from '../../../../core/db/statements'
 import { decodeModuleParam } from '../../../../core/engine/module-params'
 import {
@@ -13,6 +13,7 @@ import {
 } from '../../../../core/engine/roles'
 import type { RoleAssignment } from '../../../../core/engine/sign-in-state'
 import { codedError } from '../../../../core/errors'
+import { tournamentCode } from '../../access/competitions'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { readLegacyTeam } from './legacy-team'
 import { type GridChanges, matrixWith } from './role-grid'
@@ -104,6 +105,9 @@ export function createRolesStore(db: Database) {
 
   const managedUsernames = async () => [...new Set((await readAssignments('TRUE')).map(({ user }) => user))]
 
+  const usersOn = async (tournamentId: number) =>
+    (await readAssignments('MpTournament = ?', [tournamentId])).map(({ user }) => user)
+
   async function gridChanges(): Promise<GridChanges> {
     const [row] = await read(`MpParameter = '${CHANGES}'`)
     return row ? JSON.parse(row.MpValue).roles : {}
@@ -112,11 +116,6 @@ export function createRolesStore(db: Database) {
   /** The rights of each role as the owner changed them. */
   const matrix = async () => matrixWith(await gridChanges())
 
-  async function tournamentCode(tournamentId: number): Promise<string | undefined> {
-    const [row] = await db.query<TournamentRow>('SELECT ToCode FROM Tournament WHERE ToId = ?', [tournamentId])
-    return row?.ToCode
-  }
-
   /** Rewrites the access rules of people from their roles. */
   async function syncAcl(...users: string[]) {
     const inForce = await matrix()
@@ -124,7 +123,7 @@ export function createRolesStore(db: Database) {
     for (const user of users) {
       const assignments = await assignmentsFor(user)
       for (const { tournamentId } of assignments) {
-        if (!codes.has(tournamentId)) codes.set(tournamentId, (await tournamentCode(tournamentId)) ?? '')
+        if (!codes.has(tournamentId)) codes.set(tournamentId, (await tournamentCode(db, tournamentId)) ?? '')
       }
       await accounts.replaceRulesForRoles(user, rulesOfPerson(inForce, assignments, codes))
     }
@@ -143,7 +142,6 @@ export function createRolesStore(db: Database) {
     gridChanges,
     assignmentsFor,
     managedUsernames,
-    tournamentCode,
     syncAcl,
 
     /** Whether the person's access rules follow from roles. */
@@ -167,7 +165,7 @@ export function createRolesStore(db: Database) {
     /** Gives a person the roles on one competition, or on all (0), in place of those held there. */
     async set({ roles, chief, ...assignment }: NewAssignment): Promise<StoredAssignment | undefined> {
       const { user, tournamentId } = assignment
-      if (tournamentId && (await tournamentCode(tournamentId)) === undefined) throw tournamentNotFound()
+      if (tournamentId && (await tournamentCode(db, tournamentId)) === undefined) throw tournamentNotFound()
       const given = normalizeRoles(shippedMatrix, roles).filter((role) => role !== 'owner')
       await change(
         given.length
@@ -191,6 +189,15 @@ export function createRolesStore(db: Database) {
     async rename(user: string, login: string) {
       const key = { MpModule: MODULE, MpParameter: ROLE + user }
       await db.transaction([updateRows('ModulesParameters', { MpParameter: ROLE + login }, key)])
+    },
+
+    /** Rewrites the access rules of those with a role on the competition. */
+    syncTournament: async (tournamentId: number) => syncAcl(...(await usersOn(tournamentId))),
+
+    async forgetTournament(tournamentId: number) {
+      const users = await usersOn(tournamentId)
+      await db.transaction(users.map((user) => remove({ MpParameter: ROLE + user, MpTournament: tournamentId })))
+      await syncAcl(...users)
     },
 
     /** Stores the rights that the owner changed; with none, every role has the shipped ones again. */

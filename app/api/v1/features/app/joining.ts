@@ -1,0 +1,86 @@
+import type { Database } from '../../../../core/db/database'
+import { tournamentCode } from '../../access/competitions'
+import { textOf } from '../../lib/body'
+import type { ApiRequest } from '../../lib/request'
+import { createAccountLinks } from '../auth/account-links.store'
+import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
+import { linkMarwenIdentity, marwenIdentity } from '../auth/maker-identity'
+import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../roles/people'
+import { createRolesStore } from '../roles/roles.store'
+import { createAppTokens } from './app-tokens.store'
+import type { InvitationRecord } from './device-records.store'
+import { askMaker, issueToken, noLinkedAccount, refuse } from './pairing'
+
+type Identity = Awaited<ReturnType<typeof marwenIdentity>>
+
+/** Takes whoever holds a maker account into the team of a competition, and pairs the phone that asks. */
+export async function join(request: ApiRequest) {
+  const invitation = await createAppTokens(request.tenantDb).useInvitation(textOf(request.body.code))
+  if (!invitation) {
+    throw refuse(
+      400,
+      'INVITATION_INVALID',
+      "Invitation inconnue ou expirée. Demandez à l'organisateur d'afficher un nouveau QR code.",
+    )
+  }
+  const identity = await askMaker(
+    'Compte Marwen injoignable depuis ce serveur.',
+    marwenIdentity(request, textOf(request.body.accessToken).trim()),
+  )
+  const licence = loginOf(identity.licence)
+  const login = identity.user ?? licence
+  if (!login) {
+    throw refuse(
+      409,
+      'LICENCE_REQUIRED',
+      'Ajoutez votre numéro de licence à votre profil Marwen pour rejoindre une compétition.',
+    )
+  }
+  if (invitation.licence && invitation.licence !== licence && invitation.licence !== login) {
+    throw refuse(
+      403,
+      'INVITATION_NOT_FOR_YOU',
+      'Cette invitation est nominative : elle est réservée à une autre licence.',
+    )
+  }
+  const user = await request.tenantDb.exclusive(async (db) => {
+    const user = await accountFor(db, login, identity)
+    await giveRoles(db, user, identity, invitation)
+    return user
+  }, ACCOUNTS_LOCK)
+  const { tournamentId: id } = invitation
+  return { ...(await issueToken(request, user)), tournament: { id, code: await tournamentCode(request.tenantDb, id) } }
+}
+
+/** The account of the person, who proves an identity but only claims a licence. */
+async function accountFor(db: Database, login: string, { sub, user, name }: Identity): Promise<string> {
+  const found = await createAccountsStore(db).find(login)
+  if (found && !user && (found.AclUsAuthAdmin || (await createAccountLinks(db).isLinked(found.AclUsUser)))) {
+    throw noLinkedAccount()
+  }
+  if (found && !found.AclUsAuthAdmin && (await hasOtherRights(db, found))) {
+    throw refuse(
+      409,
+      'UNMANAGED_ACCOUNT',
+      'Votre compte sur ce Marwen a des droits écrits à la main : demandez au propriétaire de le convertir en rôles.',
+    )
+  }
+  const { AclUsUser } = found ?? (await createTeamAccount(db, login, fittingName(name)))
+  await linkMarwenIdentity(db, AclUsUser, sub)
+  return AclUsUser
+}
+
+/** Adds the invitation's roles to those that the person has on the competition. */
+async function giveRoles(db: Database, user: string, { name }: Identity, invitation: InvitationRecord) {
+  const accounts = createAccountsStore(db)
+  if (await accounts.isAuthAdmin(user)) return
+  await accounts.setUserEnabled(user, true)
+  const { tournamentId, by } = invitation
+  const store = createRolesStore(db)
+  const held = (await store.assignmentsFor(user)).find((assignment) => assignment.tournamentId === tournamentId)
+  const chief = invitation.chief || held?.chief === true
+  const isKnown = held && held.chief === chief && invitation.roles.every((role) => held.roles.includes(role))
+  if (isKnown) return
+  const roles = [...(held?.roles ?? []), ...invitation.roles]
+  await store.set({ user, tournamentId, roles, chief, name: fittingName(name) || user, by })
+}

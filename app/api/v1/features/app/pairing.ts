@@ -1,0 +1,115 @@
+import type { AclUsersRow } from '../../../../core/db/schema'
+import { legacyNames, moduleLevel, shippedMatrix } from '../../../../core/engine/roles'
+import { codedError, isCoded } from '../../../../core/errors'
+import { textOf } from '../../lib/body'
+import type { ApiRequest } from '../../lib/request'
+import { createAccountsStore } from '../auth/accounts.store'
+import { resolveMarwenUser } from '../auth/maker-identity'
+import { bearerUser, currentAccount } from '../auth/session'
+import { createRolesStore } from '../roles/roles.store'
+import { createAppTokens } from './app-tokens.store'
+
+/** The parts of the application in the order in which the app expects them. */
+const MODULES = [
+  'dashboard',
+  'tournaments',
+  'registrations',
+  'field',
+  'zedazire',
+  'results',
+  'finals',
+  'devices',
+  'live',
+  'settings',
+  'users',
+]
+
+const DEFAULT_LABEL = 'Pellick'
+
+export const refuse = (status: number, code: string, message: string) => codedError(code, message, { status })
+
+/** Lets a paired device pass, and answers its account. */
+export async function requireApp(request: ApiRequest): Promise<AclUsersRow> {
+  const account = await bearerUser(request)
+  if (!account) throw refuse(401, 'APP_TOKEN_REQUIRED', "Appaire d'abord ce téléphone avec Marwen.")
+  return account
+}
+
+/** Lets an administrator pass, even while sign-in is off: a paired device outlasts an open day. */
+export async function requireAdmin(request: ApiRequest): Promise<string> {
+  const account = await currentAccount(request)
+  if (account?.AclUsAuthAdmin) return account.AclUsUser
+  throw refuse(403, 'FORBIDDEN', 'Réservé à un administrateur des utilisateurs de Marwen.')
+}
+
+/** What a device may do with its account. */
+export async function describeAccount({ tenantDb }: ApiRequest, { AclUsUser, AclUsName, AclUsAuthAdmin }: AclUsersRow) {
+  const store = createRolesStore(tenantDb)
+  const rules = await createAccountsStore(tenantDb).loadUserRules(AclUsUser)
+  const assignments = await store.assignmentsFor(AclUsUser)
+  const everywhere = assignments.find(({ tournamentId }) => tournamentId === 0)
+  return {
+    user: { user: AclUsUser, name: AclUsName, authAdmin: Boolean(AclUsAuthAdmin) },
+    modules: Object.fromEntries(
+      MODULES.map((name) => [name, AclUsAuthAdmin ? 2 : moduleLevel(rules, `marwen.${name}`)]),
+    ),
+    roles: (await store.isManaged(AclUsUser)) ? legacyNames(shippedMatrix, everywhere?.roles ?? []) : null,
+    assignments: AclUsAuthAdmin ? [{ tournamentId: 0, roles: ['owner'], chief: false }] : assignments,
+  }
+}
+
+/** Pairs the device that asks with an account. */
+export async function issueToken(request: ApiRequest, login: string) {
+  const account = await createAccountsStore(request.tenantDb).find(login)
+  if (!account?.AclUsEnabled) throw refuse(401, 'ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.')
+  const label = textOf(request.body.deviceLabel).trim() || DEFAULT_LABEL
+  const { id: tokenId, token } = await createAppTokens(request.tenantDb).issue(account.AclUsUser, label)
+  return { token, tokenId, ...(await describeAccount(request, account)) }
+}
+
+export async function pair(request: ApiRequest) {
+  const login = await createAppTokens(request.tenantDb).consumePairingCode(textOf(request.body.code))
+  if (login !== undefined) return issueToken(request, login)
+  throw refuse(400, 'PAIRING_CODE_INVALID', 'Code inconnu, déjà utilisé ou expiré. Demande un nouveau code.')
+}
+
+/** What the maker's account server says; `message` tells when it cannot be asked or refuses the access token. */
+export async function askMaker<Answer>(message: string, answer: Promise<Answer>): Promise<Answer> {
+  try {
+    return await answer
+  } catch (error) {
+    if (isCoded(error, 'REFUSED')) throw refuse(502, 'MARWEN_UNREACHABLE', message)
+    throw error
+  }
+}
+
+export const noLinkedAccount = () =>
+  refuse(
+    401,
+    'NO_LINKED_ACCOUNT',
+    "Aucun utilisateur de ce Marwen ne correspond à ton compte (nom d'utilisateur = numéro de licence).",
+  )
+
+export async function pairWithMarwen(request: ApiRequest) {
+  const accessToken = textOf(request.body.accessToken).trim()
+  if (!accessToken) {
+    throw refuse(
+      400,
+      'PASSWORD_PAIRING_REMOVED',
+      "L'appairage par mot de passe n'existe plus : connecte Pellick à ton compte Marwen, ou scanne le QR code affiché dans Marwen (Équipe & appareils).",
+    )
+  }
+  const account = await askMaker(
+    "Compte Marwen injoignable depuis ce serveur : utilise un code d'appairage.",
+    resolveMarwenUser(request, accessToken),
+  )
+  if (!account) throw noLinkedAccount()
+  return issueToken(request, account.AclUsUser)
+}
+
+export async function createPairingCode(request: ApiRequest) {
+  const by = await requireAdmin(request)
+  const account = await createAccountsStore(request.tenantDb).findTyped(textOf(request.body.user))
+  if (!account) throw refuse(404, 'USER_NOT_FOUND', 'Aucun utilisateur Marwen avec ce nom (numéro de licence).')
+  return createAppTokens(request.tenantDb).createPairingCode(account.AclUsUser, by)
+}

@@ -1,0 +1,64 @@
+import type { Database } from '../../../../core/db/database'
+import type { TournamentInvolvedRow } from '../../../../core/db/schema'
+import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
+import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
+import { createRolesStore } from './roles.store'
+
+/** Ianseo's types of officials who judge: judges, their chairman and their deputies. */
+const JUDGES = { judge: 1, chairman: 5, deputy: 20 }
+
+/** A competition's judges by login. */
+async function judgesOf(db: Database, tournamentId: number) {
+  const rows = await db.query<TournamentInvolvedRow>(
+    `SELECT * FROM TournamentInvolved WHERE TiTournament = ? AND TiType IN (${Object.values(JUDGES).join(', ')})`,
+    [tournamentId],
+  )
+  const judges = new Map<string, { name: string; chief: boolean }>()
+  for (const { TiCode, TiType, TiGivenName, TiName } of rows) {
+    const login = loginOf(TiCode)
+    if (!login) continue
+    const chief = TiType === JUDGES.chairman || judges.get(login)?.chief === true
+    judges.set(login, { chief, name: fittingName(`${TiGivenName} ${TiName}`) || login })
+  }
+  return judges
+}
+
+const OFFICIALS = 'officials'
+
+/**
+ * Makes the judges of a competition its referees, and ends what the list gave to those who left it. Roles that
+ * somebody gave by hand stay. Answers the logins that changed.
+ */
+export const syncOfficials = (db: Database, tournamentId: number): Promise<string[]> =>
+  db.exclusive(async (own) => {
+    const roles = createRolesStore(own)
+    const judges = await judgesOf(own, tournamentId)
+    const changed: string[] = []
+
+    for (const [login, { name, chief }] of judges) {
+      const account = (await createAccountsStore(own).find(login)) ?? (await createTeamAccount(own, login, name))
+      const user = account.AclUsUser
+      if (account.AclUsAuthAdmin || (await hasOtherRights(own, account))) continue
+      const held = (await roles.assignmentsFor(user)).find((assignment) => assignment.tournamentId === tournamentId)
+      if (held?.roles.includes('referee') && held.chief === chief) continue
+      await roles.set({
+        user,
+        tournamentId,
+        roles: [...(held?.roles ?? []), 'referee'],
+        chief,
+        name,
+        by: OFFICIALS,
+        source: !held || held.source === OFFICIALS ? OFFICIALS : undefined,
+      })
+      changed.push(user)
+    }
+
+    const given = (await roles.listForTournament(tournamentId))
+      .flatMap(({ assignments }) => assignments)
+      .filter((assignment) => assignment.tournamentId === tournamentId && assignment.source === OFFICIALS)
+    for (const { user } of given.filter((assignment) => !judges.has(assignment.user.toUpperCase()))) {
+      await roles.set({ user, tournamentId, roles: [], by: OFFICIALS })
+      changed.push(user)
+    }
+    return changed
+  }, ACCOUNTS_LOCK)

@@ -1,0 +1,116 @@
+import { normalizeRoles, ROLE_IDS, rolesNamed, shippedMatrix } from '../../../../core/engine/roles'
+import { codedError } from '../../../../core/errors'
+import { requireCaller } from '../../access/caller'
+import type { ApiRequest } from '../../lib/request'
+import { createAppTokens } from '../app/app-tokens.store'
+import { timeIn } from '../app/device-records.store'
+import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
+import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
+import { mayDo } from './permissions'
+import { createRolesStore, tournamentNotFound } from './roles.store'
+
+export const ASSIGNABLE_ROLES = ROLE_IDS.filter((role) => role !== 'owner')
+
+/** How long a personal invitation outlasts the start of the competition's last day. */
+const INVITATION_SECONDS = 48 * 3600
+
+const refuse = (status: number, code: string, message: string, fields = {}) =>
+  codedError(code, message, { status, ...fields })
+
+const unknownRole = (message: string) => refuse(400, 'UNKNOWN_ROLE', message, { allowed: ASSIGNABLE_ROLES })
+
+export const rolesIn = (sent: unknown): string[] => (Array.isArray(sent) ? sent.map(String) : [])
+
+/** Lets those pass who manage the competition's team. */
+export async function requireTeamManager(request: ApiRequest, tournamentId: number) {
+  await requireCaller(request)
+  if (await mayDo(request, 'team.manage', tournamentId)) return
+  throw refuse(403, 'TEAM_MANAGE_FORBIDDEN', 'Seul un organisateur de cette compétition peut gérer son équipe.')
+}
+
+const invalidLicence = () => refuse(400, 'INVALID_LICENCE', 'Numéro de licence invalide.')
+
+const unmanaged = () =>
+  refuse(
+    409,
+    'UNMANAGED_ACCOUNT',
+    "Ce compte a des droits écrits à la main : le propriétaire doit d'abord le convertir en rôles.",
+  )
+
+/** Gives a person the roles that were sent, on one competition or on all (0). Only the owner converts other rights. */
+export async function assignRoles(request: ApiRequest, tournamentId: number, typed: string) {
+  const { roles: sent, chief, name: sentName, adopt } = request.body
+  const caller = await requireCaller(request)
+  const roles = rolesIn(sent)
+  if (roles.includes('owner')) {
+    throw refuse(
+      400,
+      'OWNER_NOT_ASSIGNABLE',
+      "Le rôle propriétaire se donne depuis les utilisateurs de l'installation.",
+    )
+  }
+  if (roles.some((role) => !rolesNamed(shippedMatrix, role.trim()))) throw unknownRole('Rôle inconnu.')
+  const name = fittingName(sentName)
+
+  return request.tenantDb.exclusive(async (db) => {
+    const found = await createAccountsStore(db).findTyped(typed)
+    if (found && !(caller.isOwner && adopt === true) && (await hasOtherRights(db, found))) throw unmanaged()
+    const user = found?.AclUsUser ?? loginOf(typed)
+    if (!user) throw invalidLicence()
+    if (!found) await createTeamAccount(db, user, name)
+    const assignment = { user, tournamentId, roles, chief: chief === true, name, by: caller.user }
+    return (await createRolesStore(db).set(assignment)) ?? { user, tournamentId, roles: [] }
+  }, ACCOUNTS_LOCK)
+}
+
+export async function removeRoles(request: ApiRequest, tournamentId: number, typed: string) {
+  const { user: by } = await requireCaller(request)
+  return request.tenantDb.exclusive(async (db) => {
+    const account = await createAccountsStore(db).findTyped(typed)
+    if (!account && !loginOf(typed)) throw invalidLicence()
+    if (!account) throw refuse(404, 'USER_NOT_FOUND', 'Aucun compte pour cette licence.')
+    if (await hasOtherRights(db, account)) throw unmanaged()
+    const user = account.AclUsUser
+    await createRolesStore(db).set({ user, tournamentId, roles: [], by })
+    return { user, tournamentId, roles: [] }
+  }, ACCOUNTS_LOCK)
+}
+
+/** The people of a competition with their paired devices. */
+export async function listTeam({ tenantDb }: ApiRequest, tournamentId: number) {
+  const people = await createRolesStore(tenantDb).listForTournament(tournamentId)
+  const devices = await createAppTokens(tenantDb).listTokens()
+  const accounts = await createAccountsStore(tenantDb).listUsers()
+  return {
+    items: people.map((person) => ({
+      ...person,
+      devices: devices.filter(({ user }) => user === person.user),
+      enabled: accounts.some(({ user, enabled }) => user === person.user && enabled),
+    })),
+    roles: ASSIGNABLE_ROLES,
+  }
+}
+
+/** A code that gives roles to all who scan it within minutes, or to one person until the competition is over. */
+export async function invite(request: ApiRequest, tournamentId: number) {
+  const { roles: sent, chief, licence: typed } = request.body
+  const { user: by } = await requireCaller(request)
+  const [tournament] = await request.tenantDb.query<{ ToWhenTo: string }>(
+    "SELECT ToWhenTo FROM Tournament WHERE ToId = ? AND ToCode <> ''",
+    [tournamentId],
+  )
+  if (!tournament) throw tournamentNotFound()
+  const roles = normalizeRoles(shippedMatrix, rolesIn(sent)).filter((role) => role !== 'owner')
+  if (!roles.length) throw unknownRole('Choisissez au moins un rôle.')
+
+  const licence = typed ? loginOf(String(typed)) : ''
+  if (licence === undefined) throw invalidLicence()
+  const untilLastDay = (Date.parse(`${tournament.ToWhenTo}T00:00:00`) - Date.now()) / 1000
+  return createAppTokens(request.tenantDb).createInvitation({
+    tournamentId,
+    roles,
+    chief: chief === true && roles.includes('referee'),
+    by,
+    ...(licence && { licence, expiresAt: timeIn(Math.max(untilLastDay || 0, 0) + INVITATION_SECONDS) }),
+  })
+}
