@@ -48,7 +48,7 @@ function bracketPlaces(event: BracketEvent): BracketPlaces | undefined {
   return { first, qualified: event.EvElim1 || event.EvElim2, saved }
 }
 
-export type RankedEvent = BracketEvent & Pick<EventsRow, 'EvRunning' | 'EvLockResults' | 'EvQualBestOfDistances'>
+type RankedEvent = BracketEvent & Pick<EventsRow, 'EvRunning' | 'EvLockResults' | 'EvQualBestOfDistances'>
 
 function rankById(rows: readonly (Scored & { id: number })[], bracket?: BracketPlaces): Map<number, Placing> {
   const ordered = sortRows(rows)

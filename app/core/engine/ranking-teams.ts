@@ -4,7 +4,7 @@ import { averages, byScore, rankForBracket, type Totals } from './ranking'
 import { teamKey } from './team-key'
 
 type TeamResult = Pick<TeamsRow, 'TeCoId' | 'TeSubTeam' | 'TeScore' | 'TeGold' | 'TeXnine' | 'TeHits'>
-export type TeamRanks = Pick<TeamsRow, 'TeRank' | 'TeSO'>
+type TeamRanks = Pick<TeamsRow, 'TeRank' | 'TeSO'>
 
 const totalsOf = (team: TeamResult): Totals => ({
   score: team.TeScore,

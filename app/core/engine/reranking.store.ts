@@ -41,33 +41,26 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   }
 }
 
-const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
-
 /** Keeps the stored ranks of a competition in line with its scores. */
 export function createRerankingStore(db: Database) {
-  async function rank(transaction: Database, tournamentId: number) {
-    const competition = await loadCompetition(transaction, tournamentId)
-    if (competition) await transaction.transaction(rerank(competition))
-  }
+  /**
+   * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes
+   * before the write's own first read: taken later, two writers would wait for each other.
+   */
+  const recomputeAfter = <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
+    db.exclusive(async (transaction) => {
+      const result = await write(transaction)
+      const competition = await loadCompetition(transaction, tournamentId)
+      if (competition) await transaction.transaction(rerank(competition))
+      return result
+    }, `ranking/${tournamentId}`)
 
   return {
+    recomputeAfter,
+    recompute: (tournamentId: number) => recomputeAfter(tournamentId, async () => {}),
+
     /** The competition's entries with what their rankings read. */
     entries: (tournamentId: number): Promise<RankingEntry[]> => loadEntries(db, tournamentId),
-
-    /** Ranks the whole competition again, after a write that could change a rank. */
-    recompute: (tournamentId: number) =>
-      db.exclusive((transaction) => rank(transaction, tournamentId), rankingLock(tournamentId)),
-
-    /**
-     * Runs a write and the ranking that it makes necessary, both or neither. The ranking's lock comes before the
-     * write's own first read: taken later, two writers would wait for each other.
-     */
-    recomputeAfter: <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
-      db.exclusive(async (transaction) => {
-        const result = await write(transaction)
-        await rank(transaction, tournamentId)
-        return result
-      }, rankingLock(tournamentId)),
   }
 }
 export type RerankingStore = ReturnType<typeof createRerankingStore>

@@ -3,7 +3,7 @@ import type { EventClassRow, EventsRow } from '../db/schema'
 import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
 import { teamKey } from './team-key'
 
-export type TeamEvent = Pick<
+type TeamEvent = Pick<
   EventsRow,
   | 'EvPartialTeam'
   | 'EvMultiTeam'
@@ -13,7 +13,7 @@ export type TeamEvent = Pick<
   | 'EvRunning'
   | 'EvLockResults'
 >
-export type TeamEventClass = Pick<EventClassRow, 'EcTeamEvent' | 'EcDivision' | 'EcClass' | 'EcSubClass' | 'EcNumber'>
+type TeamEventClass = Pick<EventClassRow, 'EcTeamEvent' | 'EcDivision' | 'EcClass' | 'EcSubClass' | 'EcNumber'>
 
 /** An archer who may count for his club's team, in one of the event's groups of categories. */
 interface Candidate extends Totals {
@@ -168,6 +168,17 @@ export interface TeamArcher extends Totals {
   counted: boolean
 }
 
+const teamArcher = (EnId: number, { score, gold, xnine, hits }: Totals, counted: boolean): TeamArcher => ({
+  EnId,
+  score,
+  gold,
+  xnine,
+  hits,
+  counted,
+})
+
+const NOTHING_SHOT: Totals = { score: 0, gold: 0, xnine: 0, hits: 0 }
+
 /** Each team's archers by team key: those who count, then the club's others beside its last team. */
 export function teamArchers(
   event: TeamEvent,
@@ -175,31 +186,24 @@ export function teamArchers(
   entries: readonly RankingEntry[],
   teams: readonly Pick<Team, 'TeCoId' | 'TeSubTeam' | 'components'>[],
 ): Map<number, TeamArcher[]> {
-  const byId = new Map(entries.map((entry) => [entry.EnId, entry]))
-  const archers = new Map<number, TeamArcher[]>()
-  const lastSubTeams = new Map<number, number>()
-  const listed = new Set<number>()
-  for (const { TeCoId, TeSubTeam, components } of teams) {
-    archers.set(
+  const totals = new Map(entries.map((entry) => [entry.EnId, countedTotals(entry, event)]))
+  const archers = new Map(
+    teams.map(({ TeCoId, TeSubTeam, components }) => [
       teamKey(TeCoId, TeSubTeam),
-      components.map((id) => {
-        listed.add(id)
-        const entry = byId.get(id)
-        const totals = entry ? countedTotals(entry, event) : { score: 0, gold: 0, xnine: 0, hits: 0 }
-        return { EnId: id, ...totals, counted: true }
-      }),
-    )
-    lastSubTeams.set(TeCoId, Math.max(TeSubTeam, lastSubTeams.get(TeCoId) ?? 0))
-  }
+      components.map((id) => teamArcher(id, totals.get(id) ?? NOTHING_SHOT, true)),
+    ]),
+  )
+  const lastSubTeam = (club: number) =>
+    Math.max(0, ...teams.filter(({ TeCoId }) => TeCoId === club).map(({ TeSubTeam }) => TeSubTeam))
 
-  for (const { id, club, subTeam, score, gold, xnine, hits } of candidatesOf(event, eventClasses, entries).sort(
-    byMerit,
-  )) {
+  const listed = new Set(teams.flatMap(({ components }) => components))
+  for (const candidate of candidatesOf(event, eventClasses, entries).sort(byMerit)) {
+    const { id, club, subTeam } = candidate
     if (listed.has(id)) continue
     listed.add(id)
-    const own = subTeam ? archers.get(teamKey(club, subTeam)) : undefined
-    const team = own ?? archers.get(teamKey(club, lastSubTeams.get(club) ?? 0))
-    team?.push({ EnId: id, score, gold, xnine, hits, counted: false })
+    const named = subTeam ? archers.get(teamKey(club, subTeam)) : undefined
+    const team = named ?? archers.get(teamKey(club, lastSubTeam(club)))
+    team?.push(teamArcher(id, candidate, false))
   }
   return archers
 }
