@@ -83,6 +83,12 @@ const isTied = (row: Scored, previous: Scored) => byScore(row, previous) === 0
 export const sortRows = <Row extends Scored & { id: number }>(rows: readonly Row[]) =>
   rows.toSorted((a, b) => byScore(a, b) || a.id - b.id)
 
+interface Rankable extends Scored {
+  id: number
+  /** The mark of an invalid result, such as DNF; whoever has one stands behind all others, whatever he scored. */
+  irm?: number
+}
+
 /** The rank of each ordered row: its position, or the previous row's rank where the two are tied (1, 2, 2, 4). */
 export function competitionRanks<Row>(ordered: readonly Row[], tied: (row: Row, previous: Row) => boolean): number[] {
   let rank = 1
@@ -93,9 +99,12 @@ export function competitionRanks<Row>(ordered: readonly Row[], tied: (row: Row, 
 }
 
 /** The ids of the rows, best first, each with its rank and whether another row shares it. */
-export function rankRows(rows: readonly (Scored & { id: number })[]) {
-  const ordered = sortRows(rows)
-  const ranks = competitionRanks(ordered, isTied)
+export function rankRows(rows: readonly Rankable[]) {
+  const marked = rows.filter(({ irm }) => irm)
+  const ordered = marked.length ? [...sortRows(rows.filter(({ irm }) => !irm)), ...sortRows(marked)] : sortRows(rows)
+  const ranks = competitionRanks(ordered, (row, previous) =>
+    row.irm || previous.irm ? row.irm === previous.irm : isTied(row, previous),
+  )
   return ordered.map(({ id }, index) => {
     const rank = ranks[index]!
     return { id, rank, isShared: rank === ranks[index - 1] || rank === ranks[index + 1] }
