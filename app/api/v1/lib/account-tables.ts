@@ -1,21 +1,29 @@
 import type { Database } from '../../../core/db/database'
 import { isMissingTableOrColumn } from '../../../core/db/missing'
 import { AclUserFeatures, AclUsers } from '../../../core/db/schema/access'
+import { ModulesParameters } from '../../../core/db/schema/settings'
 import { createTableSql } from '../../../core/db/schema/sql'
 
-const optionsOf = { sqlite: '', mysql: ' ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci' }
+const LINKS = {
+  sqlite: { time: 'TEXT', options: '' },
+  mysql: { time: 'DATETIME', options: ' ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci' },
+}
+
+/** Who signs in to which account with another provider's; Ianseo's own pages may read it too. */
+const createLinksTable = (dialect: Database['dialect']) => `CREATE TABLE IF NOT EXISTS AclUserExternalAuth (
+  Provider VARCHAR(32) NOT NULL,
+  AclUsUser VARCHAR(16) NOT NULL,
+  ExternalId VARCHAR(64) NOT NULL,
+  LinkedAt ${LINKS[dialect].time} NOT NULL DEFAULT CURRENT_TIMESTAMP,
+  PRIMARY KEY (Provider, AclUsUser),
+  CONSTRAINT UqAclUserExternalAuthExternalId UNIQUE (Provider, ExternalId)
+)${LINKS[dialect].options}`
 
 const createTables = (dialect: Database['dialect']) => [
   createTableSql(dialect, 'AclUsers', AclUsers),
   createTableSql(dialect, 'AclUserFeatures', AclUserFeatures),
-  `CREATE TABLE IF NOT EXISTS AclUserExternalAuth (
-    Provider VARCHAR(32) NOT NULL,
-    AclUsUser VARCHAR(16) NOT NULL,
-    ExternalId VARCHAR(64) NOT NULL,
-    LinkedAt DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP,
-    PRIMARY KEY (Provider, AclUsUser),
-    CONSTRAINT UqAclUserExternalAuthExternalId UNIQUE (Provider, ExternalId)
-  )${optionsOf[dialect]}`,
+  createTableSql(dialect, 'ModulesParameters', ModulesParameters),
+  createLinksTable(dialect),
 ]
 
 /**

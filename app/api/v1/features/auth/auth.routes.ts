@@ -22,8 +22,11 @@ const failing =
     try {
       return await work(request)
     } catch (error) {
-      if (isCoded(error) && error.status && error.code !== 'FORBIDDEN') throw error
-      const [status, code] = isCoded(error, 'INVALID') ? invalid : refused
+      const isRefusal = isCoded(error, 'REFUSED') || isCoded(error, 'FORBIDDEN')
+      if (isCoded(error) && error.status && !isRefusal) throw error
+      const isInvalid = isCoded(error, 'INVALID')
+      if (!isInvalid && !isRefusal) request.log.error('auth', 'request.failed', { error: String(error) })
+      const [status, code] = isInvalid ? invalid : refused
       throw codedError(code, messageOf(error), { status })
     }
   }

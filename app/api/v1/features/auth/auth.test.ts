@@ -75,6 +75,13 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await accounts.listUsers()).toHaveLength(1)
     })
 
+    test('makes the tables that an older database lacks', async () => {
+      for (const table of ['AclUsers', 'AclUserFeatures', 'ModulesParameters']) await db.execute(`DROP TABLE ${table}`)
+      const visitor = createBrowser(server)
+      expect(await me(visitor)).toMatchObject({ setupRequired: true })
+      expect(await visitor.send('POST', '/auth/setup', OWNER)).toMatchObject({ data: { user: { user: 'anna' } } })
+    })
+
     test('may open the installation to everybody instead', async () => {
       const visitor = createBrowser(server)
       expect(await visitor.send('POST', '/auth/disable')).toMatchObject({

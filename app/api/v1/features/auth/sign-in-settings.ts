@@ -1,6 +1,7 @@
 import type { Database } from '../../../../core/db/database'
-import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
-import { createInstallationSettings } from './installation-settings'
+import type { ModulesParametersRow } from '../../../../core/db/schema'
+import { placeholders } from '../../../../core/db/statements'
+import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
 
 const NAMES = {
   enabled: 'auth.enabled',
@@ -16,10 +17,16 @@ const isOn = (value = '') => /^(|1|true|yes|on)$/i.test(value.trim())
 
 /** How people sign in to an installation. */
 export function createSignInSettings(db: Database) {
-  const settings = createInstallationSettings(db, SETTINGS_MODULE_NAME, 'auth.')
+  const settings = createSettingsStore(db)
   return {
     async read() {
-      const values = await settings.read(Object.values(NAMES))
+      const names = Object.values(NAMES)
+      const rows = await db.query<ModulesParametersRow>(
+        `SELECT MpParameter, MpValue FROM ModulesParameters
+         WHERE MpModule = ? AND MpTournament = 0 AND MpParameter IN (${placeholders(names)})`,
+        [SETTINGS_MODULE_NAME, ...names],
+      )
+      const values = Object.fromEntries(rows.map(({ MpParameter, MpValue }) => [MpParameter, MpValue]))
       return {
         enabled: isOn(values[NAMES.enabled]),
         marwenLogin: isOn(values[NAMES.marwenLogin]),
@@ -27,7 +34,7 @@ export function createSignInSettings(db: Database) {
         recoveryUsed: values[NAMES.recoveryUsed] ?? '',
       }
     },
-    turn: (name: 'enabled' | 'marwenLogin', on: boolean) => settings.write(NAMES[name], on ? '1' : '0'),
-    write: (name: 'recovery' | 'recoveryUsed', value: string) => settings.write(NAMES[name], value),
+    turn: (name: 'enabled' | 'marwenLogin', on: boolean) => settings.setSetting(NAMES[name], on ? '1' : '0'),
+    write: (name: 'recovery' | 'recoveryUsed', value: string) => settings.setSetting(NAMES[name], value),
   }
 }

@@ -2,16 +2,21 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useWebServer } from '../../../../../tests/support/web-server'
+import { del } from '../../lib/routes'
+import { routes } from '..'
 import { createAppTokens } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
+import { deleteCurrentAccount } from './own-account'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const server = useWebServer(db)
+  const server = useWebServer(db, {
+    routes: [...routes, del('/auth/me', (request) => deleteCurrentAccount(request, request.query.confirmed === '1'))],
+  })
   const accounts = createAccountsStore(db)
-  const roles = createRolesStore(db)
+  const rolesStore = createRolesStore(db)
   const tokens = createAppTokens(db)
   let owner: Browser
   beforeEach(async () => {
@@ -112,17 +117,30 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await accounts.enabledAdminCount()).toBe(1)
   })
 
+  test('people delete their own accounts, and the last administrator opens the installation by it', async () => {
+    await owner.send('POST', '/auth/users', BERTA)
+    const berta = createBrowser(server)
+    await berta.send('POST', '/auth/login', BERTA)
+    expect(await berta.send('DELETE', '/auth/me')).toMatchObject({
+      data: { deleted: 'berta', authDisabled: false, session: { authenticated: false } },
+    })
+    expect(await owner.send('DELETE', '/auth/me')).toMatchObject({ status: 409, error: { code: 'LAST_ADMIN' } })
+    expect(await owner.send('DELETE', '/auth/me?confirmed=1')).toMatchObject({
+      data: { deleted: 'anna', authDisabled: true, session: { authRequired: false } },
+    })
+  })
+
   describe('what is kept by a login', () => {
     let token = ''
     beforeEach(async () => {
       await owner.send('POST', '/auth/users', BERTA)
-      await roles.set({ user: 'berta', tournamentId: 0, roles: ['reader'], by: 'anna' })
+      await rolesStore.set({ user: 'berta', tournamentId: 0, roles: ['reader'], by: 'anna' })
       await createAccountLinks(db).replace('berta', 'sub-berta')
       token = (await tokens.issue('berta', 'Phone')).token
     })
     const kept = async (login: string) => ({
       rules: (await accounts.loadUserRules(login)).length,
-      roles: (await roles.assignmentsFor(login)).length,
+      roles: (await rolesStore.assignmentsFor(login)).length,
       link: await createAccountLinks(db).isLinked(login),
       devices: (await tokens.listTokens(login)).length,
     })
@@ -142,7 +160,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     test('ends with the account, and passes to no later one', async () => {
       await owner.send('DELETE', '/auth/users/berta')
       expect(await kept('berta')).toEqual(NOTHING)
-      await roles.set({ user: 'berta', tournamentId: 0, roles: ['reader'], by: 'anna' })
+      await rolesStore.set({ user: 'berta', tournamentId: 0, roles: ['reader'], by: 'anna' })
       await owner.send('POST', '/auth/users', BERTA)
       expect(await kept('berta')).toEqual(NOTHING)
     })
