@@ -8,15 +8,15 @@ interface Comparison {
   rounds?: number
 }
 
-/** Times both in turns, so that whatever else the machine does meets them alike, and compares their medians. */
-export function benchRatio(name: string, { work, baseline, atMost, rounds = 11 }: Comparison) {
+/** Times both in turns, so that whatever else the machine does meets them alike, and takes the median of the ratios. */
+export function benchRatio(name: string, { work, baseline, atMost, rounds = 15 }: Comparison) {
   test(name, async () => {
-    const times = { work: [] as number[], baseline: [] as number[] }
+    const ratios: number[] = []
     for (let round = 0; round < rounds; round++) {
-      times.baseline.push(await timeOf(baseline))
-      times.work.push(await timeOf(work))
+      const before = await timeOf(baseline)
+      ratios.push((await timeOf(work)) / before)
     }
-    const ratio = median(times.work) / median(times.baseline)
+    const ratio = ratios.sort((a, b) => a - b)[Math.floor(rounds / 2)]!
     console.log(`${name}: ${ratio.toFixed(2)} (at most ${atMost})`)
     expect(ratio).toBeLessThanOrEqual(atMost)
   })
@@ -27,5 +27,3 @@ async function timeOf(work: () => Promise<unknown>) {
   await work()
   return performance.now() - start
 }
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!

@@ -6,15 +6,27 @@ import { createSession, type Queue } from './connection'
 const bound = (params: readonly SqlValue[] = []) =>
   params.map((value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value))
 
+const MOST_PREPARED = 500
+const prepared = new WeakMap<Sqlite.Database, Map<string, Sqlite.Statement>>()
+
+/** Keeps the statements of an open file: most repeat, and preparing one takes as long as running it. */
+function prepare(handle: Sqlite.Database, sql: string) {
+  const known = prepared.get(handle) ?? new Map<string, Sqlite.Statement>()
+  const statement = known.get(sql) ?? handle.prepare(sql)
+  if (known.size >= MOST_PREPARED) known.clear()
+  prepared.set(handle, known.set(sql, statement))
+  return statement
+}
+
 /** One file has one queue: while an `exclusive` runs, every other caller waits. */
 export const createSqliteDatabase = (handle: () => Sqlite.Database, queue?: Queue): Database =>
   createSession(
     {
       dialect: 'sqlite',
       query: async <Row>(sql: string, params?: readonly SqlValue[]) =>
-        handle().prepare(sql).all(bound(params)) as Row[],
+        prepare(handle(), sql).all(bound(params)) as Row[],
       async execute(sql, params) {
-        const { changes, lastInsertRowid } = handle().prepare(sql).run(bound(params))
+        const { changes, lastInsertRowid } = prepare(handle(), sql).run(bound(params))
         return { changes, lastInsertRowid: Number(lastInsertRowid) }
       },
     },
