@@ -1,6 +1,6 @@
 import type { AppConfig, EnvironmentConfig, ReleaseInfo, Runtime } from '../../core/config'
 
-/** What a hosting page may set, in `MARWEN_CONFIG`, before the system starts. */
+/** What a hosting page may set before the system starts. An outside service without an address is not asked. */
 export interface PageConfig {
   apiBaseUrl?: string
   authBaseUrl?: string
@@ -21,9 +21,6 @@ declare global {
   }
 }
 
-/** An outside service without an address is not asked. */
-const NO_SERVICE = ''
-
 export function createEnvironmentConfig({
   releaseInfo = null,
 }: {
@@ -36,9 +33,9 @@ export function createEnvironmentConfig({
   const appVersion = String(page.appVersion || release.version || '0.0.0')
   return {
     apiBaseUrl: page.apiBaseUrl || './api/v1',
-    authBaseUrl: page.authBaseUrl || NO_SERVICE,
-    updateBaseUrl: page.updateBaseUrl || NO_SERVICE,
-    assistantBaseUrl: page.assistantBaseUrl || NO_SERVICE,
+    authBaseUrl: page.authBaseUrl || '',
+    updateBaseUrl: page.updateBaseUrl || '',
+    assistantBaseUrl: page.assistantBaseUrl || '',
     updateChannel: String(page.updateChannel || buildChannel),
     buildChannel,
     appVersion,

@@ -14,7 +14,12 @@ export function initialsOf(name: string): string {
 }
 
 /** Who is signed in, at the foot of the menu, with the way out. */
-export function renderAccount(user: User, runtime: Runtime, { t }: Pick<Services['i18n'], 't'>): Html {
+export function renderAccount(
+  user: User,
+  runtime: Runtime,
+  isCollapsed: boolean,
+  { t }: Pick<Services['i18n'], 't'>,
+): Html {
   const name = user.name || user.user
   const profile = t('shell.account.myProfile', 'My profile')
   const logout = t('shell.account.logout', 'Log out')
@@ -25,12 +30,13 @@ export function renderAccount(user: User, runtime: Runtime, { t }: Pick<Services
       <span class="shell-account__name">${name}</span>
       <span class="shell-account__login">${user.user}${role}</span>
     </span>`
+  const tooltip = html`${isCollapsed ? 'data-tooltip' : 'title'}="${name} · ${profile}"`
   return html`
     <div class="shell-account">
       ${
         runtime === 'web'
-          ? html`<a class="shell-nav__systemLink shell-account__person" href="#/profile" data-tooltip="${name} · ${profile}" aria-label="${profile} : ${name}">${person}</a>`
-          : html`<div class="shell-account__person" data-tooltip="${name}">${person}</div>`
+          ? html`<a class="shell-nav__systemLink shell-account__person" href="#/profile" ${tooltip} aria-label="${profile} : ${name}">${person}</a>`
+          : html`<div class="shell-account__person" ${tooltip}>${person}</div>`
       }
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="shell-logout" title="${logout}" aria-label="${logout}">${icon(logoutIcon)}</button>
     </div>`

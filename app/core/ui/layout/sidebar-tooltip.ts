@@ -1,6 +1,6 @@
 import { on } from '../dom'
 
-const ENTRIES = '.shell-nav__item, .shell-nav__systemLink'
+const ENTRIES = '[data-tooltip]'
 const GAP = 12
 
 /** Names the entries of the collapsed menu, in one element above everything that could clip it. */
@@ -12,10 +12,9 @@ export function createSidebarTooltip(root: HTMLElement, isWanted: () => boolean)
   const hide = () => tooltip.classList.remove('is-visible')
 
   function show(entry: HTMLElement) {
-    const text = entry.dataset.tooltip || entry.title
-    if (!text || !isWanted()) return hide()
+    if (!isWanted()) return
     const { right, top, height } = entry.getBoundingClientRect()
-    tooltip.textContent = text
+    tooltip.textContent = entry.dataset.tooltip!
     tooltip.style.left = `${Math.round(right + GAP)}px`
     tooltip.style.top = `${Math.round(top + height / 2)}px`
     if (!tooltip.isConnected) document.body.append(tooltip)

@@ -78,12 +78,12 @@ export function renderShellSidebar(options: SidebarOptions): Html {
       <nav class="shell-nav__sections" aria-label="${i18n.t('shell.menu', 'Main menu')}">
         ${sectionsOf(listed, i18n).map(
           ({ title, entries }) => html`
-            <div class="shell-nav__section" role="group" aria-label="${title}">
+            <div class="shell-nav__section" ${title && html`role="group" aria-label="${title}"`}>
               ${title && html`<p class="shell-nav__title" aria-hidden="true">${title}</p>`}
               ${entries.map(entry)}
             </div>`,
         )}
       </nav>
-      ${currentUser && !currentUser.virtual && html`<footer class="shell-nav__footer">${renderAccount(currentUser, runtime, i18n)}</footer>`}
+      ${currentUser && !currentUser.virtual && html`<footer class="shell-nav__footer">${renderAccount(currentUser, runtime, isSidebarCollapsed, i18n)}</footer>`}
     </div>`
 }
