@@ -34,6 +34,7 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
       configService,
     }),
     sessionService: createSessionService({ repository: repositoryFactory.create('session'), appStateService }),
+    tournamentService: repositoryFactory.create('tournament'),
     authService,
     featureAccessService: createFeatureAccessService(authService),
   } satisfies Partial<Services>

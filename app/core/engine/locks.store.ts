@@ -1,14 +1,9 @@
 import type { Database } from '../db/database'
-import { describeLocks, isBlocked, type LockDescription, lockedError, requirePhase } from './locks'
+import { describeLocks, type LockDescription, requirePhase } from './locks'
 
-async function readToBlock(db: Database, tournamentId: number): Promise<number> {
+export async function readToBlock(db: Database, tournamentId: number): Promise<number> {
   const [row] = await db.query<{ ToBlock: number }>('SELECT ToBlock FROM Tournament WHERE ToId = ?', [tournamentId])
   return row?.ToBlock ?? 0
-}
-
-/** Refuses a write on a competition while any of the bits is locked. */
-export async function requireUnlocked(db: Database, tournamentId: number, bits: number) {
-  if (isBlocked(await readToBlock(db, tournamentId), bits)) throw lockedError(bits)
 }
 
 /** Which phases of a competition are locked. */

@@ -1,5 +1,5 @@
 import type { Database } from '../db/database'
-import { isMissingTableOrColumn } from '../db/missing'
+import { noneWhereMissing } from '../db/missing'
 import type {
   AvailableTargetRow,
   ClassesRow,
@@ -120,18 +120,12 @@ const BUNDLE = {
 
 type RowsOf<Lists> = { [Key in keyof Lists]: Lists[Key] extends List<infer Row> ? Row[] : never }
 
-/** What a database has no table or column for is empty; any other failure is one. */
-function emptyWhereMissing(error: unknown): [] {
-  if (!isMissingTableOrColumn(error)) throw error
-  return []
-}
-
 const readLists =
   <Lists extends Record<string, List<unknown>>>(lists: Lists) =>
   async (db: Database, tournamentId: number): Promise<RowsOf<Lists>> => {
     const reads = Object.entries(lists).map(async ([key, { sql }]) => {
       const params = [...sql.matchAll(/\?/g)].map(() => tournamentId)
-      return [key, await db.query(sql, params).catch(emptyWhereMissing)]
+      return [key, await db.query(sql, params).catch(noneWhereMissing)]
     })
     return Object.fromEntries(await Promise.all(reads))
   }

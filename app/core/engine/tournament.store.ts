@@ -1,9 +1,15 @@
 import type { Database } from '../db/database'
 import type { TournamentRow } from '../db/schema'
-import { quoteName } from '../db/statements'
+import { quoteName, updateRows } from '../db/statements'
 import { tableColumns } from '../db/table-columns'
 import { notFound } from '../errors'
+import { createLocksStore } from './locks.store'
+import { createOfficialsStore } from './officials.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
+import { CODES_LOCK, codeOf, holderOf, requireFreeCode } from './tournament-code'
+import { clearTournament } from './tournament-deletion'
+import { columnsOf, type TournamentFields } from './tournament-fields'
+import { refreshIanseoTournamentOptions } from './tournament-options'
 
 const SUMMARY = [
   'ToId',
@@ -22,10 +28,12 @@ const SUMMARY = [
   'ToOnlineId',
 ] as const
 export type TournamentSummary = Pick<TournamentRow, (typeof SUMMARY)[number]>
+const isSummary = (column: string) => SUMMARY.some((name) => name === column)
 
 /** The logos, which are read and written on their own. */
 const LOGOS = ['ToImgL', 'ToImgR', 'ToImgB', 'ToImgB2'] as const
 export type TournamentDetails = Omit<TournamentRow, (typeof LOGOS)[number]>
+const isDetail = (column: string) => !LOGOS.some((name) => name === column)
 
 /** Competitions as a whole: found, read, changed and deleted. */
 export function createTournamentStore(db: Database) {
@@ -36,20 +44,24 @@ export function createTournamentStore(db: Database) {
   }
 
   async function getTournamentById(tournamentId: number): Promise<TournamentDetails | undefined> {
-    const isDetail = (column: string) => !LOGOS.some((logo) => logo === column)
     const [tournament] = await select<TournamentDetails>(isDetail, 'WHERE ToId = ?', [tournamentId])
     return tournament
   }
 
   return {
+    ...createLocksStore(db),
+    ...createOfficialsStore(db),
+
     /** The latest first. */
-    listTournaments: () =>
-      select<TournamentSummary>(
-        (column) => SUMMARY.some((name) => name === column),
-        'ORDER BY ToWhenFrom DESC, ToId DESC',
-      ),
+    listTournaments: () => select<TournamentSummary>(isSummary, 'ORDER BY ToWhenFrom DESC, ToId DESC'),
 
     getTournamentById,
+
+    async checkCode(text: string) {
+      const code = codeOf(text)
+      const id = await holderOf(db, code)
+      return { code, available: !id, id: id ?? null }
+    },
 
     /** The whole competition, read at once. */
     async getTournamentBundle(tournamentId: number) {
@@ -66,6 +78,26 @@ export function createTournamentStore(db: Database) {
       if (!found) throw notFound('Tournament not found')
       const { ToOptions, ...tournament } = found
       return { Tournament: tournament, ...tables }
+    },
+
+    /** Changes the fields that are given, and answers the competition as it then is. */
+    async updateTournament(tournamentId: number, fields: TournamentFields) {
+      const columns = columnsOf(fields)
+      if (Object.keys(columns).length) {
+        await db.exclusive(async (db) => {
+          if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)
+          const { sql, params } = updateRows('Tournament', columns, { ToId: tournamentId })
+          const { changes } = await db.execute(sql, params)
+          if (!changes) throw notFound(`Tournament ${tournamentId} was not found.`)
+          await refreshIanseoTournamentOptions(db, tournamentId)
+        }, CODES_LOCK)
+      }
+      return getTournamentById(tournamentId)
+    },
+
+    async deleteTournament(tournamentId: number) {
+      await db.exclusive((db) => clearTournament(db, tournamentId))
+      return { ok: true, id: tournamentId }
     },
   }
 }

@@ -1,4 +1,3 @@
-import type { LocksStore } from '../engine/locks.store'
 import type { SettingsStore } from '../engine/settings.store'
 import type { TournamentStore } from '../engine/tournament.store'
 
@@ -9,7 +8,7 @@ import type { TournamentStore } from '../engine/tournament.store'
 export interface Repositories {
   settings: SettingsRepository
   session: SessionRepository
-  tournament: TournamentRepository
+  tournament: TournamentStore
 }
 
 /** Where values are kept, for the diagnostics of the settings screen. */
@@ -40,6 +39,3 @@ export interface SessionRepository {
   /** Answers the record as it was given. One without a selection forgets what was stored. */
   setSessionState(next: SessionState): Promise<SessionState>
 }
-
-/** A competition as a whole. */
-export interface TournamentRepository extends TournamentStore, LocksStore {}

@@ -1,16 +1,17 @@
 import type { Database } from '../db/database'
+import { createTournamentStore } from '../engine/tournament.store'
 import type { ApiClient } from '../http/api-client'
 import { createSessionApiRepository } from './api/session'
 import { createSettingsApiRepository } from './api/settings'
 import { createTournamentApiRepository } from './api/tournament'
 import type { Repositories } from './contracts'
+import { guardRepository } from './lock-guard'
 import { createSessionSqliteRepository } from './sqlite/session'
 import { createSettingsSqliteRepository } from './sqlite/settings'
-import { createTournamentSqliteRepository } from './sqlite/tournament'
 
 type Builders = { [Name in keyof Repositories]: () => Repositories[Name] }
 
-const makeWebBuilders = (apiClient: ApiClient): Builders => ({
+export const makeWebBuilders = (apiClient: ApiClient): Builders => ({
   settings: () => createSettingsApiRepository({ apiClient }),
   session: createSessionApiRepository,
   tournament: () => createTournamentApiRepository({ apiClient }),
@@ -19,7 +20,7 @@ const makeWebBuilders = (apiClient: ApiClient): Builders => ({
 const makeDesktopBuilders = (sqliteClient: Database): Builders => ({
   settings: () => createSettingsSqliteRepository({ sqliteClient }),
   session: () => createSessionSqliteRepository({ sqliteClient }),
-  tournament: () => createTournamentSqliteRepository({ sqliteClient }),
+  tournament: () => createTournamentStore(sqliteClient),
 })
 
 /** Gives the repositories of the edition that runs: the desktop has a local database, the web has none. */
@@ -35,7 +36,8 @@ export function createRepositoryFactory({
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {
       const build = builders[name]
       if (!build) throw new Error(`Unknown repository: ${name}`)
-      return build()
+      const repository = build()
+      return sqliteClient ? guardRepository(name, repository, sqliteClient) : repository
     },
   }
 }

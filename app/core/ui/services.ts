@@ -1,5 +1,6 @@
 import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
+import type { TournamentStore } from '../engine/tournament.store'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
 import type { PlatformAdapter } from '../platform/platform-adapter'
@@ -28,6 +29,8 @@ export interface Services {
   appStateService: AppStateService
   settingsService: SettingsService
   sessionService: SessionService
+  /** The repository itself: screens ask of competitions what it offers. */
+  tournamentService: TournamentStore
   configService: ConfigService
   authService: AuthService
   featureAccessService: FeatureAccessService

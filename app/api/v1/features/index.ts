@@ -1,13 +1,16 @@
 import { guardAccess } from '../access/guard'
+import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
 import type { Route } from '../lib/routes'
+import { app } from './app/app.routes'
 import { auth } from './auth/auth.routes'
 import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
+import { roles } from './roles/roles.routes'
 import { tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
-export const guards: Guard[] = [guardAccess]
+export const guards: Guard[] = [guardAccess, guardLocks]
 
 export { admitForm } from '../access/guard'
 
@@ -58,9 +61,11 @@ const FAMILIES = [
 
 const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
   auth,
+  roles,
   tournaments,
   'module-preferences': modulePreferences,
   health,
+  app,
 }
 
 export const routes = FAMILIES.flatMap((family) => declared[family] ?? [])

@@ -1,4 +1,5 @@
 import { unescape as decode } from 'node:querystring'
+import { badRequest } from '../../../core/errors'
 import type { ApiRequest } from './request'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -18,7 +19,7 @@ export interface Route {
 
 const PARAM = /([#:])(\w+)/g
 
-/** In a path, `#name` stands for a whole number and `:name` for any other text up to the next slash. */
+/** In a path, `#name` stands for a whole number and `:name` for any other text up to the next slash. No id is 0. */
 const route =
   (method: Method) =>
   <Path extends string>(path: Path, handle: (request: ApiRequest, params: Params<Path>) => unknown): Route => ({
@@ -34,14 +35,22 @@ export const put = route('PUT')
 export const patch = route('PATCH')
 export const del = route('DELETE')
 
+function readNumber(name: string, digits: string) {
+  const number = Number(digits)
+  if (!number && /id$/i.test(name)) {
+    throw badRequest(`Invalid ${name.replace(/[A-Z]/g, (initial) => ` ${initial.toLowerCase()}`)}`)
+  }
+  return number
+}
+
 /** The first route of the list that takes the request, with what its path names. */
 export function findRoute(routes: readonly Route[], method: string, path: string) {
   for (const route of routes) {
     const found = route.method === method && route.pattern.exec(path)
     if (!found) continue
-    const params = [...route.path.matchAll(PARAM)].map(([, mark, name], index) => {
+    const params = [...route.path.matchAll(PARAM)].map(([, mark, name = ''], index) => {
       const text = found[index + 1]!
-      return [name, mark === '#' ? Number(text) : decode(text)]
+      return [name, mark === '#' ? readNumber(name, text) : decode(text)]
     })
     return { route, params: Object.fromEntries(params) as Params<string> }
   }

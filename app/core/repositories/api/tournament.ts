@@ -1,10 +1,10 @@
-import type { TournamentDetails } from '../../engine/tournament.store'
+import type { TournamentDetails, TournamentStore } from '../../engine/tournament.store'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
-import type { TournamentRepository } from '../contracts'
 
-export const createTournamentApiRepository = ({ apiClient }: { apiClient: ApiClient }): TournamentRepository => ({
+export const createTournamentApiRepository = ({ apiClient }: { apiClient: ApiClient }): TournamentStore => ({
   listTournaments: () => dataOf(apiClient.get('/tournaments')),
+  checkCode: (code) => dataOf(apiClient.get(`/tournaments/check-code?${new URLSearchParams({ code })}`)),
 
   async getTournamentById(id) {
     // The API answers an empty list in place of a competition that does not exist.
@@ -13,7 +13,11 @@ export const createTournamentApiRepository = ({ apiClient }: { apiClient: ApiCli
   },
   getTournamentBundle: (id) => dataOf(apiClient.get(`/tournaments/${id}/bundle`)),
   getRuleTables: (id) => dataOf(apiClient.get(`/tournaments/${id}/rule-tables`)),
+  updateTournament: (id, fields) => dataOf(apiClient.put(`/tournaments/${id}`, fields)),
+  deleteTournament: (id) => dataOf(apiClient.delete(`/tournaments/${id}`)),
 
   getLocks: (id) => dataOf(apiClient.get(`/tournaments/${id}/locks`)),
   setLock: (id, phase, locked) => dataOf(apiClient.put(`/tournaments/${id}/locks`, { phase, locked })),
+
+  getJudges: (id) => dataOf(apiClient.get(`/tournaments/${id}/judges`)),
 })

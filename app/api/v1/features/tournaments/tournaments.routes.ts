@@ -1,16 +1,48 @@
-import { createLocksStore } from '../../../../core/engine/locks.store'
 import { createTournamentStore } from '../../../../core/engine/tournament.store'
+import { badRequest } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
-import { get, put } from '../../lib/routes'
+import type { ApiRequest } from '../../lib/request'
+import { del, get, patch, post, put } from '../../lib/routes'
+import { currentTournament, markCurrent } from './current-tournament'
+
+const store = ({ db }: ApiRequest) => createTournamentStore(db)
+
+const details = (request: ApiRequest, { id }: { id: number }) => store(request).getTournamentById(id)
+const update = (request: ApiRequest, { id }: { id: number }) => store(request).updateTournament(id, request.body)
+const bundle = (request: ApiRequest, { tournamentId }: { tournamentId: number }) =>
+  store(request).getTournamentBundle(tournamentId)
+
+const isOn = (value: unknown) => Boolean(value) && value !== '0'
 
 export const tournaments = [
-  get('/tournaments', async (request) => openOnes(request, await createTournamentStore(request.db).listTournaments())),
-  get('/tournaments/#id', ({ db }, { id }) => createTournamentStore(db).getTournamentById(id)),
-  get('/tournaments/#id/bundle', ({ db }, { id }) => createTournamentStore(db).getTournamentBundle(id)),
-  get('/tournaments/#id/rule-tables', ({ db }, { id }) => createTournamentStore(db).getRuleTables(id)),
+  get('/tournaments', async (request) => openOnes(request, await store(request).listTournaments())),
+  get('/tournaments/check-code', (request) => {
+    const { code = '' } = request.query
+    if (!code.trim()) throw badRequest('Missing code')
+    return store(request).checkCode(code)
+  }),
+  get('/tournaments/current', currentTournament),
+  post('/tournaments/current', markCurrent),
 
-  get('/tournaments/#id/locks', ({ db }, { id }) => createLocksStore(db).getLocks(id)),
-  put('/tournaments/#id/locks', ({ db, body: { phase, locked } }, { id }) =>
-    createLocksStore(db).setLock(id, Number(phase ?? -1), Boolean(locked) && locked !== '0'),
+  get('/tournaments/#id', details),
+  get('/tournaments/#id/config', details),
+  put('/tournaments/#id', update),
+  patch('/tournaments/#id', update),
+  // There is nothing left to prepare, but companion apps still ask for it.
+  post('/tournaments/#id/seed', () => ({ ok: true })),
+  del('/tournaments/#id', (request, { id }) => store(request).deleteTournament(id)),
+
+  get('/tournaments/#tournamentId/bundle', bundle),
+  get('/tournaments/#tournamentId/rules', bundle),
+  get('/tournaments/#tournamentId/rule-tables', (request, { tournamentId }) =>
+    store(request).getRuleTables(tournamentId),
   ),
+
+  get('/tournaments/#tournamentId/locks', (request, { tournamentId }) => store(request).getLocks(tournamentId)),
+  put('/tournaments/#tournamentId/locks', (request, { tournamentId }) => {
+    const { phase = -1, locked } = request.body
+    return store(request).setLock(tournamentId, Number(phase), isOn(locked))
+  }),
+
+  get('/tournaments/#tournamentId/judges', (request, { tournamentId }) => store(request).getJudges(tournamentId)),
 ]

@@ -1,0 +1,46 @@
+import type { Database } from '../db/database'
+import { isBlocked, LOCK_BITS, lockedError } from '../engine/locks'
+import { readToBlock } from '../engine/locks.store'
+import type { Repositories } from './contracts'
+
+/** What a guarded write takes first: its competition's id, or a record that holds it. */
+type Subject = number | { tournamentId: number }
+
+type Write = (subject: Subject, ...rest: unknown[]) => unknown
+
+const { tournamentData } = LOCK_BITS
+
+/** The bits that each write of the desktop needs open; the web has such a table of its requests. */
+export const LOCKED_METHODS: Partial<Record<string, Record<string, number>>> = {
+  tournament: {
+    updateTournament: tournamentData,
+    deleteTournament: tournamentData,
+  },
+} satisfies { [Name in keyof Repositories]?: { [Method in keyof Repositories[Name]]?: number } }
+
+async function refuseLocked(db: Database, subject: Subject, bits: number) {
+  const tournamentId = typeof subject === 'object' ? subject.tournamentId : subject
+  if (!isBlocked(await readToBlock(db, tournamentId), bits)) return
+  // The padlocks of a competition read their state again when a write met one.
+  window.dispatchEvent(new CustomEvent('mw:lock-refused', { detail: { bit: bits } }))
+  throw lockedError(bits)
+}
+
+/** The repository, refusing its writes on what is locked of a competition. */
+export function guardRepository<Name extends keyof Repositories>(
+  name: Name,
+  repository: Repositories[Name],
+  db: Database,
+): Repositories[Name] {
+  const guarded = Object.entries(LOCKED_METHODS[name] ?? {}).map(([method, bits]) => {
+    const write = repository[method as keyof Repositories[Name]] as Write
+    return [
+      method,
+      async (subject: Subject, ...rest: unknown[]) => {
+        await refuseLocked(db, subject, bits)
+        return write(subject, ...rest)
+      },
+    ]
+  })
+  return { ...repository, ...Object.fromEntries(guarded) }
+}
