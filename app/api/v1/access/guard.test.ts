@@ -1,0 +1,162 @@
+import { request as send } from 'node:http'
+import { expect, test } from 'vitest'
+import { useDatabase } from '../../../../tests/support/databases'
+import { type Person, teamSessions, useTeam } from '../../../../tests/support/team'
+import { useWebServer } from '../../../../tests/support/web-server'
+import { del, get, post, put } from '../lib/routes'
+import { competitionsOf } from './competitions'
+
+const db = useDatabase('sqlite')
+const headersOf = useTeam(db)
+const club = useDatabase('sqlite')
+useTeam(club)
+
+const server = useWebServer(db, {
+  sessions: teamSessions,
+  readConfig: () => ({
+    CORS_ALLOW_ORIGIN: [],
+    recoveryReset: '',
+    dbTenants: { club: { dsn: '', user: '', pass: '' } },
+    host: '',
+    port: 0,
+  }),
+  databases: { tenant: (_config, id) => (id === 'club' ? club : db), offline: () => db },
+  routes: [
+    get('/tournaments/#id', competitionsOf),
+    post('/tournaments', competitionsOf),
+    put('/tournaments/#id/participants/#entry', competitionsOf),
+    put('/tournaments/#id/final-report', competitionsOf),
+    post('/registrations/upsert', competitionsOf),
+    del('/registrations/session/#id', competitionsOf),
+    del('/registration/club-badges/:code', competitionsOf),
+    post('/lookup/archers/delete', competitionsOf),
+    get('/lookup/archers', competitionsOf),
+    get('/zedazire/live', competitionsOf),
+    post('/devices/import-now', competitionsOf),
+    get('/backups', competitionsOf),
+    post('/update/apply', competitionsOf),
+    get('/unheard-of', competitionsOf),
+  ],
+})
+
+/** What the request concerns, or the code of its refusal. */
+async function ask(person: Person, request: string, body?: unknown, headers: Record<string, string> = {}) {
+  const [method, path] = request.split(' ')
+  const response = await server.fetch(`/api/v1${path}`, {
+    method,
+    headers: { ...headersOf(person), ...headers },
+    body: JSON.stringify(body),
+  })
+  const answer = await response.json()
+  return answer.ok ? answer.data : answer.error.code
+}
+
+const entries = (...ids: number[]) => ids.map((EnId) => ({ EnId }))
+
+test.each<[request: string, body: unknown, outcome: string | number[]]>([
+  ['GET /tournaments/1', undefined, [1]],
+  ['GET /tournaments/2', undefined, 'APP_FORBIDDEN'],
+  ['GET /tournaments/99', undefined, 'APP_FORBIDDEN'],
+  ['GET /tournaments/1?tournamentId=2', undefined, 'APP_FORBIDDEN'],
+  ['GET /zedazire/live?tournamentId=1', undefined, [1]],
+  ['GET /zedazire/live?tournamentId=2', undefined, 'APP_FORBIDDEN'],
+  ['GET /lookup/archers', undefined, []],
+
+  // Another competition than that of the path.
+  ['PUT /tournaments/1/participants/11', { EnTournament: 1 }, [1]],
+  ['PUT /tournaments/1/participants/11', { ToId: 2 }, 'APP_FORBIDDEN'],
+  ['PUT /tournaments/1/participants/11', { EnId: 21 }, 'APP_FORBIDDEN'],
+
+  ['POST /registrations/upsert', { json: { tournamentId: 1 } }, [1]],
+  ['POST /registrations/upsert', { tournamentId: 1, json: { tournamentId: 2 } }, 'APP_FORBIDDEN'],
+  ['POST /registrations/upsert', { tournamentId: 1, rows: entries(11, 21) }, 'APP_FORBIDDEN'],
+  ['POST /registrations/upsert', entries(11), [1]],
+  ['POST /registrations/upsert', entries(11, 21), 'APP_FORBIDDEN'],
+  // The database would read it as 2.
+  ['POST /registrations/upsert', { tournamentId: 1, EnTournament: '2x' }, 'BAD_REQUEST'],
+
+  // One that the handler does not look at.
+  ['POST /registrations/upsert?tournamentId=1', { licence: '123456A' }, 'APP_FORBIDDEN'],
+  ['POST /lookup/archers/delete', { tournamentId: 1 }, 'APP_FORBIDDEN'],
+  ['POST /tournaments', { ToId: 1 }, 'APP_FORBIDDEN'],
+
+  ['DELETE /registrations/session/11', undefined, [1]],
+  ['DELETE /registrations/session/21', undefined, 'APP_FORBIDDEN'],
+  ['DELETE /registrations/session/99', undefined, 'APP_FORBIDDEN'],
+  ['DELETE /registration/club-badges/x?tournamentId=1', undefined, [1]],
+  ['DELETE /registration/club-badges/x?tournamentId=2', undefined, 'APP_FORBIDDEN'],
+  ['POST /devices/import-now?tournamentId=1', { tournamentId: 2 }, 'APP_FORBIDDEN'],
+
+  ['GET /backups', undefined, 'APP_FORBIDDEN'],
+  ['GET /unheard-of', undefined, 'OWNER_REQUIRED'],
+])('to the organiser of competition 1, %s with %j is %j', async (request, body, outcome) => {
+  expect(await ask('organizer', request, body)).toEqual(outcome)
+})
+
+test.each<[Person, request: string, outcome: string | number[]]>([
+  ['everywhere', 'POST /tournaments', []],
+  ['everywhere', 'GET /tournaments/99', [99]],
+  ['everywhere', 'GET /backups', []],
+  ['everywhere', 'GET /unheard-of', 'OWNER_REQUIRED'],
+  ['everywhere', 'POST /update/apply', 'OWNER_REQUIRED'],
+  ['owner', 'POST /update/apply', []],
+  ['owner', 'GET /unheard-of', []],
+  ['referee', 'PUT /tournaments/1/final-report', [1]],
+  ['referee', 'PUT /tournaments/2/final-report', 'APP_FORBIDDEN'],
+  ['reader', 'PUT /tournaments/1/final-report', 'APP_FORBIDDEN'],
+])('%s: %s is %j', async (person, request, outcome) => {
+  expect(await ask(person, request)).toEqual(outcome)
+})
+
+test('a refusal says what was missing', async () => {
+  const response = await server.fetch('/api/v1/tournaments/2', { headers: headersOf('reader') })
+  expect([response.status, (await response.json()).error]).toEqual([
+    403,
+    {
+      code: 'APP_FORBIDDEN',
+      message: 'Ton rôle ne permet pas cette action dans Marwen.',
+      module: 'marwen.tournaments',
+      needed: 1,
+    },
+  ])
+})
+
+test.each<[Person, request: string, headers: Record<string, string>, outcome: string | number[]]>([
+  // Signed in to one installation is a stranger in another.
+  ['owner', 'GET /tournaments/1', { 'X-Tenant-Id': 'club' }, 'AUTH_REQUIRED'],
+  ['owner', 'GET /tournaments/1', { 'X-Tenant-Id': 'unknown' }, [1]],
+  ['owner', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, []],
+  ['everywhere', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, 'OWNER_REQUIRED'],
+  ['stranger', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, 'AUTH_REQUIRED'],
+])('%s: %s with %j is %j', async (person, request, headers, outcome) => {
+  expect(await ask(person, request, undefined, headers)).toEqual(outcome)
+})
+
+test.each([
+  '/api/v1/tournaments/2',
+  '/api/v1/tournaments/02',
+  '/api/v1/index.php/tournaments/2',
+  '/API/V1/INDEX/tournaments/2',
+  '/api/v1//tournaments/2',
+  '//api/v1/tournaments/2',
+  '/api/v1/tournaments/2/',
+  '/api/v1/Tournaments/2',
+  '/api/v1/tournaments/%32',
+  '/api/v1/%74ournaments/2',
+  '/api/v1/tournaments/2;x',
+  '/api/v1/tournaments/2%00',
+  '/api/v1/tournaments/1/../2',
+  '/api/v1/tournaments/1%2f..%2f2',
+  '/api/v1/auth/../tournaments/2',
+  '/api/v1/health/../tournaments/2',
+  '/api/v1/index.php/api/v1/tournaments/2',
+  'http://localhost/api/v1/tournaments/2',
+])('%s leads nobody past the guard', async (path) => {
+  const { hostname, port } = new URL(server.apiBaseUrl)
+  const status = await new Promise((resolve, reject) => {
+    send({ hostname, port, path, headers: headersOf('organizer') }, (response) => resolve(response.resume().statusCode))
+      .on('error', reject)
+      .end()
+  })
+  expect([403, 404]).toContain(status)
+})

@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useDatabase } from '../../../../tests/support/databases'
+import { everybody, type Person, teamSessions, useTeam } from '../../../../tests/support/team'
+import { useWebServer } from '../../../../tests/support/web-server'
+import { routes } from '../features'
+
+const without = (...people: Person[]) => everybody.filter((person) => !people.includes(person))
+
+const EVERY_PHONE = everybody
+const ANYBODY = without('unpaired')
+const SIGNED_IN = without('unpaired', 'stranger')
+const TEAM = without('unpaired', 'stranger', 'elsewhere')
+const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
+const OF_ALL_COMPETITIONS: Person[] = ['everywhere', 'owner']
+const OWNER: Person[] = ['owner']
+const PAIRED: Person[] = ['desk']
+
+/** Whom each declared route lets in. */
+const ACCESS: Record<string, readonly Person[]> = {
+  'GET /health': EVERY_PHONE,
+
+  'GET /auth/me': ANYBODY,
+  'POST /auth/login': ANYBODY,
+  'POST /auth/logout': ANYBODY,
+  'POST /auth/marwen-login': ANYBODY,
+  'POST /auth/marwen-link': SIGNED_IN,
+  'POST /auth/marwen-unlink': SIGNED_IN,
+  'PATCH /auth/account': SIGNED_IN,
+  'POST /auth/setup': ANYBODY,
+  'POST /auth/setup-marwen': ANYBODY,
+  'POST /auth/disable': OWNER,
+  'GET /auth/recovery': ANYBODY,
+  'POST /auth/recovery': ANYBODY,
+  'GET /auth/settings': OWNER,
+  'POST /auth/settings': OWNER,
+  'GET /auth/acl-options': ANYBODY,
+  'GET /auth/users': OWNER,
+  'POST /auth/users': OWNER,
+  'PUT /auth/users/:login': OWNER,
+  'PATCH /auth/users/:login': OWNER,
+  'DELETE /auth/users/:login': OWNER,
+
+  'GET /roles/matrix': SIGNED_IN,
+  'GET /roles/settings': OWNER,
+  'PUT /roles/settings': OWNER,
+  'DELETE /roles/settings': OWNER,
+  'GET /roles/migration': OWNER,
+  'POST /roles/migration': OWNER,
+  'PUT /roles/install/:user': OWNER,
+  'GET /tournaments/#id/roles': ORGANIZERS,
+  'PUT /tournaments/#id/roles/:user': ORGANIZERS,
+  'DELETE /tournaments/#id/roles/:user': ORGANIZERS,
+  'GET /tournaments/#id/team': ORGANIZERS,
+  'POST /tournaments/#id/invitations': ORGANIZERS,
+
+  'GET /tournaments': SIGNED_IN,
+  'GET /tournaments/check-code': SIGNED_IN,
+  'GET /tournaments/current': SIGNED_IN,
+  'POST /tournaments/current': OF_ALL_COMPETITIONS,
+  'GET /tournaments/#id': TEAM,
+  'GET /tournaments/#id/config': TEAM,
+  'POST /tournaments/#id/seed': ORGANIZERS,
+  'PUT /tournaments/#id': ORGANIZERS,
+  'PATCH /tournaments/#id': ORGANIZERS,
+  'DELETE /tournaments/#id': ORGANIZERS,
+  'GET /tournaments/#tournamentId/bundle': TEAM,
+  'GET /tournaments/#tournamentId/rules': TEAM,
+  'GET /tournaments/#tournamentId/rule-tables': TEAM,
+  'GET /tournaments/#tournamentId/locks': TEAM,
+  'PUT /tournaments/#tournamentId/locks': ORGANIZERS,
+  'GET /tournaments/#tournamentId/judges': TEAM,
+
+  'GET /module-preferences': ANYBODY,
+  'POST /module-preferences': OF_ALL_COMPETITIONS,
+  'POST /module-preferences/reset': OF_ALL_COMPETITIONS,
+  'POST /module-preferences/migrate-legacy-entry-privacy': ANYBODY,
+
+  'POST /app/pair': EVERY_PHONE,
+  'POST /app/join': EVERY_PHONE,
+  'POST /app/token': EVERY_PHONE,
+  'GET /app/me': PAIRED,
+  'POST /app/logout': PAIRED,
+  'POST /app/pairing-codes': OWNER,
+  'GET /app/tokens': OWNER,
+  'DELETE /app/tokens/:id': OWNER,
+  'GET /app/role-presets': ANYBODY,
+  'PUT /app/team': OWNER,
+}
+
+/** What tells a route that takes its competition from the body which one is meant. */
+const BODIES: Record<string, object> = {}
+
+const REFUSALS = [
+  'AUTH_REQUIRED',
+  'APP_FORBIDDEN',
+  'APP_TOKEN_INVALID',
+  'APP_TOKEN_REQUIRED',
+  'FORBIDDEN',
+  'OWNER_REQUIRED',
+  'TEAM_MANAGE_FORBIDDEN',
+  'Authentication required.',
+  'User administration rights required.',
+]
+
+const db = useDatabase('sqlite')
+const server = useWebServer(db, { sessions: teamSessions })
+const headersOf = useTeam(db)
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => vi.restoreAllMocks())
+
+const names = routes.map(({ method, path }) => `${method} ${path}`)
+
+test('every declared route has a line in the table, and no other', () => {
+  expect(Object.keys(ACCESS).sort()).toEqual([...names].sort())
+})
+
+test.each(names)('%s lets in whom it should', async (name) => {
+  const [method, path = ''] = name.split(' ')
+  const address = path.replace(/#\w+/g, '1').replace(/:\w+/g, 'x')
+  const admitted: Person[] = []
+  for (const person of everybody) {
+    const response = await server.fetch(`/api/v1${address}`, {
+      method,
+      headers: headersOf(person),
+      body: method === 'GET' ? undefined : JSON.stringify(BODIES[name] ?? {}),
+    })
+    const answer = response.headers.get('Content-Type')?.includes('json') ? await response.json() : {}
+    const { code, message } = answer.error ?? {}
+    if (!REFUSALS.includes(code) && !REFUSALS.includes(message)) admitted.push(person)
+  }
+  expect(admitted).toEqual(ACCESS[name])
+})
