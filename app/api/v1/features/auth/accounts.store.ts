@@ -140,11 +140,6 @@ export function createAccountsStore(db: Database) {
     isAuthAdmin: async (login: string) => Boolean((await find(login))?.AclUsAuthAdmin),
     hasRules: async (login: string) => (await loadUserRules(login)).length > 0,
 
-    async userAcl(login: string) {
-      const user = await find(login)
-      return user && { admin: Boolean(user.AclUsAuthAdmin), rules: await loadUserRules(user.AclUsUser), user }
-    },
-
     async listUsers(): Promise<(Account & { rules: StoredRule[] })[]> {
       const accounts = await db.query<AclUsersRow>('SELECT * FROM AclUsers ORDER BY AclUsUser')
       const rules = await db.query<AclUserFeaturesRow>('SELECT * FROM AclUserFeatures ORDER BY AclUFPattern')
@@ -156,13 +151,6 @@ export function createAccountsStore(db: Database) {
 
     async replaceRulesForRoles(login: string, rules: readonly ScopedRule[]) {
       await db.transaction(replaceRules(await storedLogin(login), rules))
-    },
-
-    /** Creates or changes a team account, whose rules hold for all competitions. */
-    async upsertManagedUser(login: string, name: string, enabled: boolean, featureRules: readonly FeatureRule[]) {
-      const changes = { AclUsName: name, AclUsEnabled: Number(enabled) }
-      const rules = featureRules.length ? [{ pattern: '*', featureRules }] : []
-      return (await update(login, changes, rules)) ?? create(login, changes, rules)
     },
 
     setUserEnabled: (login: string, enabled: boolean) => update(login, { AclUsEnabled: Number(enabled) }),

@@ -21,8 +21,8 @@ const right = async () => true
 test('wrong passwords slow an account down wherever they come from, until the right one', async () => {
   const attempt = createAttempts()
   const delays = []
-  for (let index = 1; index <= 9; index++) delays.push(await seconds(attempt('anna', `10.0.0.${index}`, wrong)))
-  expect(delays).toEqual([0, 0, 0, 1, 2, 4, 8, 10, 10])
+  for (let index = 1; index <= 11; index++) delays.push(await seconds(attempt('anna', `10.0.0.${index}`, wrong)))
+  expect(delays).toEqual([0, 0, 0, 0, 0, 1, 2, 4, 8, 10, 10])
   expect(await seconds(attempt('berta', '10.0.0.1', right))).toBe(0)
   expect(await seconds(attempt('anna', '10.0.0.1', right))).toBe(10)
   expect(await seconds(attempt('anna', '10.0.0.1', right))).toBe(0)
@@ -39,9 +39,10 @@ test('an address that fails on many accounts waits a few seconds at most', async
 
 test('guesses sent together take their turns, and keep nobody at another address waiting', async () => {
   const attempt = createAttempts()
-  const guesses = Array.from({ length: 6 }, (_, index) => attempt('anna', `2001:db8:1:2::${index}`, wrong))
+  const guesses = Array.from({ length: 21 }, (_, index) => attempt('anna', `2001:db8:1:2::${index}`, wrong))
   const refused = expect(guesses.pop()).rejects.toMatchObject({ status: 429 })
-  expect(await seconds(Promise.all(guesses))).toBe(3)
+  const [guessing, signingIn] = [seconds(Promise.all(guesses)), seconds(attempt('anna', '10.0.0.1', right))]
+  expect(await signingIn).toBe(0)
+  expect(await guessing).toBeGreaterThan(100)
   await refused
-  expect(await seconds(attempt('anna', '10.0.0.1', right))).toBe(4)
 })

@@ -3,15 +3,15 @@ import { codedError } from '../../../../core/errors'
 const SECOND = 1000
 /** After this time without a failure, those before it are forgotten. */
 const MEMORY = 15 * 60 * SECOND
-/** How many attempts on one account may wait for each other at one address. */
-const QUEUE = 5
+/** How many attempts on one account may wait for each other at one address, where volunteers may share it. */
+const QUEUE = 20
 
 interface Limits {
   /** Failures that cost nothing: people mistype, and the phones of a hall share one address. */
   free: number
   longest: number
 }
-const ACCOUNT: Limits = { free: 3, longest: 10 * SECOND }
+const ACCOUNT: Limits = { free: 5, longest: 10 * SECOND }
 const ADDRESS: Limits = { free: 10, longest: 3 * SECOND }
 
 /** The failures of each account or address, the one that has been quiet for longest first. */

@@ -31,7 +31,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   describe('the first launch', () => {
     test('asks for an owner, whatever other accounts exist, and opens the screens until there is one', async () => {
-      await accounts.upsertManagedUser('BERTA', 'Berta', true, [])
+      await accounts.create('BERTA', {}, [])
       const visitor = createBrowser(server)
       const before = await me(visitor)
       expect(before).toMatchObject({ authenticated: false, authRequired: true, setupRequired: true, user: null })
@@ -59,7 +59,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       [{ user: 'a'.repeat(17), password: 'x' }, 'User must be 16 characters or less.'],
       [{ user: 'Berta', password: 'x' }, 'This login is already used.'],
     ])('refuses %j', async (body, message) => {
-      await accounts.upsertManagedUser('BERTA', 'Berta', true, [])
+      await accounts.create('BERTA', {}, [])
       expect(await server.send('POST', '/auth/setup', body)).toEqual({
         status: 400,
         ok: false,
@@ -71,7 +71,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       const answers = await Promise.all(
         ['anna', 'berta', 'carl'].map((user) => server.send('POST', '/auth/setup', { user, password: 'x' })),
       )
-      expect(answers.map(({ status }) => status).sort()).toEqual([200, 400, 400])
+      expect(answers.filter(({ ok }) => ok)).toHaveLength(1)
+      const late = answers.filter(({ ok }) => !ok).map(({ error }) => error.message)
+      expect(late).toEqual(Array(2).fill('Initial setup is already completed.'))
       expect(await accounts.listUsers()).toHaveLength(1)
     })
 
@@ -181,7 +183,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       [{ user: 'a'.repeat(17) }, 'User must be 16 characters or less.'],
       [{ user: 'CARL' }, 'This login is already used.'],
     ])('an account does not become %j', async (body, message) => {
-      await accounts.upsertManagedUser('carl', 'Carl', true, [])
+      await accounts.create('carl', {}, [])
       expect(await owner.send('PATCH', '/auth/account', body)).toMatchObject({
         status: 400,
         error: { code: 'ACCOUNT_UPDATE_FAILED', message },

@@ -51,18 +51,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   describe('a maker account', () => {
     const prepared: [string, () => Promise<unknown>, string | null][] = [
       ['without a local one', async () => {}, null],
-      ['finds the account of its licence', () => accounts.upsertManagedUser('123456A', '', true, []), '123456A'],
-      [
-        'finds the account of its address',
-        () => accounts.upsertManagedUser('Anna@club.fr', '', true, []),
-        'Anna@club.fr',
-      ],
-      ['finds no disabled account', () => accounts.upsertManagedUser('123456A', '', false, []), null],
+      ['finds the account of its licence', () => accounts.create('123456A', {}, []), '123456A'],
+      ['finds the account of its address', () => accounts.create('Anna@club.fr', {}, []), 'Anna@club.fr'],
+      ['finds no disabled account', () => accounts.create('123456A', { AclUsEnabled: 0 }, []), null],
       ['finds no administrator by licence', () => accounts.create('123456A', { AclUsAuthAdmin: 1 }, []), null],
       [
         'finds no account that is linked to another',
         async () => {
-          await accounts.upsertManagedUser('123456A', '', true, [])
+          await accounts.create('123456A', {}, [])
           await links.replace('123456A', 'sub-other')
         },
         null,

@@ -58,6 +58,3 @@ export async function currentAccount(request: ApiRequest): Promise<AclUsersRow |
   const account = await createAccountsStore(request.tenantDb).find(entries.AUTH_User)
   return account?.AclUsEnabled && account.AclUsPwd === entries.AUTH_Pwd ? account : undefined
 }
-
-/** The login under which the request runs, empty for a stranger. */
-export const sessionUsername = async (request: ApiRequest) => (await currentAccount(request))?.AclUsUser ?? ''
