@@ -5,7 +5,6 @@ import { type BrowserWindow, openBrowserWindow } from '../shell/browser-window'
 import type { Page } from '../shell/page'
 import { startPageServer } from '../shell/page-server'
 import { platform } from '../shell/platform/platform'
-import { findBrowser } from '../shell/programs'
 import { startSingleHost } from '../shell/single-host'
 import { createBridgeHost } from './bridge-host'
 import { registerAppIpc } from './ipc/app.ipc'
@@ -13,6 +12,8 @@ import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
 
 const appFolder = join(import.meta.dirname, '../..')
+
+const END_LIMIT = 30_000
 
 /** Serves the page and the bridge, opens the window, and ends when it is closed. */
 export async function startDesktop(page: Page) {
@@ -30,15 +31,11 @@ export async function startDesktop(page: Page) {
   )
   if (!server) return console.log(`Marwen is already running, in its own window or at ${address}`)
 
-  const browser = hasDisplay() && findBrowser()
-  window = browser ? await openBrowserWindow(browser, address, dataFolder) : null
+  window = await openBrowserWindow(address, dataFolder)
   if (!window) return console.log(`Marwen runs at ${address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
   console.log('Marwen is open in its own window.')
   await window.closed
   server.stop()
+  // What is under way, such as a copy of the database, may end; then nothing is left to do and the process ends.
+  setTimeout(() => process.exit(), END_LIMIT).unref()
 }
-
-const hasDisplay = () =>
-  process.platform === 'win32' ||
-  process.platform === 'darwin' ||
-  Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)

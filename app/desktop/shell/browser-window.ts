@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { connectDevtools } from './devtools'
+import { findBrowser } from './programs'
 
 export interface BrowserWindow {
   /** Name and version of the browser. */
@@ -16,8 +17,10 @@ export interface BrowserWindow {
 
 const START_LIMIT = 15_000
 
-/** Opens the address in a window of its own; null when the browser does not come up. */
-export async function openBrowserWindow(program: string, address: string, dataFolder: string) {
+/** Opens the address in a window of its own; null without a display, or without a browser that comes up. */
+export async function openBrowserWindow(address: string, dataFolder: string): Promise<BrowserWindow | null> {
+  const program = hasDisplay() && findBrowser()
+  if (!program) return null
   const browser = spawn(program, flags(program, address, dataFolder), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   })
@@ -64,6 +67,11 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
     },
   }
 }
+
+const hasDisplay = () =>
+  process.platform === 'win32' ||
+  process.platform === 'darwin' ||
+  Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 function flags(program: string, address: string, dataFolder: string) {
   // A browser from a snap may write only below its own folder.
