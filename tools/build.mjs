@@ -35,7 +35,7 @@ const sourceFolders = {
 }
 
 /** Tests, and what a running server writes beside its code. */
-const NEVER_BUNDLED = /\.(?:test\.ts|log|sqlite(?:-\w+)?)$/
+const NEVER_BUNDLED = /(?:\.test\.ts|\.log|\.sqlite(?:-\w+)?|\.local\.json)$/
 
 /** Changes with the path, size and time of every file that may end up in a bundle. */
 function stampOf(without) {
