@@ -1,0 +1,112 @@
+import { groupBy } from '../core/collections'
+import type { EventClassRow, EventsRow } from '../core/db/schema'
+import { numQualifiedByPhase } from '../core/engine/phases'
+import type { RuleRow } from '../core/engine/rule-set'
+import type { Category } from './categories'
+import type { SetDefinition } from './definition'
+import { AGES, BOWS } from './french'
+
+interface Contest {
+  code: string
+  name: string
+  isTeam: boolean
+  /** A side of a match has `each` archers of every group. */
+  groups: Category[][]
+  each: number
+}
+
+const TEAMS = [
+  { code: 'F', name: 'Équipe Femme', sexes: ['F'], each: 3 },
+  { code: 'H', name: 'Équipe Homme', sexes: ['H'], each: 3 },
+  { code: 'X', name: 'Double mixte', sexes: ['F', 'H'], each: 1 },
+]
+
+/** By the number of archers on one side. */
+const MATCHES: Record<number, { ends: number; arrows: number; shootOff: number }> = {
+  1: { ends: 5, arrows: 3, shootOff: 1 },
+  2: { ends: 4, arrows: 4, shootOff: 2 },
+  3: { ends: 4, arrows: 6, shootOff: 3 },
+}
+
+const QUARTER_FINALS = 4
+const SEMI_FINALS = 2
+
+const individualContests = (categories: readonly Category[]): Contest[] =>
+  [...groupBy(categories, ({ bow, age, sex, round }) => bow.code + (round.together ?? age).code + sex.code)].map(
+    ([code, members]) => {
+      const { bow, age, sex, round } = members[0]!
+      const name = `${bow.name} ${(round.together ?? age).name} ${sex.name}`
+      return { code, name, isTeam: false, groups: [members], each: 1 }
+    },
+  )
+
+const teamContests = (categories: readonly Category[]): Contest[] =>
+  BOWS.flatMap((bow) => {
+    const members = categories.filter((category) => category.bow === bow && category.round.teams)
+    if (!members.length) return []
+    return TEAMS.map(({ code, name, sexes, each }) => ({
+      code: bow.code + code,
+      name: `${bow.name} ${name}`,
+      isTeam: true,
+      groups: sexes.map((sex) => members.filter((member) => member.sex.code === sex)),
+      each,
+    }))
+  })
+
+function eventRow(set: SetDefinition, { code, name, isTeam, groups, each }: Contest, index: number) {
+  const { bow, age, round } = groups[0]![0]!
+  const { metres, faces } = round.stages[0]!
+  const ages = AGES.map((age) => age.code)
+  const hasMatches = set.matchesFrom && ages.indexOf(age.code) >= ages.indexOf(set.matchesFrom)
+  const firstPhase = hasMatches ? (isTeam ? SEMI_FINALS : QUARTER_FINALS) : 0
+  const match = MATCHES[each * groups.length]!
+  return {
+    EvCode: code,
+    EvTeamEvent: Number(isTeam),
+    EvTournament: '{ToId}',
+    EvEventName: name,
+    EvProgr: index + 1,
+    EvFinalFirstPhase: firstPhase,
+    EvNumQualified: numQualifiedByPhase(firstPhase),
+    EvFinalTargetType: faces[0]!.target,
+    EvTargetSize: faces[0]!.diameter,
+    EvDistance: String(metres),
+    EvGolds: set.golds[0],
+    EvGoldsChars: set.golds[1],
+    EvXNine: set.xNines[0],
+    EvXNineChars: set.xNines[1],
+    EvMixedTeam: Number(groups.length > 1),
+    EvMaxTeamPerson: each * groups.length,
+    // Compound archers add up their points, the others win sets.
+    EvMatchMode: Number(bow.code !== 'CO'),
+    EvElimEnds: match.ends,
+    EvElimArrows: match.arrows,
+    EvElimSO: match.shootOff,
+    EvFinEnds: match.ends,
+    EvFinArrows: match.arrows,
+    EvFinSO: match.shootOff,
+  } satisfies RuleRow<EventsRow>
+}
+
+const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventClassRow>[] =>
+  groups.flatMap((members, index) =>
+    members.map(({ bow, age, sex }) => ({
+      EcCode: code,
+      EcTeamEvent: isTeam ? index + 1 : 0,
+      EcTournament: '{ToId}',
+      EcClass: age.code + sex.code,
+      EcDivision: bow.code,
+      EcSubClass: '',
+      EcNumber: each,
+    })),
+  )
+
+/** An event for each category or group of them, then the team events of each bow. */
+export function eventsOf(set: SetDefinition, categories: readonly Category[]) {
+  const individual = individualContests(categories)
+  const team = teamContests(categories)
+  return {
+    items: [individual, team].flatMap((contests) => contests.map((contest, index) => eventRow(set, contest, index))),
+    classes: [...individual, ...team].flatMap(eventClassRows),
+  }
+}
