@@ -52,7 +52,7 @@ export function useTeam(db: Database) {
         ids.map((EnTournament) => rowOf(Entries, { EnId: 10 * EnTournament + 1, EnTournament })),
       ),
     ])
-    for (const person of everybody) {
+    for (const person of everybody.filter((one) => one !== 'stranger')) {
       const AclUsAuthAdmin = Number(person === 'owner')
       await createAccountsStore(db).create(person, { AclUsPwd: person, AclUsAuthAdmin }, [])
       const roles = PEOPLE[person]

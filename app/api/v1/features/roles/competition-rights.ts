@@ -1,32 +1,44 @@
 import type { Database } from '../../../../core/db/database'
+import { CODES_LOCK } from '../../../../core/engine/tournament-code'
 import { tournamentCode } from '../../access/competitions'
+import { withAccountTables } from '../../lib/account-tables'
 import { createAppTokens } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK } from '../auth/accounts.store'
 import { createRolesStore } from './roles.store'
 
-// Rights are stored by the code of their competition. Whatever changes or frees a code calls these in its transaction,
-// so that the next competition with that code inherits none.
+// Rights are stored by the code of their competition: whoever changes or frees a code does it here, so that the next
+// competition with that code inherits none.
 
 const endRulesFor = (db: Database, code: string) =>
   db.execute('DELETE FROM AclUserFeatures WHERE LOWER(AclUFPattern) = ?', [code.toLowerCase()])
 
-/** Ends all rights on a competition that is about to be deleted. */
-export const endCompetitionRights = (db: Database, tournamentId: number) =>
-  db.exclusive(async (own) => {
+/** Makes a change to a competition, and lets all rights on it follow its code. */
+export const changeWithRights = <Result>(
+  db: Database,
+  tournamentId: number,
+  change: (db: Database) => Promise<Result>,
+): Promise<Result> =>
+  withAccountTables(db).exclusive(async (own) => {
+    const former = (await tournamentCode(own, tournamentId))?.toLowerCase()
+    const result = await change(own)
+    const code = await tournamentCode(own, tournamentId)
+    if (!former || !code || code.toLowerCase() === former) return result
+    await endRulesFor(own, code)
+    await own.execute('UPDATE AclUserFeatures SET AclUFPattern = ? WHERE LOWER(AclUFPattern) = ?', [code, former])
+    await createRolesStore(own).syncTournament(tournamentId)
+    return result
+  }, CODES_LOCK)
+
+/** Ends all rights on a competition and deletes it. */
+export const deleteWithRights = <Result>(
+  db: Database,
+  tournamentId: number,
+  remove: (db: Database) => Promise<Result>,
+): Promise<Result> =>
+  withAccountTables(db).exclusive(async (own) => {
+    const code = await tournamentCode(own, tournamentId)
     await createRolesStore(own).forgetTournament(tournamentId)
     await createAppTokens(own).endInvitations(tournamentId)
-    await endRulesFor(own, (await tournamentCode(own, tournamentId)) ?? '')
-  }, ACCOUNTS_LOCK)
-
-/** Lets all rights on a competition follow its new code, which is already stored. */
-export const moveCompetitionRights = (db: Database, tournamentId: number, formerCode: string) =>
-  db.exclusive(async (own) => {
-    const code = (await tournamentCode(own, tournamentId)) ?? ''
-    if (code.toLowerCase() === formerCode.toLowerCase()) return
-    await endRulesFor(own, code)
-    await own.execute('UPDATE AclUserFeatures SET AclUFPattern = ? WHERE LOWER(AclUFPattern) = ?', [
-      code,
-      formerCode.toLowerCase(),
-    ])
-    await createRolesStore(own).syncTournament(tournamentId)
+    if (code) await endRulesFor(own, code)
+    return remove(own)
   }, ACCOUNTS_LOCK)

@@ -1,5 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import type { TournamentInvolvedRow } from '../../../../core/db/schema'
+import { withAccountTables } from '../../lib/account-tables'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
 import { createRolesStore } from './roles.store'
@@ -30,7 +31,7 @@ const OFFICIALS = 'officials'
  * somebody gave by hand stay. Answers the logins that changed.
  */
 export const syncOfficials = (db: Database, tournamentId: number): Promise<string[]> =>
-  db.exclusive(async (own) => {
+  withAccountTables(db).exclusive(async (own) => {
     const roles = createRolesStore(own)
     const judges = await judgesOf(own, tournamentId)
     const changed: string[] = []

@@ -3,12 +3,14 @@ import { badRequest } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
+import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
 import { currentTournament, markCurrent } from './current-tournament'
 
 const store = ({ db }: ApiRequest) => createTournamentStore(db)
 
 const details = (request: ApiRequest, { id }: { id: number }) => store(request).getTournamentById(id)
-const update = (request: ApiRequest, { id }: { id: number }) => store(request).updateTournament(id, request.body)
+const update = ({ db, body }: ApiRequest, { id }: { id: number }) =>
+  changeWithRights(db, id, (own) => createTournamentStore(own).updateTournament(id, body))
 const bundle = (request: ApiRequest, { tournamentId }: { tournamentId: number }) =>
   store(request).getTournamentBundle(tournamentId)
 
@@ -30,7 +32,9 @@ export const tournaments = [
   patch('/tournaments/#id', update),
   // There is nothing left to prepare, but companion apps still ask for it.
   post('/tournaments/#id/seed', () => ({ ok: true })),
-  del('/tournaments/#id', (request, { id }) => store(request).deleteTournament(id)),
+  del('/tournaments/#id', ({ db }, { id }) =>
+    deleteWithRights(db, id, (own) => createTournamentStore(own).deleteTournament(id)),
+  ),
 
   get('/tournaments/#tournamentId/bundle', bundle),
   get('/tournaments/#tournamentId/rules', bundle),

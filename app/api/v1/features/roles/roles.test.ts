@@ -1,0 +1,196 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
+import { rowOf } from '../../../../../tests/support/rows'
+import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
+import { useWebServer } from '../../../../../tests/support/web-server'
+import { Tournament, TournamentInvolved } from '../../../../core/db/schema/competition'
+import { insertRows } from '../../../../core/db/statements'
+import { readFeatureRules } from '../../../../core/engine/access-rules'
+import { createAccountsStore } from '../auth/accounts.store'
+import { syncOfficials } from './officials'
+import { createRolesStore } from './roles.store'
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const server = useWebServer(db, { sessions: teamSessions })
+  const headersOf = useTeam(db)
+  const accounts = createAccountsStore(db)
+  const roles = createRolesStore(db)
+
+  async function ask(person: Person, request: string, body?: object) {
+    const [method, path] = request.split(' ')
+    const response = await server.fetch(`/api/v1${path}`, {
+      method,
+      headers: headersOf(person),
+      body: JSON.stringify(body),
+    })
+    const answer = await response.json()
+    return answer.ok ? answer.data : answer.error
+  }
+
+  /** The competitions for which somebody has rules, by their codes. */
+  const scopesOf = async (login: string) => (await accounts.loadUserRules(login)).map(({ pattern }) => pattern)
+  const levelOf = async (login: string, module: string) =>
+    (await accounts.loadUserRules(login)).flatMap(({ featureRules }) =>
+      featureRules.filter(({ subFeature }) => subFeature === module).map(({ level }) => level),
+    )
+
+  describe('an organiser', () => {
+    test('gives a new person roles, changes and ends them', async () => {
+      const path = '/tournaments/1/roles/123456a'
+      expect(
+        await ask('organizer', `PUT ${path}`, { roles: ['manager', 'referee'], name: ' Ada Nord ' }),
+      ).toMatchObject({
+        user: '123456A',
+        tournamentId: 1,
+        roles: ['organizer', 'referee'],
+        chief: false,
+        name: 'Ada Nord',
+        by: 'organizer',
+      })
+      expect(await scopesOf('123456A')).toEqual(['TEST1'])
+      expect(await ask('organizer', `PUT ${path}`, { roles: ['scoring'], chief: true })).toMatchObject({
+        roles: ['scoring'],
+        chief: false,
+      })
+      expect(await levelOf('123456A', 'marwen.results')).toEqual([2])
+      expect(await ask('organizer', `DELETE ${path}`)).toEqual({ user: '123456A', tournamentId: 1, roles: [] })
+      expect(await scopesOf('123456A')).toEqual([])
+      expect(await accounts.userExists('123456A')).toBe(true)
+    })
+
+    test.each([
+      ['123456A', { roles: ['owner'] }, 'OWNER_NOT_ASSIGNABLE'],
+      ['123456A', { roles: ['boss'] }, 'UNKNOWN_ROLE'],
+      ['12345678901234567', { roles: [] }, 'INVALID_LICENCE'],
+      ['owner', { roles: ['reader'], adopt: true }, 'UNMANAGED_ACCOUNT'],
+    ])('cannot give %s %j', async (user, body, code) => {
+      expect(await ask('organizer', `PUT /tournaments/1/roles/${user}`, body)).toMatchObject({ code })
+    })
+
+    test('sees who works on the competition, and from which devices', async () => {
+      const { items } = await ask('organizer', 'GET /tournaments/1/team')
+      const people = items.map(({ user, roles, devices }: { user: string; roles: string[]; devices: object[] }) => [
+        user,
+        roles.join(),
+        devices.length,
+      ])
+      expect(people).toEqual([
+        ['desk', 'greffe', 1],
+        ['everywhere', 'organizer', 0],
+        ['organizer', 'organizer', 0],
+        ['reader', 'reader', 0],
+        ['referee', 'referee', 0],
+        ['scorer', 'scoring', 0],
+        ['unpaired', 'organizer', 0],
+      ])
+    })
+  })
+
+  describe('the owner', () => {
+    const byHand = (pattern: string, features: string) => ({ pattern, featureRules: readFeatureRules(features) })
+
+    test('changes what a role grants, for all who have it', async () => {
+      const { roles: lines } = await ask('owner', 'GET /roles/settings')
+      const { modules } = lines.reader
+      expect([modules['marwen.results'], lines.reader.custom]).toEqual([1, false])
+
+      const reader = { modules: { ...modules, 'marwen.results': -1, 'marwen.field': 5 }, actions: ['users.manage'] }
+      const saved = await ask('owner', 'PUT /roles/settings', { roles: { ...lines, reader, owner: reader } })
+      expect(saved.roles.reader).toMatchObject({
+        modules: { 'marwen.results': 0, 'marwen.field': 2 },
+        actions: [],
+        custom: true,
+        defaults: { modules },
+      })
+      expect(saved.roles.scoring.custom).toBe(false)
+      expect([await levelOf('reader', 'marwen.results'), await levelOf('reader', 'marwen.field')]).toEqual([[], [2]])
+
+      await ask('owner', 'PUT /roles/settings', { roles: lines })
+      expect(await levelOf('reader', 'marwen.results')).toEqual([1])
+      expect(await roles.gridChanges()).toEqual({})
+    })
+
+    test('turns rules written by hand into roles', async () => {
+      await accounts.create('HAND', {}, [
+        byHand('test1', '14|marwen.results|2#14|marwen|1#1||1#3||1#5||1#11||1'),
+        byHand('TEST%', '14|marwen|2'),
+      ])
+      const { items } = await ask('owner', 'GET /roles/migration')
+      expect(items).toMatchObject([
+        {
+          user: 'HAND',
+          scopes: [
+            { pattern: 'TEST%', tournamentId: null, status: 'manual' },
+            { pattern: 'test1', tournamentId: 1, status: 'proposed', proposedRoles: ['reader'] },
+          ],
+        },
+      ])
+      expect(await ask('organizer', 'PUT /tournaments/1/roles/HAND', { roles: ['reader'] })).toMatchObject({
+        code: 'UNMANAGED_ACCOUNT',
+      })
+
+      const applied = await ask('owner', 'POST /roles/migration', {
+        items: [
+          { user: 'HAND', tournamentId: null, roles: ['organizer'] },
+          { user: 'HAND', tournamentId: 99, roles: ['organizer'] },
+          { user: 'HAND', tournamentId: 1, roles: ['reader'] },
+          { user: 'NOBODY', tournamentId: 1, roles: ['reader'] },
+        ],
+      })
+      expect(applied.items.map(({ status }: { status: string }) => status)).toEqual([
+        'invalid',
+        'invalid',
+        'applied',
+        'not_found',
+      ])
+      expect(await scopesOf('HAND')).toEqual(['TEST1'])
+    })
+  })
+
+  test('judges become referees for as long as they are on the list', async () => {
+    const official = (TiCode: string, TiType: number) => rowOf(TournamentInvolved, { TiTournament: 1, TiCode, TiType })
+    const rolesOf = async (login: string) =>
+      (await roles.assignmentsFor(login)).map(({ roles: given, chief }) => [given.join(), chief])
+    await db.transaction(
+      insertRows('TournamentInvolved', [
+        { ...official('123456a ', 5), TiId: 1 },
+        { ...official('REFEREE', 1), TiId: 2 },
+        { ...official('desk', 1), TiId: 3 },
+        { ...official('owner', 1), TiId: 4 },
+        { ...official('654321B', 9), TiId: 5 },
+      ]),
+    )
+    expect(await syncOfficials(db, 1)).toEqual(['123456A', 'desk'])
+    expect(await syncOfficials(db, 1)).toEqual([])
+    expect([await rolesOf('123456A'), await rolesOf('desk')]).toEqual([
+      [['referee', true]],
+      [['greffe,referee', false]],
+    ])
+
+    await db.execute('DELETE FROM TournamentInvolved')
+    expect(await syncOfficials(db, 1)).toEqual(['123456A'])
+    expect(await rolesOf('123456A')).toEqual([])
+  })
+
+  describe('the next competition with a code', () => {
+    const createAnother = () =>
+      db.transaction(insertRows('Tournament', [rowOf(Tournament, { ToId: 3, ToCode: 'TEST1' })]))
+    beforeEach(() => accounts.create('HAND', {}, [{ pattern: 'test1', featureRules: readFeatureRules('14|marwen|2') }]))
+
+    test('inherits no rights when the code changed', async () => {
+      await ask('organizer', 'PATCH /tournaments/1', { ToCode: 'OTHER' })
+      await createAnother()
+      expect([await scopesOf('organizer'), await scopesOf('HAND')]).toEqual([['OTHER'], ['OTHER']])
+      expect(await ask('organizer', 'GET /tournaments/1')).toMatchObject({ ToCode: 'OTHER' })
+      expect(await ask('organizer', 'GET /tournaments/3')).toMatchObject({ code: 'APP_FORBIDDEN' })
+    })
+
+    test('inherits none when the first was deleted', async () => {
+      await ask('organizer', 'DELETE /tournaments/1')
+      await createAnother()
+      expect([await scopesOf('organizer'), await scopesOf('HAND')]).toEqual([[], []])
+      expect(await ask('organizer', 'GET /tournaments/3')).toMatchObject({ code: 'APP_FORBIDDEN' })
+    })
+  })
+})
