@@ -3,6 +3,7 @@ import { messageOf } from '../../core/errors'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
+import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
 import { createAppShell } from '../../core/ui/layout/app-shell'
 import { createRouter } from '../../core/ui/router/router'
@@ -32,7 +33,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const platform = createPlatformAdapter({ runtime, appConfig })
   const apiClient = createApiClient(appConfig)
 
-  const services = createServices({ runtime, appConfig, platform, apiClient, sqliteClient, i18n }, environmentConfig)
+  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient })
+
+  const foundation = { runtime, appConfig, platform, apiClient, sqliteClient, i18n, repositoryFactory }
+  const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
   const routes = createRouteRegistry(createFeatureRegistry())
   const shell = createAppShell({ mountElementId, routes, ...services })

@@ -1,5 +1,4 @@
 import type { EnvironmentConfig } from '../../core/config'
-import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
@@ -9,12 +8,14 @@ import { createSettingsService } from '../../core/services/settings.service'
 import type { Services } from '../../core/ui/services'
 import { createToastService } from '../../core/ui/toast/toast.service'
 
-type Foundation = Pick<Services, 'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n'>
+type Foundation = Pick<
+  Services,
+  'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n' | 'repositoryFactory'
+>
 
 /** Builds every service over the edition's transport, each after those that it uses. */
 export function createServices(foundation: Foundation, environmentConfig: EnvironmentConfig) {
-  const { runtime, appConfig, platform, i18n } = foundation
-  const repositoryFactory = createRepositoryFactory(foundation)
+  const { runtime, appConfig, platform, i18n, repositoryFactory } = foundation
   const toastService = createToastService({ i18n })
   const configService = createConfigService({ appConfig, environmentConfig, platform })
   const appStateService = createAppStateService({ runtime })
@@ -22,7 +23,6 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
 
   return {
     ...foundation,
-    repositoryFactory,
     toastService,
     configService,
     appStateService,

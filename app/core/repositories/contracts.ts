@@ -10,6 +10,7 @@ export interface Repositories {
   session: SessionRepository
   tournament: TournamentStore
 }
+export type RepositoryBuilders = { [Name in keyof Repositories]: () => Repositories[Name] }
 
 /** Where values are kept, for the diagnostics of the settings screen. */
 export interface StorageInfo {

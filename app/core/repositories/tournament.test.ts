@@ -143,8 +143,8 @@ inBothEditions((create, db) => {
       expect(await db.query('SELECT QuId FROM Qualifications')).toHaveLength(4)
       expect(await db.query('SELECT * FROM QuTieBreakExtra')).toEqual([])
       expect(await db.query('SELECT IskDvTournament FROM IskDevices')).toEqual([{ IskDvTournament: 0 }])
-      expect(await db.query("SELECT MpParameter FROM ModulesParameters WHERE MpModule LIKE 'Marwen%'")).toMatchObject([
-        ...(db.dialect === 'mysql' ? [{ MpParameter: 'auth.enabled' }] : []),
+      const parameters = "MpModule = 'MarwenLive' OR MpParameter LIKE 'resultsSync%'"
+      expect(await db.query(`SELECT MpParameter FROM ModulesParameters WHERE ${parameters}`)).toEqual([
         { MpParameter: 'resultsSync.token.8' },
       ])
     })

@@ -1,0 +1,12 @@
+import type { ApiClient } from '../../http/api-client'
+import type { RepositoryBuilders } from '../contracts'
+import { createSessionApiRepository } from './session'
+import { createSettingsApiRepository } from './settings'
+import { createTournamentApiRepository } from './tournament'
+
+/** The repositories of the web edition, each a table of API routes. */
+export const makeApiBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
+  settings: () => createSettingsApiRepository({ apiClient }),
+  session: createSessionApiRepository,
+  tournament: () => createTournamentApiRepository({ apiClient }),
+})
