@@ -2,7 +2,7 @@ import type { GridsRow, PhasesRow } from '../../app/core/db/schema'
 import { referenceRows } from '../../app/core/db/schema/reference-rows'
 import { type BracketEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/bracket'
 import { arrowsParams } from '../../app/core/engine/match'
-import { enterMatch } from '../../app/core/engine/match-entry'
+import { type EnteredSide, type EntryMode, enterMatch } from '../../app/core/engine/match-entry'
 import { numQualifiedByPhase } from '../../app/core/engine/phases'
 import { resolveShootOff } from '../../app/core/engine/seeding'
 
@@ -81,16 +81,26 @@ export function drawnBracketOf(...options: Parameters<typeof bracketOf>): Finals
   return state
 }
 
+export type Side = Omit<EnteredSide, 'matchNo'>
+
+/** Enters a match, the first side in its even slot. */
+export const enterSides = (state: FinalsState, matchNo: number, sides: readonly Side[], mode?: EntryMode) =>
+  enterMatch(
+    state,
+    matchNo,
+    sides.map((side, index) => ({ matchNo: matchNo + index, ...side })),
+    { mode },
+  )
+
 /** Plays the matches of a round that two archers stand in; the better seed wins, the other shoots `arrows`. */
 export function playRound(state: FinalsState, phase: number, arrows: (id: number) => string = () => 'JJJJJJJJJ') {
   const { maxArrows, winAt } = arrowsParams(state.event, phase)
   for (const match of matchesOf(state, phase).filter((match) => match.every((side) => side.FinAthlete))) {
     const best = Math.min(...match.map((side) => side.FinAthlete))
-    const sides = match.map(({ FinMatchNo, FinAthlete }) => ({
-      matchNo: FinMatchNo,
+    const sides = match.map(({ FinAthlete }) => ({
       arrows: FinAthlete === best ? 'L'.repeat(winAt ? 12 : maxArrows) : arrows(FinAthlete),
     }))
-    enterMatch(state, match[0].FinMatchNo, sides)
+    enterSides(state, match[0].FinMatchNo, sides)
   }
 }
 

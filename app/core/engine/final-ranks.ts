@@ -38,7 +38,7 @@ function aheadOf({ event }: FinalsState, phase: number): number {
 /** The French rule: the losers of a round share one place; only those of the quarter-finals are ordered, by score. */
 function frenchRanks(state: FinalsState, phase: number, losers: readonly MatchRow[]): Map<MatchRow, number> {
   const { event, team } = state
-  if (phase > 4) return new Map(losers.map((loser) => [loser, aheadOf(state, phase) + goldRank(state)]))
+  if (phase > 4) return new Map(losers.map((loser) => [loser, goldRank(state) + aheadOf(state, phase)]))
 
   const score = (side: MatchRow) => (event.EvMatchMode ? side.FinSetScore : side.FinScore)
   const ordered = losers
@@ -77,9 +77,8 @@ function commonRanks(state: FinalsState, phase: number, losers: readonly MatchRo
     .map((side) => ({ side, merit: merit(side) }))
     .toSorted((a, b) => b.merit - a.merit)
   const ranks = competitionRanks(ordered, (a, b) => a.merit === b.merit)
-  // Ianseo counts the places of every team event from 1.
-  const ahead = aheadOf(state, phase) + (state.team ? 0 : goldRank(state) - 1)
-  return new Map(ordered.map(({ side }, index) => [side, ahead + ranks[index]!]))
+  const first = goldRank(state) + aheadOf(state, phase)
+  return new Map(ordered.map(({ side }, index) => [side, first + ranks[index]! - 1]))
 }
 
 function rankPhase(state: FinalsState, phase: number, matches: readonly Match[], losers: readonly MatchRow[]) {
@@ -102,9 +101,7 @@ export function computeFinalRanks(state: FinalsState, fromPhase: number) {
   for (const phase of STANDARD_PHASES.filter((phase) => phase <= fromPhase)) {
     const matches = matchesOf(state, phase)
     const losers = new Set(matches.flatMap(losersOf))
-    if (phase < fromPhase) {
-      for (const side of matches.flat()) if (!losers.has(side)) clearFinalRank(state, side.FinAthlete)
-    }
+    for (const side of matches.flat()) if (!losers.has(side)) clearFinalRank(state, side.FinAthlete)
     if (losers.size) rankPhase(state, phase, matches, [...losers])
   }
 }

@@ -1,19 +1,7 @@
 import { expect, test } from 'vitest'
-import { drawnBracketOf } from '../../../tests/support/brackets'
+import { drawnBracketOf, enterSides, type Side } from '../../../tests/support/brackets'
 import { BYE, type FinalsState, matchAt } from './bracket'
-import { type EnteredSide, type EntryMode, enterMatch } from './match-entry'
-
-const IRM_CODES = { DNF: 5, DNS: 10, DSQ: 15, DQB: 20 }
-
-type Side = Omit<EnteredSide, 'matchNo'>
-
-const enter = (state: FinalsState, matchNo: number, sides: readonly Side[], mode?: EntryMode) =>
-  enterMatch(
-    state,
-    matchNo,
-    sides.map((side, index) => ({ matchNo: matchNo + index, ...side })),
-    { mode },
-  )
+import { type EntryMode, enterMatch } from './match-entry'
 
 /** "6*-5": the scores, the winner's in front of his star where a shoot-off decided; who won stands behind. */
 function resultOf(state: FinalsState, matchNo = 4): string {
@@ -25,52 +13,63 @@ function resultOf(state: FinalsState, matchNo = 4): string {
 }
 
 // A K is an X, an L a 10, a J a 9 and so on; lower case marks a doubtful arrow.
-const LEVEL = ['LLLLLLJJJJJJLLL', 'JJJJJJLLLLLLLLL']
+const [A, B] = [{ arrows: 'LLLLLLJJJJJJLLL' }, { arrows: 'JJJJJJLLLLLLLLL' }]
 
 test.each<[string, Side, Side, string]>([
   ['three sets are enough', { arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }, '6-0 first'],
   ['the fifth end decides', { arrows: 'JJJLLLJJJLLLJJJ' }, { arrows: 'LLLJJJLLLJJJLLL' }, '4-6 second'],
-  ['five points each call for a shoot-off', { arrows: LEVEL[0] }, { arrows: LEVEL[1] }, '5-5 open'],
-  ['the better arrow wins it', { arrows: LEVEL[0], tiebreak: 'L' }, { arrows: LEVEL[1], tiebreak: 'J' }, '6*-5 first'],
-  ['an X beats a 10', { arrows: LEVEL[0], tiebreak: 'L' }, { arrows: LEVEL[1], tiebreak: 'K' }, '5-6* second'],
-  ['two Xs do not decide', { arrows: LEVEL[0], tiebreak: 'K' }, { arrows: LEVEL[1], tiebreak: 'K' }, '5-5 open'],
-  [
-    'until the judge names the closest',
-    { arrows: LEVEL[0], tiebreak: 'K' },
-    { arrows: LEVEL[1], tiebreak: 'K', closest: 1 },
-    '5-6* second',
-  ],
+  ['five points each call for a shoot-off', A, B, '5-5 open'],
+  ['the better arrow wins it', { ...A, tiebreak: 'L' }, { ...B, tiebreak: 'J' }, '6*-5 first'],
+  ['an X beats a 10', { ...A, tiebreak: 'L' }, { ...B, tiebreak: 'K' }, '5-6* second'],
+  ['also where a ring weighs more', { ...A, tiebreak: 'M' }, { ...B, tiebreak: 'X' }, '5-6* second'],
+  ['but no doubtful one', { ...A, tiebreak: 'l' }, { ...B, tiebreak: 'K' }, '5-5 open'],
+  ['two Xs do not decide', { ...A, tiebreak: 'K' }, { ...B, tiebreak: 'K' }, '5-5 open'],
+  ['until the judge names the closest', { ...A, tiebreak: 'K' }, { ...B, tiebreak: 'K', closest: 1 }, '5-6* second'],
   [
     'who cannot be the one with fewer points',
-    { arrows: LEVEL[0], tiebreak: 'L' },
-    { arrows: LEVEL[1], tiebreak: 'J', closest: 1 },
+    { ...A, tiebreak: 'L' },
+    { ...B, tiebreak: 'J', closest: 1 },
     '6*-5 first',
   ],
-  ['one side has yet to shoot', { arrows: LEVEL[0], tiebreak: 'L' }, { arrows: LEVEL[1] }, '5-5 open'],
-  [
-    'the second round counts',
-    { arrows: LEVEL[0], tiebreak: 'KJ' },
-    { arrows: LEVEL[1], tiebreak: 'KL' },
-    '5-6* second',
-  ],
+  ['one side has yet to shoot', { ...A, tiebreak: 'L' }, B, '5-5 open'],
+  ['the second round counts', { ...A, tiebreak: 'KJ' }, { ...B, tiebreak: 'KL' }, '5-6* second'],
   ['a doubtful 9 may be worth the set', { arrows: 'LLI' }, { arrows: 'LIj' }, '0-0 open'],
   ['but not against two points more', { arrows: 'LLJ' }, { arrows: 'LIj' }, '2-0 open'],
   ['an end with a gap does not count yet', { arrows: 'L LLLL' }, { arrows: 'JJJJJJ' }, '2-0 open'],
 ])('set system: %s', (_, first, second, result) => {
   const state = drawnBracketOf(2, 4)
-  enter(state, 4, [first, second])
+  enterSides(state, 4, [first, second])
   expect(resultOf(state)).toBe(result)
 })
 
-test('a shoot-off leaves its arrows as points, with the closest marked', () => {
+test('a shoot-off leaves its arrows as points, with the closest marked where that decided', () => {
   const state = drawnBracketOf(2, 4)
-  enter(state, 4, [
-    { arrows: LEVEL[0], tiebreak: 'K' },
-    { arrows: LEVEL[1], tiebreak: 'L' },
+  enterSides(state, 4, [
+    { ...A, tiebreak: 'K' },
+    { ...B, tiebreak: 'L' },
   ])
   expect(matchAt(state, 4)).toMatchObject([
-    { FinSetPoints: '30|30|27|27|30', FinSetPointsByEnd: '2|2|0|0|1', FinTbDecoded: '10+', FinTbClosest: 1 },
-    { FinSetPoints: '27|27|30|30|30', FinSetPointsByEnd: '0|0|2|2|1', FinTbDecoded: '10', FinTbClosest: 0 },
+    { FinSetPoints: '30|30|27|27|30', FinSetPointsByEnd: '2|2|0|0|1', FinWinnerSet: 2, FinTbDecoded: '10+' },
+    { FinSetPoints: '27|27|30|30|30', FinSetPointsByEnd: '0|0|2|2|1', FinWinnerSet: 2, FinTbDecoded: '10' },
+  ])
+  enterSides(state, 4, [
+    { ...A, tiebreak: 'L', closest: 1 },
+    { ...B, tiebreak: 'J' },
+  ])
+  expect(matchAt(state, 4)).toMatchObject([{ FinTbDecoded: '10', FinTbClosest: 0 }, { FinTbDecoded: '9' }])
+})
+
+test('one side entered anew takes the mark of the closest arrow from the other, and the confirmations from both', () => {
+  const state = drawnBracketOf(2, 4)
+  enterSides(state, 4, [
+    { ...A, tiebreak: 'K', closest: 1 },
+    { ...B, tiebreak: 'K' },
+  ])
+  for (const side of matchAt(state, 4)!) side.FinConfirmed = 1
+  enterMatch(state, 5, [{ matchNo: 5, ...B, tiebreak: 'K', closest: 1 }])
+  expect(matchAt(state, 4)).toMatchObject([
+    { FinTie: 0, FinTbDecoded: '10', FinConfirmed: 0 },
+    { FinTie: 1, FinTbDecoded: '10+', FinConfirmed: 0 },
   ])
 })
 
@@ -98,7 +97,7 @@ test.each<[string, { EvCheckGolds?: number; EvCheckXNines?: number }, Side, Side
   ],
 ])('cumulative: %s', (_, event, first, second, result) => {
   const state = drawnBracketOf(2, 4, { event: { EvMatchMode: 0, ...event } })
-  enter(state, 4, [first, second])
+  enterSides(state, 4, [first, second])
   expect(resultOf(state)).toBe(result)
 })
 
@@ -111,94 +110,95 @@ test.each<[string, number, EntryMode, Side, Side, string]>([
   ['a total of some ends is none yet', 0, 'totals', { ends: [28, 28] }, { ends: [28, 27] }, '56-55 open'],
   ['a result in sets', 1, 'result', { score: 2 }, { score: 6 }, '2-6 second'],
   ['a result with its shoot-off', 1, 'result', { score: 6, tie: 1 }, { score: 5 }, '6*-5 first'],
+  ['whatever its score', 1, 'result', { score: 4 }, { score: 4, tie: 1 }, '4-4* second'],
   ['a level result is none', 1, 'result', { score: 5 }, { score: 5 }, '5-5 open'],
-  ['nor is a match under way', 1, 'result', { score: 4 }, { score: 2 }, '4-2 open'],
+  ['nor is a match under way', 1, 'result', { score: 4, tie: 1 }, { score: 2 }, '4-2 open'],
   ['a level total with its shoot-off', 0, 'result', { score: 140 }, { score: 140, tie: 1 }, '140-140* second'],
 ])('%s', (_, EvMatchMode, mode, first, second, result) => {
   const state = drawnBracketOf(2, 4, { event: { EvMatchMode } })
-  enter(state, 4, [first, second], mode)
+  enterSides(state, 4, [first, second], mode)
   expect(resultOf(state)).toBe(result)
+})
+
+test('a team may win with every end entered', () => {
+  const state = drawnBracketOf(2, 4, { team: true })
+  enterSides(state, 4, [{ ends: [59, 59, 59, 59, 59] }, { ends: [50, 50, 50, 50, 50] }], 'totals')
+  expect(resultOf(state)).toBe('10-0 first')
 })
 
 test('an announced shoot-off holds against arrows entered before', () => {
   const state = drawnBracketOf(2, 4)
-  enter(state, 4, [
-    { arrows: LEVEL[0], tiebreak: 'L' },
-    { arrows: LEVEL[1], tiebreak: 'J' },
+  enterSides(state, 4, [
+    { ...A, tiebreak: 'L' },
+    { ...B, tiebreak: 'J' },
   ])
-  enter(state, 4, [{ score: 5 }, { score: 5, tie: 1 }], 'result')
+  enterSides(state, 4, [{ score: 5 }, { score: 5, tie: 1 }], 'result')
+  expect(resultOf(state)).toBe('5-5* second')
+  // A side of another match changes nothing.
+  expect(enterMatch(state, 4, [{ matchNo: 6, score: 6 }], { mode: 'result' })).toBe(true)
   expect(resultOf(state)).toBe('5-5* second')
 })
 
 const AHEAD: Side = { arrows: 'LLLLLL' }
 const BEHIND: Side = { arrows: 'JJJJJJ' }
 
-test.each<[keyof typeof IRM_CODES, boolean, Side, Side, string]>([
-  ['DNS', false, AHEAD, BEHIND, '4-0 bye second'],
-  ['DSQ', false, AHEAD, BEHIND, '4-0 bye second'],
-  ['DNF', true, AHEAD, BEHIND, '4-0 bye second'],
-  ['DSQ', true, AHEAD, BEHIND, '4-0 bye second'],
-  ['DNF', false, BEHIND, AHEAD, '0-4 second'],
-  ['DNF', false, AHEAD, BEHIND, '4-0 first'],
-  ['DNF', false, {}, {}, '0-0 second'],
-  ['DQB', false, AHEAD, BEHIND, '4-0 first'],
-])('%s (team: %s) on either side', (code, team, coded, other, result) => {
-  const irm = IRM_CODES[code]
-  const state = drawnBracketOf(2, 4, { team })
-  enter(state, 4, [{ ...coded, irm }, other])
-  expect(resultOf(state)).toBe(result)
-
-  const swapped = drawnBracketOf(2, 4, { team })
-  enter(swapped, 4, [other, { ...coded, irm }])
-  const [scores, winner] = [result.slice(0, result.lastIndexOf(' ')), result.slice(result.lastIndexOf(' ') + 1)]
-  expect(resultOf(swapped)).toBe(`${scores.split('-').reverse().join('-')} ${winner === 'first' ? 'second' : 'first'}`)
+test.each<[string, number, boolean, Side, Side, 'loses' | 'loses on the scores' | 'wins']>([
+  ['who did not start', 10, false, AHEAD, BEHIND, 'loses'],
+  ['who is disqualified', 15, false, AHEAD, BEHIND, 'loses'],
+  ['a team that retires', 5, true, AHEAD, BEHIND, 'loses'],
+  ['a team that is disqualified', 15, true, AHEAD, BEHIND, 'loses'],
+  ['an archer who retires behind', 5, false, BEHIND, AHEAD, 'loses on the scores'],
+  ['an archer who retires level', 5, false, AHEAD, AHEAD, 'loses on the scores'],
+  ['an archer who retires ahead', 5, false, AHEAD, BEHIND, 'wins'],
+  ['who is disqualified for his behaviour later', 20, false, AHEAD, BEHIND, 'wins'],
+])('%s on either side (code %i, team: %s)', (_, irm, team, coded, other, outcome) => {
+  for (const slot of [0, 1]) {
+    const state = drawnBracketOf(2, 4, { team })
+    enterSides(state, 4, slot ? [other, { ...coded, irm }] : [{ ...coded, irm }, other])
+    expect(matchAt(state, 4)![slot]).toMatchObject({ FinWinLose: outcome === 'wins' ? 1 : 0, FinTie: 0 })
+    expect(matchAt(state, 4)![1 - slot]).toMatchObject({
+      FinWinLose: outcome === 'wins' ? 0 : 1,
+      FinTie: outcome === 'loses' ? BYE : 0,
+    })
+  }
 })
 
 test('a code on both sides lets nobody through; taken back, the match counts again', () => {
   const state = drawnBracketOf(2, 4)
-  enter(state, 4, [
-    { ...AHEAD, irm: 10 },
-    { ...BEHIND, irm: 15 },
-  ])
-  expect(resultOf(state)).toBe('4-0 open')
-  enter(state, 4, [
-    { arrows: 'LLLLLLLLL', irm: 0 },
-    { arrows: 'JJJJJJJJJ', irm: 15 },
-  ])
-  expect(resultOf(state)).toBe('6 bye-0 first')
-  enter(state, 4, [{ arrows: 'JJJJJJJJJ' }, { arrows: 'LLLLLLLLL', irm: 0 }])
-  expect(resultOf(state)).toBe('0-6 second')
+  const [won, lost] = [{ arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }]
+  const results = [
+    [
+      { ...AHEAD, irm: 10 },
+      { ...BEHIND, irm: 15 },
+    ],
+    [{ ...lost, irm: 0 }, won],
+    [lost, { ...won, irm: 0 }],
+  ].map((sides) => {
+    enterSides(state, 4, sides)
+    return resultOf(state)
+  })
+  expect(results).toEqual(['4-0 open', '0 bye-6 first', '0-6 second'])
 })
 
-test('a bye cannot be entered, and a side of another match is ignored', () => {
+test('a bye cannot be entered', () => {
   const state = drawnBracketOf(4, 7)
   const before = structuredClone(state.finals)
   expect(matchAt(state, 8)).toMatchObject([{ FinAthlete: 101, FinTie: BYE }, { FinAthlete: 0 }])
-  expect(enter(state, 8, [AHEAD, BEHIND])).toBe(false)
-  expect(enter(state, 900, [AHEAD, BEHIND])).toBe(false)
-  expect(enterMatch(state, 10, [{ matchNo: 12, ...AHEAD }])).toBe(true)
+  expect(enterSides(state, 8, [AHEAD, BEHIND])).toBe(false)
+  expect(enterSides(state, 900, [AHEAD, BEHIND])).toBe(false)
   expect(state.finals).toEqual(before)
 })
 
-test('clearing a match leaves nothing of it, however it was entered', () => {
-  for (const [mode, sides] of [
-    ['arrows', [{ arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }]],
-    ['totals', [{ ends: [30, 30, 30] }, { ends: [27, 27, 27] }]],
-    ['result', [{ score: 6 }, { score: 0 }]],
-  ] as [EntryMode, Side[]][]) {
-    const state = drawnBracketOf(2, 4)
-    const before = structuredClone(state.finals)
-    enter(state, 4, sides, mode)
-    expect(state.finals.get(0)).toMatchObject({ FinAthlete: 101 })
-    enter(
-      state,
-      4,
-      [
-        { arrows: '', ends: [], irm: 0 },
-        { arrows: '', ends: [], irm: 0 },
-      ],
-      mode === 'totals' ? mode : 'arrows',
-    )
-    expect(state.finals).toEqual(before)
-  }
+test.each<[EntryMode, EntryMode, Side, Side]>([
+  ['arrows', 'arrows', { arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }],
+  ['totals', 'totals', { ends: [30, 30, 30] }, { ends: [27, 27, 27] }],
+  ['result', 'arrows', { score: 6 }, { score: 0 }],
+])('a match entered as %s leaves nothing when it is cleared as %s', (mode, clearMode, first, second) => {
+  const state = drawnBracketOf(2, 4)
+  const before = structuredClone(state.finals)
+  enterSides(state, 4, [first, second], mode)
+  expect(state.finals.get(0)).toMatchObject({ FinAthlete: 101 })
+  const nothing = { arrows: '', ends: ['', '', ''], tiebreak: '', closest: 0, irm: 0 }
+  enterSides(state, 4, [nothing, nothing], clearMode)
+  expect(state.finals).toEqual(before)
 })

@@ -1,5 +1,6 @@
 import { arrowsOf, arrowValue, cutIntoEnds, decodeShootOff } from './arrows'
 import {
+  type BracketEvent,
   type FinalsState,
   hasBye,
   type Match,
@@ -45,7 +46,7 @@ const toInteger = (value: string | number) => Number.parseInt(`${value}`, 10) ||
 const countLetters = (arrows: string, letters: string) =>
   arrowsOf(arrows).filter(({ letter }) => letters.includes(letter)).length
 
-type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: FinalsState['event']) => void
+type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: BracketEvent) => void
 
 const write: Record<EntryMode, Write> = {
   arrows(row, side, format, event) {

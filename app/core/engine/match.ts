@@ -1,5 +1,6 @@
 import { arrowValue, arrowValueSO, cutIntoEnds } from './arrows'
 import {
+  type BracketEvent,
   BYE,
   bothSides,
   type FinalsState,
@@ -44,7 +45,7 @@ const sum = (values: readonly number[]) => values.reduce((total, value) => total
 /** Whether that many arrows are there, without a gap for one still to come. */
 const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count
 
-function countDoubtful(arrows: string, { TarStars }: FinalsState['event']): number {
+function countDoubtful(arrows: string, { TarStars }: BracketEvent): number {
   const ranges = TarStars.match(/.-.|./g) ?? []
   return [...arrows].filter((arrow) => ranges.some((range) => arrow >= range[0]! && arrow <= range.at(-1)!)).length
 }
@@ -183,7 +184,7 @@ export function decide(state: FinalsState, match: Match, isAnnounced = false) {
   const [score, other] = bothSides(match, (side) => (format.winAt ? side.FinSetScore : side.FinScore))
   // A shoot-off only decides a level match; in the set system its point may count already.
   const isLevel = Math.abs(score - other) <= (format.winAt ? 1 : 0)
-  for (const side of match) if (!isLevel || side.FinTie === BYE) side.FinTie = 0
+  if (!isLevel) for (const side of match) side.FinTie = 0
   const leader = leaderOf(state, match, format)
 
   const coded = match.find((side) => side.FinIrmType)

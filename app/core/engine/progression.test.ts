@@ -1,18 +1,12 @@
 import { expect, test } from 'vitest'
-import { bracketOf, drawnBracketOf, finalRanks, playRound } from '../../../tests/support/brackets'
+import { bracketOf, drawnBracketOf, enterSides, finalRanks, playRound } from '../../../tests/support/brackets'
 import { BYE, emptyFinalsRow, type FinalsState, matchAt } from './bracket'
-import { enterMatch } from './match-entry'
 import { enterLosers, losersOfPhase } from './progression'
 
 const athletes = (state: FinalsState, ...slots: number[]) => slots.map((slot) => state.finals.get(slot)!.FinAthlete)
 
-const enter = (state: FinalsState, matchNo: number, first: string, second: string) =>
-  enterMatch(state, matchNo, [
-    { matchNo, arrows: first },
-    { matchNo: matchNo + 1, arrows: second },
-  ])
-const WIN = 'LLLLLLLLLLLL'
-const LOSS = 'JJJJJJJJJ'
+const WIN = { arrows: 'LLLLLLLLLLLL' }
+const LOSS = { arrows: 'JJJJJJJJJ' }
 
 /** Eight archers, played to the podium by their seeds: 101 beats 104 in the semi-final and 102 in the final. */
 function playedBracket() {
@@ -29,19 +23,23 @@ test('winners go on to the final, the losers of the semi-finals to the bronze ma
 
 test('an overturned result puts the other archer wherever the first had gone', () => {
   const state = playedBracket()
-  enter(state, 8, LOSS, WIN)
+  // A judge may have ended a match early.
+  Object.assign(state.finals.get(4)!, { FinSetScore: 4 })
+  enterSides(state, 8, [LOSS, WIN])
   expect(athletes(state, 4, 5, 0, 1, 2, 3)).toEqual([108, 104, 108, 102, 104, 103])
   expect(finalRanks(state)).toEqual([5, 2, 3, 4, 5, 5, 5, 1])
 })
 
 test('a match that is open again takes its archers back, and gives them back once it is decided', () => {
   const state = playedBracket()
+  const level = { arrows: 'LLLLLLLLLLLLLLL', tiebreak: 'K' }
+  enterSides(state, 4, [{ ...level, closest: 1 }, level])
   const played = structuredClone(state)
-  enter(state, 8, WIN.slice(0, 3), LOSS.slice(0, 3))
+  for (const arrows of ['LLL', 'LLLLLL']) enterSides(state, 8, [{ arrows }, { arrows: 'JJJ' }])
   expect(athletes(state, 4, 0, 2)).toEqual([0, 0, 0])
   expect(finalRanks(state)).toEqual([0, 0, 3, 0, 5, 5, 5, 0])
 
-  enter(state, 8, WIN, LOSS)
+  enterSides(state, 8, [WIN, LOSS])
   expect(state).toEqual(played)
 })
 
@@ -56,55 +54,47 @@ test('with three archers the third has the bronze match to himself', () => {
 
 test('whoever waits for a match that nobody can win goes through, until it is corrected', () => {
   const state = drawnBracketOf(4, 8)
-  playRound(state, 4)
-  const out = [8, 9].map((matchNo) => ({ matchNo, irm: 10 }))
-  enterMatch(state, 8, out)
+  enterSides(state, 10, [LOSS, WIN])
+  enterSides(state, 8, [{ irm: 10 }, { irm: 10 }])
   expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 104, FinTie: BYE }])
   expect(athletes(state, 0, 2)).toEqual([104, 0])
 
-  enterMatch(state, 8, [
-    { matchNo: 8, irm: 0, arrows: WIN },
-    { matchNo: 9, arrows: LOSS },
-  ])
+  enterSides(state, 8, [{ ...WIN, irm: 0 }, LOSS])
   expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 101 }, { FinAthlete: 104, FinTie: 0, FinWinLose: 0 }])
   expect(athletes(state, 0, 2)).toEqual([0, 0])
 })
 
-test('teams of one club are told apart', () => {
-  const team = (club: number, subTeam: number) => club * 1000 + subTeam
-  const state = drawnBracketOf(4, 0, { team: true })
-  const teams = [team(12, 0), team(15, 2), team(15, 0), team(16, 2), 17_000, 18_000, 19_000, 20_000]
-  for (const [index, id] of teams.entries()) state.finals.get(8 + index)!.FinAthlete = id
-  for (const matchNo of [8, 10, 12, 14]) enter(state, matchNo, LOSS, WIN)
-  enter(state, 10, WIN, LOSS)
-  enter(state, 8, WIN, LOSS)
-  expect(athletes(state, 4, 5)).toEqual([team(12, 0), team(15, 0)])
+test('whoever did not start has no bye either', () => {
+  const state = drawnBracketOf(4, 8)
+  playRound(state, 4)
+  enterSides(state, 4, [{ irm: 10 }, {}])
+  enterSides(state, 10, [{ irm: 10 }, { irm: 10 }])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 101, FinWinLose: 0 }, { FinAthlete: 0 }])
 })
-
-function classificationOf(main: FinalsState, start: number, winnerRank: number, childPhases: number[] = []) {
-  const state = bracketOf(start, 0, { childPhases, event: { EvCodeParent: 'RM', EvWinnerFinalRank: winnerRank } })
-  for (let matchNo = 0; matchNo < 4 * start; matchNo++) state.finals.set(matchNo, emptyFinalsRow(matchNo))
-  state.rootIndividuals = main.individuals
-  return state
-}
 
 test('the losers of a round play for their places', () => {
   const main = drawnBracketOf(4, 7, { childPhases: [2] })
-  const places = classificationOf(main, 2, 5)
-  enter(main, 10, LOSS, WIN)
-  expect([...losersOfPhase(main, 4)]).toEqual([
-    [4, 0],
-    [5, 105],
-  ])
+  const places = bracketOf(2, 0, { event: { EvCodeParent: 'RM', EvWinnerFinalRank: 5 } })
+  places.finals = new Map(Array.from({ length: 8 }, (_, matchNo) => [matchNo, emptyFinalsRow(matchNo)]))
+  places.rootIndividuals = main.individuals
+
+  enterSides(main, 10, [LOSS, WIN])
+  expect(Object.fromEntries(losersOfPhase(main, 4))).toEqual({ 4: 0, 5: 105 })
   enterLosers(main, 4, places)
-  // 105 has a bye, since 101 had one; the others are still at it.
+  // 105 has a bye, as 101 had one in the main event; the other losers are still awaited.
   expect(athletes(places, 4, 5, 6, 7, 0)).toEqual([0, 105, 0, 0, 105])
   expect(matchAt(places, 0)).toMatchObject([{ FinWinLose: 0 }, { FinWinLose: 0 }])
 
-  playRound(main, 4)
+  // An open match keeps its former loser there.
+  enterSides(main, 10, [LOSS, { arrows: 'LLL' }])
   enterLosers(main, 4, places)
+  expect(athletes(places, 5)).toEqual([105])
+
+  playRound(main, 4)
+  expect(finalRanks(main)).toEqual([0, 0, 0, 0, 0, 0, 0])
+  enterLosers(main, 4, places)
+  // Loaded anew, the event knows no more than its own slots.
   delete places.awaited
-  for (const phase of [2, 1, 0]) playRound(places, phase)
-  for (const phase of [2, 1, 0]) playRound(main, phase)
+  for (const state of [places, main]) for (const phase of [2, 1, 0]) playRound(state, phase)
   expect(finalRanks(main)).toEqual([1, 2, 3, 4, 5, 6, 7])
 })

@@ -37,11 +37,12 @@ function isAwaited(state: FinalsState, matchNo: number): boolean {
 /** Brings a match up to date after one of its slots was filled or emptied; what was shot in it stands. */
 function settle(state: FinalsState, match: Match) {
   const [side, opponent] = match.filter(({ FinAthlete }) => FinAthlete)
-  const empty = match.filter(({ FinAthlete }) => !FinAthlete)
-  if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty[0]!.FinMatchNo)) award(match, side, BYE)
+  const empty = match.find(({ FinAthlete }) => !FinAthlete)
+  const winner = winnerOf(match)
+  if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty!.FinMatchNo)) award(match, side, BYE)
   else if (hasBye(match)) award(match)
-  else if (!winnerOf(match)) decide(state, match)
-  for (const slot of empty) slot.FinWinLose = 0
+  else if (winner) award(match, winner, winner.FinTie)
+  else decide(state, match)
   advance(state, match)
 }
 

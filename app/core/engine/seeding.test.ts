@@ -121,6 +121,7 @@ test.each<[string, [number, number][], boolean]>([
   ],
   ['two beyond the last place may', [[105, 6]], true],
   ['a place given twice', [[103, 2]], false],
+  ['a place given to one archer too many', [[105, 4]], false],
   ['a place left empty', [[104, 7]], false],
 ])('a draw where %s', (_, ranks, isDrawn) => {
   const state = bracketOf(2, 6)
