@@ -4,6 +4,7 @@ import { createAppTokens } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
+import { createSignInSettings } from './sign-in-settings'
 
 /** Changes a login and, in the caller's transaction, all that is kept by it. */
 export async function renameAccount(db: Database, login: string, newLogin: string) {
@@ -12,6 +13,8 @@ export async function renameAccount(db: Database, login: string, newLogin: strin
   await createAccountLinks(db).rename(login, newLogin)
   await createRolesStore(db).rename(login, newLogin)
   await createAppTokens(db).rename(login, newLogin)
+  const settings = createSignInSettings(db)
+  if ((await settings.read()).recovery === login) await settings.write('recovery', newLogin)
 }
 
 /**

@@ -171,6 +171,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
 
     test('a new login takes along all that was kept by the old one', async () => {
+      await accounts.create('aaron', { AclUsAuthAdmin: 1 }, [])
       const before = await me(owner)
       expect(await owner.send('PATCH', '/auth/account', { user: 'a.nord', name: ' ' })).toMatchObject({
         data: { user: { user: 'a.nord', name: 'a.nord', recovery: true }, rules: before.rules },

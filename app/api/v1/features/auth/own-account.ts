@@ -1,3 +1,4 @@
+import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { deleteAccount, lastAdministrator, renameAccount } from './account-changes'
@@ -6,13 +7,18 @@ import { currentUser } from './current-user'
 import { alignIanseo } from './ianseo-login'
 import { hashPassword } from './passwords'
 import { invalid, refusal } from './refusals'
-import { currentAccount, refreshSession, signOut } from './session'
+import { bearerUser, currentAccount, refreshSession, signOut } from './session'
 import { createSignInSettings } from './sign-in-settings'
 
 const unknownCaller = () => refusal('Authentication required.')
 
-/** The account of who asks; it never comes from what the request holds. */
+/** The account of who is signed in with a browser. Whoever finds a paired phone must not gain more than the phone. */
 export async function ownAccount(request: ApiRequest) {
+  if (await bearerUser(request)) {
+    throw codedError('SESSION_REQUIRED', 'Gérez votre profil depuis Marwen, pas depuis un appareil appairé.', {
+      status: 403,
+    })
+  }
   const account = await currentAccount(request)
   if (!account) throw unknownCaller()
   return account

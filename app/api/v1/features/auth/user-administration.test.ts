@@ -178,6 +178,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       const signed = (path: string, method = 'GET') =>
         browser.send(method, path, undefined, { Authorization: `Bearer ${token}` })
       expect(await signed('/auth/me')).toMatchObject({ data: { user: { user: 'berta' } } })
+      for (const [method, path] of [
+        ['PATCH', '/auth/account'],
+        ['POST', '/auth/marwen-link'],
+      ] as const) {
+        expect(await signed(path, method)).toMatchObject({ status: 403, error: { code: 'SESSION_REQUIRED' } })
+      }
       expect(await signed('/auth/logout', 'POST')).toMatchObject({ data: { user: null } })
       expect(await browser.send('GET', '/auth/me')).toMatchObject({ data: { user: { user: 'anna' } } })
 
