@@ -38,8 +38,8 @@ export interface SetDefinition {
   /** What decides between equal scores: its name and the letters of the arrows that count. */
   golds: [name: string, letters: string]
   xNines: [name: string, letters: string]
-  /** The youngest archers who go on to matches; nobody does where it is left out. */
-  matchesFrom?: Age
+  /** The age from which archers go on to matches; nobody does where it is left out. */
+  matchesFromAge?: number
   session: { targets: number; athletes: number }
   rounds: readonly Round[]
 }

@@ -4,21 +4,21 @@ import { numQualifiedByPhase } from '../core/engine/phases'
 import type { RuleRow } from '../core/engine/rule-set'
 import type { Category } from './categories'
 import type { SetDefinition } from './definition'
-import { AGES, BOWS } from './french'
+import { BOWS } from './french'
 
 interface Contest {
   code: string
   name: string
   isTeam: boolean
-  /** A side of a match has `each` archers of every group. */
+  /** A side of a match has `perGroup` archers of every group. */
   groups: Category[][]
-  each: number
+  perGroup: number
 }
 
 const TEAMS = [
-  { code: 'F', name: 'Équipe Femme', sexes: ['F'], each: 3 },
-  { code: 'H', name: 'Équipe Homme', sexes: ['H'], each: 3 },
-  { code: 'X', name: 'Double mixte', sexes: ['F', 'H'], each: 1 },
+  { code: 'F', name: 'Équipe Femme', sexes: ['F'], perGroup: 3 },
+  { code: 'H', name: 'Équipe Homme', sexes: ['H'], perGroup: 3 },
+  { code: 'X', name: 'Double mixte', sexes: ['F', 'H'], perGroup: 1 },
 ]
 
 /** By the number of archers on one side. */
@@ -28,6 +28,9 @@ const MATCHES: Record<number, { ends: number; arrows: number; shootOff: number }
   3: { ends: 4, arrows: 6, shootOff: 3 },
 }
 
+export const matchArrows = (archers: number) => MATCHES[archers]!.ends * MATCHES[archers]!.arrows
+
+/** The first rounds: a club's competition rarely fills larger brackets. */
 const QUARTER_FINALS = 4
 const SEMI_FINALS = 2
 
@@ -36,7 +39,7 @@ const individualContests = (categories: readonly Category[]): Contest[] =>
     ([code, members]) => {
       const { bow, age, sex, round } = members[0]!
       const name = `${bow.name} ${(round.together ?? age).name} ${sex.name}`
-      return { code, name, isTeam: false, groups: [members], each: 1 }
+      return { code, name, isTeam: false, groups: [members], perGroup: 1 }
     },
   )
 
@@ -44,22 +47,21 @@ const teamContests = (categories: readonly Category[]): Contest[] =>
   BOWS.flatMap((bow) => {
     const members = categories.filter((category) => category.bow === bow && category.round.teams)
     if (!members.length) return []
-    return TEAMS.map(({ code, name, sexes, each }) => ({
+    return TEAMS.map(({ code, name, sexes, perGroup }) => ({
       code: bow.code + code,
       name: `${bow.name} ${name}`,
       isTeam: true,
       groups: sexes.map((sex) => members.filter((member) => member.sex.code === sex)),
-      each,
+      perGroup,
     }))
   })
 
-function eventRow(set: SetDefinition, { code, name, isTeam, groups, each }: Contest, index: number) {
+function eventRow(set: SetDefinition, { code, name, isTeam, groups, perGroup }: Contest, index: number) {
   const { bow, age, round } = groups[0]![0]!
   const { metres, faces } = round.stages[0]!
-  const ages = AGES.map((age) => age.code)
-  const hasMatches = set.matchesFrom && ages.indexOf(age.code) >= ages.indexOf(set.matchesFrom)
-  const firstPhase = hasMatches ? (isTeam ? SEMI_FINALS : QUARTER_FINALS) : 0
-  const match = MATCHES[each * groups.length]!
+  const bracket = isTeam ? SEMI_FINALS : QUARTER_FINALS
+  const firstPhase = age.from >= (set.matchesFromAge ?? Infinity) ? bracket : 0
+  const match = MATCHES[perGroup * groups.length]!
   return {
     EvCode: code,
     EvTeamEvent: Number(isTeam),
@@ -76,7 +78,7 @@ function eventRow(set: SetDefinition, { code, name, isTeam, groups, each }: Cont
     EvXNine: set.xNines[0],
     EvXNineChars: set.xNines[1],
     EvMixedTeam: Number(groups.length > 1),
-    EvMaxTeamPerson: each * groups.length,
+    EvMaxTeamPerson: perGroup * groups.length,
     // Compound archers add up their points, the others win sets.
     EvMatchMode: Number(bow.code !== 'CO'),
     EvElimEnds: match.ends,
@@ -88,7 +90,7 @@ function eventRow(set: SetDefinition, { code, name, isTeam, groups, each }: Cont
   } satisfies RuleRow<EventsRow>
 }
 
-const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventClassRow>[] =>
+const eventClassRows = ({ code, isTeam, groups, perGroup }: Contest): RuleRow<EventClassRow>[] =>
   groups.flatMap((members, index) =>
     members.map(({ bow, age, sex }) => ({
       EcCode: code,
@@ -97,7 +99,7 @@ const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventC
       EcClass: age.code + sex.code,
       EcDivision: bow.code,
       EcSubClass: '',
-      EcNumber: each,
+      EcNumber: perGroup,
     })),
   )
 

@@ -14,17 +14,17 @@ export const SEXES = [
 
 /**
  * Youngest first, with the age from which each one counts; it ends where the next begins. An archer's age is the year
- * in which the season ends, less the year of birth. `upTo` are the classes that its archers may choose instead.
+ * in which the season ends, less the year of birth.
  */
 export const AGES = [
-  { code: 'U11', name: 'U11', from: 1, upTo: [] },
-  { code: 'U13', name: 'U13', from: 11, upTo: ['U15'] },
-  { code: 'U15', name: 'U15', from: 13, upTo: ['U18'] },
-  { code: 'U18', name: 'U18', from: 15, upTo: ['U21', 'S1'] },
-  { code: 'U21', name: 'U21', from: 18, upTo: ['S1'] },
-  { code: 'S1', name: 'Senior 1', from: 21, upTo: [] },
-  { code: 'S2', name: 'Senior 2', from: 40, upTo: ['S1'] },
-  { code: 'S3', name: 'Senior 3', from: 60, upTo: ['S1', 'S2'] },
+  { code: 'U11', name: 'U11', from: 1, mayShootAs: [] },
+  { code: 'U13', name: 'U13', from: 11, mayShootAs: ['U15'] },
+  { code: 'U15', name: 'U15', from: 13, mayShootAs: ['U18'] },
+  { code: 'U18', name: 'U18', from: 15, mayShootAs: ['U21', 'S1'] },
+  { code: 'U21', name: 'U21', from: 18, mayShootAs: ['S1'] },
+  { code: 'S1', name: 'Senior 1', from: 21, mayShootAs: [] },
+  { code: 'S2', name: 'Senior 2', from: 40, mayShootAs: ['S1'] },
+  { code: 'S3', name: 'Senior 3', from: 60, mayShootAs: ['S1', 'S2'] },
 ] as const
 export type Age = (typeof AGES)[number]['code']
 

@@ -24,7 +24,7 @@ const GROUPS: (Omit<Round, 'stages'> & { faces: Record<Metres, Face[]> })[] = [
 ]
 
 const indoor = (
-  set: Pick<SetDefinition, 'file' | 'label' | 'toType' | 'matchesFrom'>,
+  set: Pick<SetDefinition, 'file' | 'label' | 'toType' | 'matchesFromAge'>,
   distances: Metres[],
 ): SetDefinition => ({
   ...set,
@@ -44,7 +44,7 @@ const indoor = (
 })
 
 export const indoor18 = indoor(
-  { file: 'SetFrSelectif.json', label: 'Sélectif salle 18 m', toType: 6, matchesFrom: 'U15' },
+  { file: 'SetFrSelectif.json', label: 'Sélectif salle 18 m', toType: 6, matchesFromAge: 13 },
   [18, 18],
 )
 export const indoor25 = indoor({ file: 'SetFrSelectif-Type7.json', label: 'Sélectif salle 25 m', toType: 7 }, [25, 25])

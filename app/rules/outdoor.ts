@@ -20,7 +20,7 @@ export const outdoor: SetDefinition = {
   arrowValue: 10,
   golds: ['10+X', 'KL'],
   xNines: ['X', 'K'],
-  matchesFrom: 'U15',
+  matchesFromAge: 13,
   session: { targets: 20, athletes: 4 },
   rounds: [
     { bow: 'CL', ages: ['U11'], stages: at(20, OUTDOOR_80) },

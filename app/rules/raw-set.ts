@@ -3,7 +3,7 @@ import { referenceRows } from '../core/db/schema/reference-rows'
 import type { RawSet, RuleRow } from '../core/engine/rule-set'
 import { type Category, categoriesOf } from './categories'
 import type { SetDefinition } from './definition'
-import { eventsOf } from './events'
+import { eventsOf, matchArrows } from './events'
 import { AGES, BOWS, OLDEST, SEASON, SEXES } from './french'
 import { distancesOf, targetFacesOf } from './shooting'
 
@@ -18,8 +18,8 @@ const tournamentColumns = (set: SetDefinition): RawSet['Tournament'] => ({
   ToNumDist: set.rounds[0]!.stages.length,
   ToNumEnds: set.ends,
   ToMaxDistScore: set.ends * set.arrows * set.arrowValue,
-  ToMaxFinIndScore: 15 * set.arrowValue,
-  ToMaxFinTeamScore: 24 * set.arrowValue,
+  ToMaxFinIndScore: matchArrows(1) * set.arrowValue,
+  ToMaxFinTeamScore: matchArrows(3) * set.arrowValue,
   ToElabTeam: 0,
   ToElimination: 0,
   ToDouble: 0,
@@ -54,7 +54,7 @@ function classRows(categories: readonly Category[]): RuleRow<ClassesRow>[] {
       ClViewOrder: index + 1,
       ClAgeFrom: age.from,
       ClAgeTo: next ? next.from - 1 : OLDEST,
-      ClValidClass: [age.code, ...age.upTo]
+      ClValidClass: [age.code, ...age.mayShootAs]
         .map((allowed) => allowed + sex.code)
         .sort()
         .join(),

@@ -1,4 +1,4 @@
-import type { RawSet } from '../engine/rule-set'
+import { type RawSet, rowsOf } from '../engine/rule-set'
 
 /** A kind of competition, as the first choice of its creation offers it. */
 export interface CompetitionType {
@@ -31,8 +31,6 @@ interface ReadOptions {
 
 const BASE_PATH = './rules/FR'
 
-const listOf = <Item>(value: Item[] | undefined): Item[] => (Array.isArray(value) ? value : [])
-
 /** The rule sets that come with the system; an empty catalogue where it cannot be read. */
 export async function loadSetsCatalog({
   basePath = BASE_PATH,
@@ -42,7 +40,7 @@ export async function loadSetsCatalog({
   try {
     const answer = await fetcher(`${basePath}/sets.catalog.json`, { credentials: 'same-origin' })
     const catalog: Partial<SetsCatalog> | null = answer.ok ? await answer.json() : null
-    return { toTypes: listOf(catalog?.toTypes), sets: listOf(catalog?.sets) }
+    return { toTypes: rowsOf(catalog?.toTypes), sets: rowsOf(catalog?.sets) }
   } catch (error) {
     logger.warn('[ianseo-set-adapter] catalog load failed', error)
     return { toTypes: [], sets: [] }
