@@ -1,4 +1,5 @@
 import type { Database } from './database'
+import type { RowValues } from './statements'
 
 export interface LiveColumn {
   name: string
@@ -20,3 +21,9 @@ const QUESTIONS = {
 
 /** A table's columns as the database has them, which may be older or newer than the schema; none without the table. */
 export const tableColumns = (db: Database, table: string) => db.query<LiveColumn>(QUESTIONS[db.dialect], [table])
+
+/** The rows without the columns that this database lacks; without the table, nothing is left of them. */
+export async function fitRows(db: Database, table: string, rows: readonly RowValues[]): Promise<RowValues[]> {
+  const columns = new Set((await tableColumns(db, table)).map(({ name }) => name))
+  return rows.map((row) => Object.fromEntries(Object.entries(row).filter(([name]) => columns.has(name))))
+}
