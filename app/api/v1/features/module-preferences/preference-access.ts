@@ -13,7 +13,12 @@ const PUBLIC = new Map<string, (parameter: string) => boolean>([
 ])
 
 /** What the first launch writes before there is anybody who could sign in. */
-const FIRST_LAUNCH = ['onboardingState', 'organizerCode', 'organizerName', 'theme']
+const FIRST_SETTINGS = ['onboardingState', 'organizerCode', 'organizerName', 'theme']
+
+const isFirstLaunch = async ({ tenantDb }: ApiRequest, parameters: readonly string[]) =>
+  parameters.length > 0 &&
+  parameters.every((parameter) => FIRST_SETTINGS.includes(parameter)) &&
+  !(await createAccountsStore(tenantDb).count()).admins
 
 /** Codes that link a competition to an outside service: kept among the settings, but the business of its own team. */
 const LINK_CODES = [
@@ -54,15 +59,12 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
       return readable
     },
 
-    /** Refuses to write the parameters; none named stand for all of them. */
+    /** Refuses to write the parameters, or the whole module where none is named. */
     async requireWrite(parameters: readonly string[]) {
-      const isFirstLaunch =
-        module === SETTINGS_MODULE_NAME &&
-        parameters.length &&
-        parameters.every((parameter) => FIRST_LAUNCH.includes(parameter))
-      if (isFirstLaunch && isPublic && !(await createAccountsStore(request.tenantDb).count()).admins) return
-      for (const parameter of parameters.length ? parameters : [''])
+      if (isPublic === isSettingKey && (await isFirstLaunch(request, parameters))) return
+      for (const parameter of parameters.length ? parameters : ['']) {
         await requireModule(request, needOf(parameter, false))
+      }
     },
   }
 }
