@@ -16,17 +16,21 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
 
   beforeAll(async () => {
     writeFileSync(join(folder, 'index.html'), '<title>Marwen</title>')
+    const sessions = openSessions(join(folder, 'sessions.sqlite'))
     const server = await createWebServer({
       pageFolder: folder,
       logFile: join(folder, 'marwen.log'),
       ...features,
       readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: {}, host: '127.0.0.1', port: 0 }),
       databases: { tenant: () => db, offline: () => db },
-      sessions: openSessions(join(folder, 'sessions.sqlite')),
+      sessions,
       ...options,
     })
     address = await server.listen({ host: '127.0.0.1', port: 0 })
-    stop = () => server.close()
+    stop = async () => {
+      await server.close()
+      sessions.close()
+    }
   })
   afterAll(async () => {
     await stop()

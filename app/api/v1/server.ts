@@ -10,13 +10,14 @@ const appFolder = join(import.meta.dirname, '../..')
 
 const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
 const databases = createDatabases(appFolder)
+const sessions = openSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
   pageFolder: join(appFolder, '../dist/page'),
   logFile: join(import.meta.dirname, 'logs/marwen.log'),
   ...features,
   readConfig,
   databases,
-  sessions: openSessions(join(appFolder, 'api/data/sessions.sqlite')),
+  sessions,
 })
 
 const { host, port } = readConfig()
@@ -26,5 +27,6 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {
     await server.close()
     await databases.close()
+    sessions.close()
   })
 }

@@ -30,4 +30,6 @@ test('a session serves every process of the server until it has been idle for a 
   vi.advanceTimersByTime(8 * 86_400_000)
   expect(await other.read('id')).toBeUndefined()
   expect(statSync(file).mode & 0o077).toBe(0)
+  one.close()
+  other.close()
 })

@@ -24,7 +24,7 @@ const HOUR = 3_600_000
 const IDLE = 7 * 24 * HOUR
 
 /** Sessions in a file of the server's own, which outlasts a restart and serves all of its processes. */
-export function openSessions(file: string): SessionStore {
+export function openSessions(file: string): SessionStore & { close(): void } {
   mkdirSync(dirname(file), { recursive: true })
   // It holds password hashes, which only the server may read.
   closeSync(openSync(file, 'a', 0o600))
@@ -53,5 +53,6 @@ export function openSessions(file: string): SessionStore {
     async remove(id) {
       handle.prepare('DELETE FROM Sessions WHERE Id = ?').run(keyOf(id))
     },
+    close: () => handle.close(),
   }
 }
