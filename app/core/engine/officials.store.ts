@@ -3,11 +3,14 @@ import { noneWhereMissing } from '../db/missing'
 import type { CountriesRow, InvolvedTypeRow, TournamentInvolvedRow } from '../db/schema'
 
 /** Those of Ianseo's types of officials that are judges. */
-const JUDGE = 1
-const CHAIRMAN = 5
-const DEPUTY = 20
+const JUDGE_TYPE_ADDITIONAL = 1
+const JUDGE_TYPE_RESPONSIBLE = 5
+const JUDGE_TYPE_DEPUTY = 20
 
-const KEYS: Record<number, 'responsible' | 'deputy' | undefined> = { [CHAIRMAN]: 'responsible', [DEPUTY]: 'deputy' }
+const TYPE_KEYS: Record<number, 'responsible' | 'deputy' | undefined> = {
+  [JUDGE_TYPE_RESPONSIBLE]: 'responsible',
+  [JUDGE_TYPE_DEPUTY]: 'deputy',
+}
 
 type OfficialRow = TournamentInvolvedRow &
   Partial<Pick<InvolvedTypeRow, 'ItDescription'> & Pick<CountriesRow, 'CoCode' | 'CoName' | 'CoNameComplete'>>
@@ -16,7 +19,7 @@ const officialOf = (row: OfficialRow) => ({
   id: row.TiId,
   tournamentId: row.TiTournament,
   typeId: row.TiType,
-  typeKey: KEYS[row.TiType] ?? 'additional',
+  typeKey: TYPE_KEYS[row.TiType] ?? 'additional',
   typeDescription: row.ItDescription?.trim() ?? '',
   license: row.TiCode.trim(),
   firstName: row.TiGivenName.trim(),
@@ -32,15 +35,15 @@ export type Official = ReturnType<typeof officialOf>
 /** The judges of a competition and everyone else who has an office there. */
 export function createOfficialsStore(db: Database) {
   /** The chairman of judges comes first, then the deputies. */
-  async function list(tournamentId: number): Promise<Official[]> {
+  async function listOfficials(tournamentId: number): Promise<Official[]> {
     const rows = await db
       .query<OfficialRow>(
         `SELECT TournamentInvolved.*, ItDescription, CoCode, CoName, CoNameComplete
          FROM TournamentInvolved LEFT JOIN InvolvedType ON ItId = TiType
            LEFT JOIN Countries ON CoId = TiCountry AND CoTournament = TiTournament
          WHERE TiTournament = ?
-         ORDER BY TiType = ${CHAIRMAN} DESC, TiType = ${DEPUTY} DESC, TiName, TiGivenName, TiId`,
-        [tournamentId],
+         ORDER BY TiType = ? DESC, TiType = ? DESC, TiName, TiGivenName, TiId`,
+        [tournamentId, JUDGE_TYPE_RESPONSIBLE, JUDGE_TYPE_DEPUTY],
       )
       .catch(noneWhereMissing)
     return rows.map(officialOf)
@@ -48,11 +51,11 @@ export function createOfficialsStore(db: Database) {
 
   return {
     async getJudges(tournamentId: number) {
-      const allJudges = await list(tournamentId)
+      const allJudges = await listOfficials(tournamentId)
       return {
-        responsibleJudge: allJudges.find(({ typeId }) => typeId === CHAIRMAN) ?? null,
-        deputyJudges: allJudges.filter(({ typeId }) => typeId === DEPUTY),
-        additionalJudges: allJudges.filter(({ typeId }) => typeId === JUDGE),
+        responsibleJudge: allJudges.find(({ typeId }) => typeId === JUDGE_TYPE_RESPONSIBLE) ?? null,
+        deputyJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPE_DEPUTY),
+        additionalJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPE_ADDITIONAL),
         allJudges,
       }
     },

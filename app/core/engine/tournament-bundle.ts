@@ -33,6 +33,7 @@ import type {
 /** A list's statement, in which each ? stands for the competition. */
 interface List<Row> {
   sql: string
+  /** Tells the type of the rows; no list has it. */
   row?: Row
 }
 const list = <Row>(sql: string): List<Row> => ({ sql })

@@ -30,7 +30,7 @@ export const tournaments = [
   get('/tournaments/#id/config', details),
   put('/tournaments/#id', update),
   patch('/tournaments/#id', update),
-  // There is nothing left to prepare, but companion apps still ask for it.
+  // Peers may ask for it; there is nothing to prepare.
   post('/tournaments/#id/seed', () => ({ ok: true })),
   del('/tournaments/#id', ({ db }, { id }) =>
     deleteWithRights(db, id, (own) => createTournamentStore(own).deleteTournament(id)),
