@@ -11,7 +11,8 @@ export const sha256 = (text: string) => createHash('sha256').update(text).digest
 export const safeEqual = (one: string, other: string) =>
   timingSafeEqual(Buffer.from(sha256(one)), Buffer.from(sha256(other)))
 
-export const hashPassword = (password: string) => hash(password, { cost: 10, version: '2y' })
+/** Ianseo knows this hash by another name of its version. */
+export const hashPassword = async (password: string) => (await hash(password, 10)).replace(/^\$2b/, '$$2y')
 
 /** For an account that signs in by other means until somebody gives it a password. */
 export const unknownPassword = () => hashPassword(randomBytes(24).toString('hex'))
