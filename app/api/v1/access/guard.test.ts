@@ -36,6 +36,7 @@ const server = useWebServer(db, {
     get('/backups', competitionsOf),
     post('/update/apply', competitionsOf),
     get('/unheard-of', competitionsOf),
+    post('/auth/login', competitionsOf),
   ],
 })
 
@@ -106,6 +107,16 @@ test.each<[Person, request: string, outcome: string | number[]]>([
   ['reader', 'PUT /tournaments/1/final-report', 'APP_FORBIDDEN'],
 ])('%s: %s is %j', async (person, request, outcome) => {
   expect(await ask(person, request)).toEqual(outcome)
+})
+
+test.each<[Person, status: number]>([
+  ['stranger', 401],
+  ['reader', 200],
+])('files of a %s are answered %i, wherever they are sent', async (person, status) => {
+  const body = new FormData()
+  body.set('file', new File(['content'], 'dump.sql'))
+  const response = await server.fetch('/api/v1/auth/login', { method: 'POST', headers: headersOf(person), body })
+  expect(response.status).toBe(status)
 })
 
 test('a refusal says what was missing', async () => {

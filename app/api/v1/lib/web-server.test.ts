@@ -165,7 +165,7 @@ describe('a body', () => {
 
 describe('another site', () => {
   const server = useWebServer(db, {
-    routes: [post('/', () => 'saved')],
+    routes: [post('/', () => 'saved'), post('/app/pair', () => 'paired')],
     readConfig: () => ({
       CORS_ALLOW_ORIGIN: ['https://club.example'],
       recoveryReset: '',
@@ -186,6 +186,20 @@ describe('another site', () => {
       headers: { Origin, 'Sec-Fetch-Site': 'cross-site' },
     })
     expect(written.status).toBe(status)
+  })
+
+  // Browsers send Sec-Fetch-Site over https alone; one name may serve other sites at other ports.
+  test.each([
+    ['', { 'Sec-Fetch-Site': 'same-site' }, 403],
+    ['', { 'Sec-Fetch-Site': 'same-origin' }, 200],
+    ['', { Origin: 'http://127.0.0.1:1' }, 403],
+    ['', { Origin: 'null' }, 403],
+    ['', { Origin: 'http://club.fr', 'X-Forwarded-Host': 'club.fr' }, 200],
+    ['', { Origin: 'http://127.0.0.1:1', Authorization: 'Bearer mwapp_1' }, 401],
+    ['/app/pair', { Origin: 'http://127.0.0.1:1' }, 200],
+  ])('a write to %j with %j is answered %i', async (path, headers, status) => {
+    const answer = await server.fetch(`/api/v1${path}`, { method: 'POST', headers: headers as HeadersInit })
+    expect(answer.status).toBe(status)
   })
 })
 
