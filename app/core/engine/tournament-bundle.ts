@@ -74,12 +74,11 @@ const BUNDLE = {
   sessions: list<SessionRow>('SELECT * FROM Session WHERE SesTournament = ? ORDER BY SesOrder'),
   countries: list<CountriesRow>('SELECT * FROM Countries WHERE CoTournament = ? ORDER BY CoName'),
   entries: list<EntriesRow>('SELECT * FROM Entries WHERE EnTournament = ? ORDER BY EnId'),
-  /** `QuTbClosest` tells that the arrow closest to the centre decided a tie. */
-  qualifications: list<QualificationsRow & Pick<QuTieBreakExtraRow, 'QuTbClosest'>>(`
-    SELECT Qualifications.*, COALESCE(QuTbClosest, 0) AS QuTbClosest
-    FROM Entries JOIN Qualifications ON Qualifications.QuId = EnId
-      LEFT JOIN QuTieBreakExtra ON QuTieBreakExtra.QuId = EnId
+  qualifications: list<QualificationsRow>(`
+    SELECT Qualifications.* FROM Entries JOIN Qualifications ON QuId = EnId
     WHERE EnTournament = ? ORDER BY QuSession, QuTargetNo`),
+  tie_breaks: list<QuTieBreakExtraRow>(`
+    SELECT QuTieBreakExtra.* FROM Entries JOIN QuTieBreakExtra ON QuId = EnId WHERE EnTournament = ?`),
   distance_info: list<DistanceInformationRow>(
     'SELECT * FROM DistanceInformation WHERE DiTournament = ? ORDER BY DiSession, DiDistance',
   ),
@@ -131,5 +130,14 @@ const readLists =
     return Object.fromEntries(await Promise.all(reads))
   }
 
-export const readBundleLists = readLists(BUNDLE)
 export const readRuleTables = readLists(RULE_TABLES)
+
+export async function readBundleLists(db: Database, tournamentId: number) {
+  const { tie_breaks, qualifications, ...lists } = await readLists(BUNDLE)(db, tournamentId)
+  const closest = new Map(tie_breaks.map(({ QuId, QuTbClosest }) => [QuId, QuTbClosest]))
+  return {
+    ...lists,
+    /** With whether the arrow closest to the centre decided a tie. */
+    qualifications: qualifications.map((row) => Object.assign(row, { QuTbClosest: closest.get(row.QuId) ?? 0 })),
+  }
+}

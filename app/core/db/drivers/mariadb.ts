@@ -26,10 +26,11 @@ const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
 /** A pool of connections: each call takes one, and a transaction keeps it to its end. */
 export function openMariaDb(options: MariaDbOptions): OpenDatabase {
   const pool = createPool({ ...options, dateStrings: true, decimalNumbers: true })
-  pool.on('connection', (client) => {
+  pool.pool.on('connection', (client) => {
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
-    // Scores need this table beside Ianseo's, and making one within their transaction would commit it.
-    client.query(createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra))
+    // Scores need this table beside Ianseo's, and making it within their transaction would commit that. An account
+    // that may not make tables still reads.
+    client.query(createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra), () => {})
   })
 
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
