@@ -79,11 +79,10 @@ export function rolesForTournament(assignments: readonly RoleAssignment[], tourn
   }
 }
 
-/** Rules are stored by competition code: one that would be read as a pattern for others stands for nothing. */
-function patternFor(tournamentId: number, codes: ReadonlyMap<number, string>) {
-  if (!tournamentId) return '*'
-  const code = codes.get(tournamentId)?.trim()
-  return code && !/[*%]$/.test(code) ? code : undefined
+/** The pattern under which rules for one competition are stored; none where its code would stand for others too. */
+export function patternOf(code = ''): string | undefined {
+  const pattern = code.trim()
+  return pattern && !/[*%]$/.test(pattern) ? pattern : undefined
 }
 
 /** The access rules that a person's roles come to, given the codes of the competitions. */
@@ -95,7 +94,7 @@ export const rulesOfPerson = (
   [...assignments]
     .sort((one, other) => one.tournamentId - other.tournamentId)
     .flatMap(({ tournamentId, roles }) => {
-      const pattern = patternFor(tournamentId, codes)
+      const pattern = tournamentId ? patternOf(codes.get(tournamentId)) : '*'
       return pattern && roles.length ? [{ pattern, featureRules: aclRulesForRoles(matrix, roles) }] : []
     })
 

@@ -1,4 +1,5 @@
 import type { Database } from '../../../../core/db/database'
+import { patternOf } from '../../../../core/engine/roles'
 import { CODES_LOCK } from '../../../../core/engine/tournament-code'
 import { tournamentCode } from '../../access/competitions'
 import { withAccountTables } from '../../lib/account-tables'
@@ -9,8 +10,10 @@ import { createRolesStore } from './roles.store'
 // Rights are stored by the code of their competition: whoever changes or frees a code does it here, so that the next
 // competition with that code inherits none.
 
-const endRulesFor = (db: Database, code: string) =>
-  db.execute('DELETE FROM AclUserFeatures WHERE LOWER(AclUFPattern) = ?', [code.toLowerCase()])
+async function endRulesFor(db: Database, code?: string) {
+  const pattern = patternOf(code)
+  if (pattern) await db.execute('DELETE FROM AclUserFeatures WHERE LOWER(AclUFPattern) = ?', [pattern.toLowerCase()])
+}
 
 /** Makes a change to a competition, and lets all rights on it follow its code. */
 export const changeWithRights = <Result>(
@@ -19,12 +22,16 @@ export const changeWithRights = <Result>(
   change: (db: Database) => Promise<Result>,
 ): Promise<Result> =>
   withAccountTables(db).exclusive(async (own) => {
-    const former = (await tournamentCode(own, tournamentId))?.toLowerCase()
+    const former = await tournamentCode(own, tournamentId)
     const result = await change(own)
     const code = await tournamentCode(own, tournamentId)
-    if (!former || !code || code.toLowerCase() === former) return result
+    if (code?.toLowerCase() === former?.toLowerCase()) return result
+    const [from, to] = [patternOf(former), patternOf(code)]
     await endRulesFor(own, code)
-    await own.execute('UPDATE AclUserFeatures SET AclUFPattern = ? WHERE LOWER(AclUFPattern) = ?', [code, former])
+    if (from && to) {
+      const sql = 'UPDATE AclUserFeatures SET AclUFPattern = ? WHERE LOWER(AclUFPattern) = ?'
+      await own.execute(sql, [to, from.toLowerCase()])
+    }
     await createRolesStore(own).syncTournament(tournamentId)
     return result
   }, CODES_LOCK)
@@ -36,9 +43,8 @@ export const deleteWithRights = <Result>(
   remove: (db: Database) => Promise<Result>,
 ): Promise<Result> =>
   withAccountTables(db).exclusive(async (own) => {
-    const code = await tournamentCode(own, tournamentId)
+    await endRulesFor(own, await tournamentCode(own, tournamentId))
     await createRolesStore(own).forgetTournament(tournamentId)
     await createAppTokens(own).endInvitations(tournamentId)
-    if (code) await endRulesFor(own, code)
     return remove(own)
   }, ACCOUNTS_LOCK)
