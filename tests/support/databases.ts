@@ -6,7 +6,7 @@ import { createConnection } from 'mysql2/promise'
 import { afterAll, beforeAll, beforeEach, inject } from 'vitest'
 import type { Database } from '../../app/core/db/database'
 import type { OpenDatabase } from '../../app/core/db/drivers/connection'
-import { openMariaDb } from '../../app/core/db/drivers/mariadb'
+import { OWN_TABLES, openMariaDb } from '../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../app/core/db/drivers/sqlite'
 import { openSqliteFile } from '../../app/core/db/drivers/sqlite-file'
 import { ianseoTables } from '../../app/core/db/schema'
@@ -71,7 +71,7 @@ async function createMariaDb() {
   await connection.query(`CREATE DATABASE ${database} COLLATE utf8mb4_general_ci; USE ${database}`)
   await connection.query(readFileSync(SCHEMA, 'utf8'))
   await connection.end()
-  return openMariaDb({ socketPath, database, user: 'root' })
+  return openMariaDb({ socketPath, database, user: 'root' }, OWN_TABLES)
 }
 
 /** Those that a new connection finds or makes. */

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import type { Database } from '../../../core/db/database'
 import type { OpenDatabase } from '../../../core/db/drivers/connection'
-import { openMariaDb } from '../../../core/db/drivers/mariadb'
+import { OWN_TABLES, openMariaDb } from '../../../core/db/drivers/mariadb'
 import type { ApiConfig, TenantConnection } from './config'
 import { openOfflineStore, openTrialFile } from './sqlite-files'
 
@@ -15,7 +15,8 @@ function openTenant({ dsn, user, pass }: TenantConnection, appFolder: string) {
   const [driver, target = ''] = dsn.split(/:(.*)/s)
   if (driver === 'sqlite') return openTrialFile(resolve(appFolder, target))
   const { host, port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = pairsOf(target)
-  return openMariaDb({ host, port: Number(port), socketPath, database: dbname, charset, user, password: pass })
+  const options = { host, port: Number(port), socketPath, database: dbname, charset, user, password: pass }
+  return openMariaDb(options, OWN_TABLES)
 }
 
 const DEFAULT_TENANT = 'default'

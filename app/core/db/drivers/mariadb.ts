@@ -23,14 +23,19 @@ const LOCK_SECONDS = 30
 /** A lock's name counts on the whole server and holds 64 characters. */
 const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
 
-/** A pool of connections: each call takes one, and a transaction keeps it to its end. */
-export function openMariaDb(options: MariaDbOptions): OpenDatabase {
+/** What scores need beside Ianseo's tables. */
+export const OWN_TABLES = [createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra)]
+
+/**
+ * A pool of connections: each call takes one, and a transaction keeps it to its end. The statements of
+ * `ownTables` run before a connection's first use, since making a table within a transaction would commit it.
+ */
+export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[] = []): OpenDatabase {
   const pool = createPool({ ...options, dateStrings: true, decimalNumbers: true })
   pool.pool.on('connection', (client) => {
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
-    // Scores need this table beside Ianseo's, and making it within their transaction would commit that. An account
-    // that may not make tables still reads.
-    client.query(createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra), () => {})
+    // Without the right to make tables, all that needs none of them still works.
+    for (const sql of ownTables) client.query(sql, () => {})
   })
 
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
