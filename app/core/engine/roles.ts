@@ -13,6 +13,10 @@ import type { AccessMap, RoleAssignment } from './sign-in-state'
 export const ROLE_IDS = ['owner', 'organizer', 'greffe', 'scoring', 'referee', 'reader'] as const
 export type RoleId = (typeof ROLE_IDS)[number]
 
+/** An owner is one by the account itself. */
+const isAssignable = (role: RoleId) => role !== 'owner'
+export const ASSIGNABLE_ROLES = ROLE_IDS.filter(isAssignable)
+
 export interface RoleRights {
   acl: [feature: string, subFeature: string, level: AccessLevel][]
   actions: string[]
@@ -47,6 +51,10 @@ export function normalizeRoles(matrix: RolesMatrix, names: readonly string[]): R
   const named = new Set(names.flatMap((name) => rolesNamed(matrix, name.trim()) ?? []))
   return ROLE_IDS.filter((role) => named.has(role))
 }
+
+/** Those of the roles that can be given to somebody. */
+export const assignableRoles = (matrix: RolesMatrix, names: readonly string[]): RoleId[] =>
+  normalizeRoles(matrix, names).filter(isAssignable)
 
 /** The rules that the roles give together: the highest level on each part of a feature. */
 export function aclRulesForRoles(matrix: RolesMatrix, names: readonly string[]): FeatureRule[] {

@@ -36,6 +36,13 @@ export function createAppTokens(db: Database) {
 
   const isLive = (token: TokenRecord) => !token.revokedAt && !isIdle(token)
 
+  const isOf =
+    (user: string) =>
+    ({ record }: Stored<{ user: string }>) =>
+      record.user.toLowerCase() === user.toLowerCase()
+
+  const endPairingCodes = async (user: string) => records.remove((await records.list('pair')).filter(isOf(user)))
+
   async function revokeWhere(isMeant: (token: Stored<TokenRecord>) => boolean) {
     const meant = (await records.list('tok')).filter((token) => !token.record.revokedAt && isMeant(token))
     for (const { id, record } of meant) await records.write('tok', id, { ...record, revokedAt: timeIn(0) })
@@ -70,10 +77,8 @@ export function createAppTokens(db: Database) {
 
     /** The live tokens of an account, or of all, the one used last first. */
     async listTokens(user?: string) {
-      const live = (await records.list('tok')).filter(
-        ({ record }) => isLive(record) && record.user === (user ?? record.user),
-      )
-      return live
+      const live = (await records.list('tok')).filter(({ record }) => isLive(record))
+      return (user === undefined ? live : live.filter(isOf(user)))
         .sort((one, other) => other.record.lastUsedAt.localeCompare(one.record.lastUsedAt))
         .map(({ id, record: { label, createdAt, lastUsedAt, ...record } }) => ({
           id,
@@ -86,12 +91,17 @@ export function createAppTokens(db: Database) {
 
     revoke: (id: string) => revokeWhere((token) => token.id === id),
     revokeToken: (token: string) => revokeWhere(({ record }) => safeEqual(record.hash, sha256(token))),
-    revokeUser: (user: string) => revokeWhere(({ record }) => record.user === user),
+
+    async revokeUser(user: string) {
+      await endPairingCodes(user)
+      await revokeWhere(isOf(user))
+    },
 
     /** Lets the devices of an account sign as its new login. */
     async rename(user: string, login: string) {
-      for (const { id, record } of await records.list('tok')) {
-        if (record.user === user) await records.write('tok', id, { ...record, user: login })
+      await endPairingCodes(user)
+      for (const { id, record } of (await records.list('tok')).filter(isOf(user))) {
+        await records.write('tok', id, { ...record, user: login })
       }
     },
 
@@ -127,8 +137,7 @@ export function createAppTokens(db: Database) {
 
     /** Ends the invitations to a competition. */
     async endInvitations(tournamentId: number) {
-      const meant = (await records.list('inv')).filter(({ record }) => record.tournamentId === tournamentId)
-      for (const invitation of meant) await records.change(invitation, { expiresAt: timeIn(-1) })
+      await records.remove((await records.list('inv')).filter(({ record }) => record.tournamentId === tournamentId))
     },
 
     async useInvitation(typed: string): Promise<InvitationRecord | undefined> {

@@ -1,4 +1,4 @@
-import { aclRulesForRoles, ROLE_IDS } from '../../../../core/engine/roles'
+import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/roles'
 import { deviceTokenOf } from '../../lib/device-token'
 import { del, get, post, put } from '../../lib/routes'
 import { createRolesStore } from '../roles/roles.store'
@@ -33,9 +33,8 @@ export const app = [
 
   get('/app/role-presets', async ({ tenantDb }) => {
     const matrix = await createRolesStore(tenantDb).matrix()
-    const assignable = ROLE_IDS.filter((role) => role !== 'owner')
     return {
-      items: assignable.map((role) => ({ role, featureRules: aclRulesForRoles(matrix, [role]) })),
+      items: ASSIGNABLE_ROLES.map((role) => ({ role, featureRules: aclRulesForRoles(matrix, [role]) })),
       aliases: matrix.aliases,
     }
   }),

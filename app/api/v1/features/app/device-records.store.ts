@@ -87,8 +87,16 @@ export function createDeviceRecords(db: Database) {
       }))
   }
 
+  const remove = (records: readonly Stored<unknown>[]) =>
+    db.transaction(
+      records.map(({ parameter }) =>
+        deleteRows('ModulesParameters', { MpModule: MODULE, MpParameter: parameter, MpTournament: 0 }),
+      ),
+    )
+
   return {
     list,
+    remove,
 
     async write<Name extends Kind>(kind: Name, id: string, record: Records[Name]) {
       await settings.setSetting(`${kind}.${id}`, JSON.stringify(record))
@@ -107,18 +115,13 @@ export function createDeviceRecords(db: Database) {
     /** Removes what has ended; a revoked token stays for a day. */
     async prune() {
       const yesterday = timeIn(-DAY)
-      const ended = [
-        ...(await list('tok')).filter(
-          ({ record }) => isIdle(record) || (record.revokedAt !== null && record.revokedAt < yesterday),
-        ),
+      const isOver = ({ record }: Stored<TokenRecord>) =>
+        isIdle(record) || (record.revokedAt !== null && record.revokedAt < yesterday)
+      await remove([
+        ...(await list('tok')).filter(isOver),
         ...(await list('pair')).filter(({ record }) => record.usedAt !== null || isExpired(record)),
         ...(await list('inv')).filter(({ record }) => isExpired(record)),
-      ]
-      await db.transaction(
-        ended.map(({ parameter }) =>
-          deleteRows('ModulesParameters', { MpModule: MODULE, MpParameter: parameter, MpTournament: 0 }),
-        ),
-      )
+      ])
     },
   }
 }

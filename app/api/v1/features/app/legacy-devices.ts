@@ -1,23 +1,14 @@
 import type { Database } from '../../../../core/db/database'
-import { isMissingTableOrColumn } from '../../../../core/db/missing'
+import { noneWhereMissing } from '../../../../core/db/missing'
 import type { PairingRecord, TokenRecord } from './device-records.store'
 
 type Entries<Item> = [parameter: string, record: Item][]
 
-/** The rows of a table that only earlier versions made. */
-async function readTable(db: Database, sql: string): Promise<Record<string, string>[]> {
-  try {
-    return await db.query(sql)
-  } catch (error) {
-    if (isMissingTableOrColumn(error)) return []
-    throw error
-  }
-}
-
 /** Paired devices and open pairing codes as earlier versions kept them. */
 export async function readLegacyDevices(db: Database): Promise<Entries<TokenRecord | PairingRecord>> {
-  const tokens = await readTable(db, 'SELECT * FROM MwAppTokens WHERE TokRevokedAt IS NULL')
-  const pairings = await readTable(db, 'SELECT * FROM MwAppPairings WHERE PairUsedAt IS NULL')
+  const read = (rows: string) => db.query<Record<string, string>>(`SELECT * FROM ${rows}`).catch(noneWhereMissing)
+  const tokens = await read('MwAppTokens WHERE TokRevokedAt IS NULL')
+  const pairings = await read('MwAppPairings WHERE PairUsedAt IS NULL')
   return [
     ...tokens.map((row): [string, TokenRecord] => [
       `tok.${row.TokId!.slice(0, 16)}`,

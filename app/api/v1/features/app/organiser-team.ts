@@ -1,10 +1,11 @@
 import type { Database } from '../../../../core/db/database'
-import { legacyNames, normalizeRoles, shippedMatrix } from '../../../../core/engine/roles'
+import { assignableRoles, legacyNames, shippedMatrix } from '../../../../core/engine/roles'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
+import { rolesIn } from '../roles/team'
 import { createAppTokens } from './app-tokens.store'
 import { requireAdmin } from './pairing'
 
@@ -29,8 +30,7 @@ async function saveMember(db: Database, member: Member, by: string, seen: Set<st
   if (account && (account.AclUsAuthAdmin || !(await store.isManaged(user))))
     return { licence: user, status: 'unmanaged' }
 
-  const sent = Array.isArray(member.roles) ? member.roles.map(textOf) : []
-  const roles = normalizeRoles(shippedMatrix, sent).filter((role) => role !== 'owner')
+  const roles = assignableRoles(shippedMatrix, rolesIn(member.roles))
   if (!roles.length) {
     if (!account) return { licence: user, status: 'no_access' }
     await shutOut(db, user)

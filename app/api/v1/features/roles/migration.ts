@@ -8,6 +8,7 @@ import {
 } from '../../../../core/engine/access-rules'
 import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/roles'
 import { isCoded } from '../../../../core/errors'
+import { textOf } from '../../lib/body'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { fittingName } from './people'
 import { createRolesStore } from './roles.store'
@@ -56,7 +57,7 @@ export const applyMigration = (db: Database, items: readonly Readonly<Record<str
   db.exclusive(async (own) => {
     const results: { user: string; status: Status }[] = []
     for (const item of items) {
-      const typed = String(item.user ?? '')
+      const typed = textOf(item.user)
       const user = (await createAccountsStore(own).findTyped(typed))?.AclUsUser
       results.push({ user: user ?? typed, status: user ? await applyItem(own, user, item, by) : 'not_found' })
     }

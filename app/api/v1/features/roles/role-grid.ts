@@ -1,8 +1,8 @@
 import { type AccessLevel, clampLevel } from '../../../../core/engine/access-rules'
 import {
+  ASSIGNABLE_ROLES,
   aclRulesForRoles,
   moduleLevel,
-  ROLE_IDS,
   type RoleId,
   type RoleRights,
   type RolesMatrix,
@@ -46,8 +46,6 @@ interface RoleSettings {
 /** The roles that the owner changed. */
 export type GridChanges = Partial<Record<RoleId, RoleSettings>>
 
-const ASSIGNABLE = ROLE_IDS.filter((role) => role !== 'owner')
-
 const levelsWhere = (levelOf: (module: GridModule) => AccessLevel) =>
   Object.fromEntries(GRID_MODULES.map((module) => [module, levelOf(module)])) as Record<GridModule, AccessLevel>
 
@@ -83,7 +81,7 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 export function readGridChanges(sent: unknown): GridChanges {
   const given = (sent ?? {}) as Record<string, Partial<Record<keyof RoleSettings, unknown>> | undefined>
   const changes: GridChanges = {}
-  for (const role of ASSIGNABLE) {
+  for (const role of ASSIGNABLE_ROLES) {
     const line = given[role]
     if (!line) continue
     const levels = (line.modules ?? {}) as Record<string, unknown>
@@ -99,7 +97,7 @@ export function readGridChanges(sent: unknown): GridChanges {
 
 /** The shipped rights with the owner's changes. */
 export function matrixWith(changes: GridChanges): RolesMatrix {
-  const changed = ASSIGNABLE.flatMap((role) => {
+  const changed = ASSIGNABLE_ROLES.flatMap((role) => {
     const { modules, ...granted } = changes[role] ?? {}
     return modules ? [[role, { acl: rulesFor(modules), ...granted }]] : []
   })
@@ -108,7 +106,7 @@ export function matrixWith(changes: GridChanges): RolesMatrix {
 
 export function describeGrid(changes: GridChanges) {
   const matrix = matrixWith(changes)
-  const lines = ASSIGNABLE.map((role) => [
+  const lines = ASSIGNABLE_ROLES.map((role) => [
     role,
     { ...settingsOf(matrix, role), custom: role in changes, defaults: settingsOf(shippedMatrix, role) },
   ])

@@ -5,6 +5,7 @@ import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { deleteRows, updateRows, upsertRow } from '../../../../core/db/statements'
 import { decodeModuleParam } from '../../../../core/engine/module-params'
 import {
+  assignableRoles,
   normalizeRoles,
   type RoleId,
   rolesForTournament,
@@ -166,7 +167,7 @@ export function createRolesStore(db: Database) {
     async set({ roles, chief, ...assignment }: NewAssignment): Promise<StoredAssignment | undefined> {
       const { user, tournamentId } = assignment
       if (tournamentId && (await tournamentCode(db, tournamentId)) === undefined) throw tournamentNotFound()
-      const given = normalizeRoles(shippedMatrix, roles).filter((role) => role !== 'owner')
+      const given = assignableRoles(shippedMatrix, roles)
       await change(
         given.length
           ? writeAssignment({ ...assignment, roles: given, chief: chief && given.includes('referee') })

@@ -6,9 +6,18 @@ import { useWebServer } from '../../../../../tests/support/web-server'
 import { Tournament, TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access-rules'
+import { ASSIGNABLE_ROLES, shippedMatrix } from '../../../../core/engine/roles'
 import { createAccountsStore } from '../auth/accounts.store'
 import { syncOfficials } from './officials'
+import { describeGrid, matrixWith } from './role-grid'
 import { createRolesStore } from './roles.store'
+
+test('the shipped rules of each role are those of its levels', () => {
+  for (const role of ASSIGNABLE_ROLES) {
+    const { acl } = matrixWith({ [role]: describeGrid({}).roles[role].defaults }).roles[role]
+    expect([role, acl]).toEqual([role, shippedMatrix.roles[role].acl])
+  }
+})
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)

@@ -1,6 +1,7 @@
-import { normalizeRoles, ROLE_IDS, rolesNamed, shippedMatrix } from '../../../../core/engine/roles'
+import { ASSIGNABLE_ROLES, assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/roles'
 import { codedError } from '../../../../core/errors'
 import { requireCaller } from '../../access/caller'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokens } from '../app/app-tokens.store'
 import { timeIn } from '../app/device-records.store'
@@ -8,8 +9,6 @@ import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
 import { mayDo } from './permissions'
 import { createRolesStore, tournamentNotFound } from './roles.store'
-
-export const ASSIGNABLE_ROLES = ROLE_IDS.filter((role) => role !== 'owner')
 
 /** How long a personal invitation outlasts the start of the competition's last day. */
 const INVITATION_SECONDS = 48 * 3600
@@ -19,7 +18,7 @@ const refuse = (status: number, code: string, message: string, fields = {}) =>
 
 const unknownRole = (message: string) => refuse(400, 'UNKNOWN_ROLE', message, { allowed: ASSIGNABLE_ROLES })
 
-export const rolesIn = (sent: unknown): string[] => (Array.isArray(sent) ? sent.map(String) : [])
+export const rolesIn = (sent: unknown): string[] => (Array.isArray(sent) ? sent.map(textOf) : [])
 
 /** Lets those pass who manage the competition's team. */
 export async function requireTeamManager(request: ApiRequest, tournamentId: number) {
@@ -100,10 +99,10 @@ export async function invite(request: ApiRequest, tournamentId: number) {
     [tournamentId],
   )
   if (!tournament) throw tournamentNotFound()
-  const roles = normalizeRoles(shippedMatrix, rolesIn(sent)).filter((role) => role !== 'owner')
+  const roles = assignableRoles(shippedMatrix, rolesIn(sent))
   if (!roles.length) throw unknownRole('Choisissez au moins un rôle.')
 
-  const licence = typed ? loginOf(String(typed)) : ''
+  const licence = typed ? loginOf(textOf(typed)) : ''
   if (licence === undefined) throw invalidLicence()
   const untilLastDay = (Date.parse(`${tournament.ToWhenTo}T00:00:00`) - Date.now()) / 1000
   return createAppTokens(request.tenantDb).createInvitation({
