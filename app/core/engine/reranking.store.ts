@@ -41,6 +41,9 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   }
 }
 
+/** Held by whoever writes what a competition's ranks come from, scores above all. */
+export const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
+
 /** Keeps the stored ranks of a competition in line with its scores. */
 export function createRerankingStore(db: Database) {
   /**
@@ -53,7 +56,7 @@ export function createRerankingStore(db: Database) {
       const competition = await loadCompetition(transaction, tournamentId)
       if (competition) await transaction.transaction(rerank(competition))
       return result
-    }, `ranking/${tournamentId}`)
+    }, rankingLock(tournamentId))
 
   return {
     recomputeAfter,

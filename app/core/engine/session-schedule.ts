@@ -1,0 +1,169 @@
+import { MOST_ARCHERS_PER_TARGET } from './session-places'
+
+/** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
+interface Schedule {
+  /** HH:MM, as all times here. */
+  startTime?: string
+  endTime?: string
+  durationMinutes?: number
+  comments?: string
+  ends?: number
+  arrowsPerEnd?: number
+  maxScore?: number
+  maxPoints?: number
+  scoringEnds?: number
+  scoringOffset?: number
+  warmupEnabled?: boolean
+  warmupStartTime?: string
+  warmupEndTime?: string
+  warmupDurationMinutes?: number
+}
+
+export interface DistanceDetail extends Schedule {
+  distanceNo?: number
+}
+
+/** A shooting session as screens and other programs send it. */
+export interface SessionScheduleItem extends Schedule {
+  /** The number under which the session is stored, or null for a new one. */
+  originalOrder?: number | null
+  name?: string
+  /** YYYY-MM-DD; empty while the session has no date. */
+  date?: string
+  /** Date and time, as YYYY-MM-DD HH:MM:SS. */
+  startAt?: string
+  endAt?: string
+  duration?: number
+  options?: string
+  location?: string
+  targetsCount?: number
+  archersPerTarget?: number
+  firstTarget?: number
+  /** Whether each distance has a schedule of its own; otherwise only the first has one. */
+  isDifferentiatedDistances?: boolean
+  distanceDetails?: DistanceDetail[]
+}
+
+export interface PlannedDistance {
+  number: number
+  start: string
+  minutes: number
+  comments: string
+  ends: number
+  arrows: number
+  /** 0 where it is not given. */
+  maxScore: number
+  scoringEnds: number
+  scoringOffset: number
+  warmUp?: { start: string; minutes: number }
+}
+
+export interface PlannedSession {
+  originalOrder?: number | null
+  name: string
+  date: string
+  location: string
+  targets: number
+  archersPerTarget: number
+  firstTarget?: number
+  isDifferentiated: boolean
+  /** By their numbers; the first gives the session its start and duration. */
+  distances: [PlannedDistance, ...PlannedDistance[]]
+}
+
+const MOST_DISTANCES = 8
+const DAY = 24 * 60
+
+const numberOf = (value: unknown) => (value === null || value === '' ? Number.NaN : Math.trunc(Number(value)))
+
+/** The first of the values that is a number, kept within the bounds; the last one always is. */
+const within = (least: number, most: number, ...values: unknown[]) =>
+  Math.min(most, Math.max(least, values.map(numberOf).find(Number.isFinite)!))
+
+const atLeast = (least: number, ...values: unknown[]) => within(least, Number.POSITIVE_INFINITY, ...values)
+
+/** The first of the values that is a number above 0. */
+export const positive = (...values: unknown[]) => values.map(numberOf).find((value) => value > 0)
+
+const textOf = (length: number, ...values: unknown[]) =>
+  String(values.find((value) => value != null) ?? '')
+    .trim()
+    .slice(0, length)
+
+/** The first time of day in a text. */
+const timeIn = (text?: string) => /([01]\d|2[0-3]):[0-5]\d/.exec(text ?? '')?.[0]
+
+const minutesOf = (time: string) => 60 * Number(time.slice(0, 2)) + Number(time.slice(3))
+
+/** A span that ends no later than it starts ends on the next day. */
+function minutesUntil(start: string, end?: string) {
+  const until = timeIn(end)
+  if (!until) return
+  const minutes = minutesOf(until) - minutesOf(start)
+  return minutes > 0 ? minutes : minutes + DAY
+}
+
+const instantOf = (dateTime = '') => Date.parse(`${dateTime.replace(' ', 'T')}Z`)
+
+/** The time so many minutes later, on whichever day it falls. */
+export const addMinutes = (dateTime: string, minutes: number) =>
+  new Date(instantOf(dateTime) + 60_000 * minutes).toISOString().slice(0, 19).replace('T', ' ')
+
+function readWarmUp(schedule: Schedule, start: string) {
+  if (!schedule.warmupEnabled) return
+  const { warmupStartTime, warmupEndTime = start, warmupDurationMinutes } = schedule
+  const warmUpStart = timeIn(warmupStartTime) ?? '08:30'
+  return {
+    start: warmUpStart,
+    minutes: positive(warmupDurationMinutes) ?? minutesUntil(warmUpStart, warmupEndTime) ?? 0,
+  }
+}
+
+function readSession(item: SessionScheduleItem, index: number): PlannedSession {
+  const date = textOf(10, item.date)
+  const start = timeIn(item.startTime) ?? timeIn(item.startAt) ?? '09:00'
+  const minutes =
+    positive(item.durationMinutes, item.duration) ??
+    minutesUntil(start, item.endTime) ??
+    positive((instantOf(item.endAt) - instantOf(item.startAt)) / 60_000) ??
+    180
+
+  const readDistance = (detail: DistanceDetail, index: number): PlannedDistance => {
+    const ownStart = timeIn(detail.startTime) ?? start
+    return {
+      number: within(1, MOST_DISTANCES, detail.distanceNo, index + 1),
+      start: ownStart,
+      minutes: positive(detail.durationMinutes) ?? minutesUntil(ownStart, detail.endTime) ?? minutes,
+      comments: textOf(255, detail.comments) || (index ? '' : textOf(255, item.comments, item.options)),
+      ends: atLeast(1, detail.ends, item.ends, 10),
+      arrows: atLeast(1, detail.arrowsPerEnd, item.arrowsPerEnd, 3),
+      maxScore: atLeast(0, detail.maxScore, detail.maxPoints, item.maxScore, item.maxPoints, 0),
+      scoringEnds: atLeast(0, detail.scoringEnds, item.scoringEnds, 0),
+      scoringOffset: atLeast(0, detail.scoringOffset, item.scoringOffset, 0),
+      warmUp: readWarmUp(detail, ownStart),
+    }
+  }
+  // A session without distances is its own first one.
+  const details = item.distanceDetails?.length ? item.distanceDetails : [item]
+  const distances = details.map(readDistance).sort((one, other) => one.number - other.number)
+
+  return {
+    originalOrder: item.originalOrder,
+    name: textOf(100, item.name) || `Session ${index + 1}`,
+    date: date.startsWith('0000') ? '' : date,
+    location: textOf(255, item.location),
+    targets: atLeast(1, item.targetsCount, 1),
+    archersPerTarget: within(1, MOST_ARCHERS_PER_TARGET, item.archersPerTarget, 4),
+    firstTarget: positive(item.firstTarget),
+    isDifferentiated: Boolean(item.isDifferentiatedDistances),
+    distances: distances as PlannedSession['distances'],
+  }
+}
+
+/** Reads a list of sessions and puts them in order: by date and start, those without a date behind. */
+export function readSchedule(items: readonly SessionScheduleItem[]): PlannedSession[] {
+  const timeOf = ({ date, distances }: PlannedSession) => (date ? `${date} ${distances[0].start}` : 'undated')
+  return items
+    .map(readSession)
+    .sort((one, other) => (timeOf(one) < timeOf(other) ? -1 : Number(timeOf(one) > timeOf(other))))
+}
