@@ -1,3 +1,4 @@
+import type { SessionsStore } from '../engine/sessions.store'
 import type { SettingsStore } from '../engine/settings.store'
 import type { TournamentStore } from '../engine/tournament.store'
 
@@ -35,7 +36,10 @@ export interface SessionState {
   selectedSessionOrder?: number | string
 }
 
-export interface SessionRepository {
+type SessionWrites = 'replaceTournamentSessions' | 'saveSessionLayout' | 'saveSessionFop'
+
+/** What the page works on, and the writes of a competition's shooting sessions. */
+export interface SessionRepository extends Pick<SessionsStore, SessionWrites> {
   getSessionState(): Promise<SessionState>
   /** Answers the record as it was given. One without a selection forgets what was stored. */
   setSessionState(next: SessionState): Promise<SessionState>

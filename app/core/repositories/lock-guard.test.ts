@@ -5,7 +5,7 @@ import { makeApiBuilders } from './api'
 import { LOCKED_METHODS } from './lock-guard'
 
 /** Stands for any argument: an id, and a record about competition 7. */
-const anything = Object.assign(Object(7), { tournamentId: 7, slot: 'L' })
+const anything = Object.assign(Object(7), { tournamentId: 7, sessionOrder: 1, slot: 'L' })
 
 test('locks refuse the same writes in both editions', async () => {
   let sent: number[] = []

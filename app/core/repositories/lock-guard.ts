@@ -12,6 +12,11 @@ const { tournamentData } = LOCK_BITS
 
 /** The bits that each write of the desktop needs open; the web has such a table of its requests. */
 export const LOCKED_METHODS: Partial<Record<string, Record<string, number>>> = {
+  session: {
+    replaceTournamentSessions: tournamentData,
+    saveSessionLayout: tournamentData,
+    saveSessionFop: tournamentData,
+  },
   tournament: {
     updateTournament: tournamentData,
     deleteTournament: tournamentData,

@@ -25,6 +25,10 @@ export function createSessionService({
       state = await repository.setSessionState(next)
       return state
     },
+
+    replaceTournamentSessions: repository.replaceTournamentSessions,
+    saveSessionLayout: repository.saveSessionLayout,
+    saveSessionFop: repository.saveSessionFop,
   }
 }
 export type SessionService = ReturnType<typeof createSessionService>

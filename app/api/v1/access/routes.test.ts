@@ -53,6 +53,11 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /tournaments/#id/team': ORGANIZERS,
   'POST /tournaments/#id/invitations': ORGANIZERS,
 
+  'GET /sessions/tournament/#tournamentId': TEAM,
+  'PUT /sessions/tournament/#tournamentId': ORGANIZERS,
+  'PATCH /sessions/tournament/#tournamentId/order/#sessionOrder/layout': ORGANIZERS,
+  'PATCH /sessions/tournament/#tournament/order/#sessionOrder/fop': ORGANIZERS,
+
   'GET /tournaments': SIGNED_IN,
   'GET /tournaments/check-code': SIGNED_IN,
   'GET /tournaments/current': SIGNED_IN,

@@ -7,6 +7,7 @@ import { auth } from './auth/auth.routes'
 import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
 import { roles } from './roles/roles.routes'
+import { sessions } from './sessions/sessions.routes'
 import { tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
@@ -62,6 +63,7 @@ const FAMILIES = [
 const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
   auth,
   roles,
+  sessions,
   tournaments,
   'module-preferences': modulePreferences,
   health,

@@ -7,6 +7,6 @@ import { createTournamentApiRepository } from './tournament'
 /** The repositories of the web edition, each a table of API routes. */
 export const makeApiBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   settings: () => createSettingsApiRepository({ apiClient }),
-  session: createSessionApiRepository,
+  session: () => createSessionApiRepository({ apiClient }),
   tournament: () => createTournamentApiRepository({ apiClient }),
 })

@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { deleteRows, placeholders } from '../../db/statements'
+import { createSessionsStore } from '../../engine/sessions.store'
 import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
 import type { SessionRepository } from '../contracts'
 
@@ -17,6 +18,8 @@ const clearSelection = SESSION_PARAMETER_KEYS.map((key) =>
 export function createSessionSqliteRepository({ sqliteClient }: { sqliteClient: Database }): SessionRepository {
   const settings = createSettingsStore(sqliteClient)
   return {
+    ...createSessionsStore(sqliteClient),
+
     // Every screen asks for the selection: the settings beside it, logos among them, stay where they are.
     async getSessionState() {
       const rows = await sqliteClient.query<{ MpParameter: string; MpValue: string }>(
