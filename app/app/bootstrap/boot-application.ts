@@ -33,7 +33,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const platform = createPlatformAdapter({ runtime, appConfig })
   const apiClient = createApiClient(appConfig)
 
-  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient })
+  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote: platform.remote })
 
   const foundation = { runtime, appConfig, platform, apiClient, sqliteClient, i18n, repositoryFactory }
   const services = createServices(foundation, environmentConfig)
@@ -42,6 +42,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const shell = createAppShell({ mountElementId, routes, ...services })
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
 
+  window.addEventListener('marwen:auth-refresh', async () => {
+    const detail = await services.authService.refresh()
+    window.dispatchEvent(new CustomEvent('marwen:auth-changed', { detail }))
+  })
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(messageOf(reason)))

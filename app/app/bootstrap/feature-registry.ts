@@ -1,5 +1,6 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
 import { designFeature } from '../../features/design/design.feature'
+import { loginFeature } from '../../features/login/login.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
-export const createFeatureRegistry = (): FeatureDescriptor[] => [designFeature]
+export const createFeatureRegistry = (): FeatureDescriptor[] => [loginFeature, designFeature]

@@ -2,6 +2,7 @@ import type { EnvironmentConfig } from '../../core/config'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
+import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
 import { createSessionService } from '../../core/services/session.service'
 import { createSettingsService } from '../../core/services/settings.service'
@@ -19,7 +20,10 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
   const toastService = createToastService({ i18n })
   const configService = createConfigService({ appConfig, environmentConfig, platform })
   const appStateService = createAppStateService({ runtime })
-  const authService = createAuthService()
+  const authService = createAuthService({
+    repository: repositoryFactory.create('auth'),
+    deviceAuthService: runtime === 'web' ? createDeviceAuthService({ configService }) : null,
+  })
 
   return {
     ...foundation,

@@ -46,3 +46,25 @@ export interface SignInState {
   /** Maker accounts may sign in. */
   marwenLogin: boolean
 }
+
+/** What either edition knows about who works with it. */
+export interface SignIn extends Omit<SignInState, 'marwenLogin'> {
+  /** On the web alone. */
+  marwenLogin?: boolean
+  /** This computer is linked to a web edition, whose accounts sign in here. */
+  desktopLinked?: boolean
+  /** The computer itself recognised the password, without the web. */
+  offline?: boolean
+}
+
+/** Fields that an answer leaves out keep their value. */
+export type SignInAnswer = Partial<SignIn>
+
+export interface Credentials {
+  user: string
+  password: string
+  /** On a linked desktop: whether `user` is a login of the web, or the address of a maker account. */
+  method?: 'password' | 'marwen'
+  /** Where the desktop's host finds the maker's account server. */
+  authBaseUrl?: string
+}

@@ -24,6 +24,10 @@ function refusedRequest(url: string, status: number, { message, error }: Refusal
   return Object.assign(refusal, { status }, error?.code && { code: error.code })
 }
 
+/** A request that nobody answered: there is no network, or the other end is asleep. */
+export const isUnanswered = (error: unknown) =>
+  error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError')
+
 async function send<Answer>(method: string, url: string, content: Pick<RequestInit, 'body' | 'headers'> = {}) {
   const response = await fetch(url, { method, credentials: 'same-origin', ...content })
   if (response.ok) return (await response.json()) as Answer
@@ -33,6 +37,8 @@ async function send<Answer>(method: string, url: string, content: Pick<RequestIn
   if (refusal.error?.code === 'LOCKED') {
     window.dispatchEvent(new CustomEvent('mw:lock-refused', { detail: { bit: refusal.error.lockBit } }))
   }
+  // The session has ended meanwhile: the page finds out, and asks who is there.
+  if (refusal.error?.code === 'AUTH_REQUIRED') window.dispatchEvent(new CustomEvent('marwen:auth-refresh'))
   throw refusedRequest(url, response.status, refusal)
 }
 

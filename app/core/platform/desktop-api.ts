@@ -1,4 +1,5 @@
 import type { SqlValue, Statement } from '../db/database'
+import type { Credentials, SignInAnswer } from '../engine/sign-in-state'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {
@@ -50,6 +51,25 @@ export interface SaveDialogResult {
   filePath?: string
 }
 
+/** A refusal keeps its code on the way from the host. */
+export type RemoteAnswer<Data> = { ok: true; data: Data } | { ok: false; code: string; message: string }
+
+/** Who works at a computer that may be linked to a web edition. */
+export interface RemoteSignIn {
+  linked: boolean
+  signedIn?: boolean
+  /** What the web answered for that person. */
+  state?: SignInAnswer
+}
+
+/** The computer's link to a web edition. */
+export interface RemoteLink {
+  unlink(): Promise<RemoteAnswer<{ linked: false }>>
+  authState(): Promise<RemoteAnswer<RemoteSignIn>>
+  authLogin(credentials: Credentials): Promise<RemoteAnswer<RemoteSignIn>>
+  authLogout(): Promise<RemoteAnswer<RemoteSignIn>>
+}
+
 /**
  * The page's only way to the desktop host. Groups whose services the host does not offer are absent, so that screens
  * can test for them.
@@ -81,6 +101,7 @@ export interface DesktopApi {
     openDialog(options?: OpenDialogOptions): Promise<OpenDialogResult>
     saveDialog(options?: SaveDialogOptions): Promise<SaveDialogResult>
   }
+  remote?: RemoteLink
 }
 
 declare global {

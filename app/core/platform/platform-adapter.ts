@@ -4,6 +4,7 @@ import type {
   HostInfo,
   OpenDialogOptions,
   OpenDialogResult,
+  RemoteLink,
   SaveDialogOptions,
   SaveDialogResult,
 } from './desktop-api'
@@ -28,6 +29,8 @@ export interface PlatformAdapter {
   openFileDialog(options?: OpenDialogOptions): Promise<OpenDialogResult | null>
   saveFileDialog(options?: SaveDialogOptions): Promise<SaveDialogResult | null>
   openExternal(url: string): Promise<{ ok: true; url: string }>
+  /** On a desktop whose host can link it to a web edition. */
+  remote?: RemoteLink
 }
 
 export const createPlatformAdapter = ({ runtime, appConfig }: { runtime: Runtime; appConfig: AppConfig }) =>
@@ -43,6 +46,7 @@ function createDesktopPlatformAdapter(): PlatformAdapter {
     openFileDialog: async (options = {}) => bridge().files.openDialog(options),
     saveFileDialog: async (options = {}) => bridge().files.saveDialog(options),
     openExternal: async (url) => bridge().app.openExternal(url),
+    remote: window.desktopAPI?.remote,
   }
 }
 

@@ -1,12 +1,14 @@
 import type { SessionsStore } from '../engine/sessions.store'
 import type { SettingsStore } from '../engine/settings.store'
 import type { TournamentStore } from '../engine/tournament.store'
+import type { AuthRepository } from './auth.contract'
 
 /**
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
  * over the local database, on the web a table of API routes. A twin that lacks an operation does not compile.
  */
 export interface Repositories {
+  auth: AuthRepository
   settings: SettingsRepository
   session: SessionRepository
   tournament: TournamentStore

@@ -1,5 +1,6 @@
 import type { Database } from '../db/database'
 import type { ApiClient } from '../http/api-client'
+import type { RemoteLink } from '../platform/desktop-api'
 import { makeApiBuilders } from './api'
 import type { Repositories } from './contracts'
 import { guardRepository } from './lock-guard'
@@ -8,13 +9,16 @@ import { guardRepository } from './lock-guard'
 export async function createRepositoryFactory({
   apiClient,
   sqliteClient,
+  remote,
 }: {
   apiClient: ApiClient
   sqliteClient: Database | null
+  /** The desktop's link to a web edition. */
+  remote?: RemoteLink
 }) {
   // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient
-    ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient)
+    ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient, remote)
     : makeApiBuilders(apiClient)
   return {
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {

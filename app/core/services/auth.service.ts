@@ -1,66 +1,75 @@
-export interface User {
-  /** The login. */
-  user: string
-  name: string
-  /** Owns the installation. */
-  authAdmin?: boolean
-  /** Stands for open access while sign-in is switched off. */
-  virtual?: boolean
-}
+import { isActionAllowed, isFeatureAllowed } from '../engine/roles'
+import type { AccessMap, SignIn, SignInAnswer } from '../engine/sign-in-state'
+import type { AuthRepository } from '../repositories/auth.contract'
+import { type DeviceAuthService, type DeviceFlow, pollDeviceFlowAccessToken } from './device-authorization'
 
-export interface AccessMap {
-  all?: true
-  features: Record<string, boolean>
-  actions: Record<string, boolean>
-}
-
-export interface AuthState {
+export interface AuthState extends SignIn {
+  /** False until the first read has finished, successfully or not. */
   loaded: boolean
-  authenticated: boolean
-  authRequired: boolean
-  setupRequired: boolean
-  user: User | null
-  access: AccessMap
 }
 
-const UNREAD_STATE: AuthState = {
-  loaded: false,
-  authenticated: false,
-  authRequired: false,
-  setupRequired: false,
-  user: null,
-  access: { features: {}, actions: {} },
-}
+const NO_ACCESS: AccessMap = { features: {}, actions: {} }
 
-/** Whoever works at this installation owns it. */
-const OPEN_ACCESS_STATE: AuthState = {
-  ...UNREAD_STATE,
-  loaded: true,
-  authenticated: true,
-  access: { all: true, features: {}, actions: {} },
-}
-
-const grants = ({ access }: AuthState, kind: 'features' | 'actions', id: string) =>
-  access.all === true || access[kind][id] === true
-
-export const canManageUsers = (state: AuthState) =>
-  state.user?.authAdmin === true || grants(state, 'actions', 'users.manage')
+export const canManageUsers = ({ user, access }: AuthState) =>
+  user?.authAdmin === true || isActionAllowed(access, 'users.manage')
 
 /** Who is signed in, and what that person may open and do. */
-export function createAuthService() {
-  let state = UNREAD_STATE
+export function createAuthService({
+  repository,
+  deviceAuthService,
+}: {
+  repository: AuthRepository
+  /** The desktop has none. */
+  deviceAuthService: DeviceAuthService | null
+}) {
+  let state: AuthState = {
+    loaded: false,
+    authenticated: false,
+    authRequired: false,
+    setupRequired: false,
+    user: null,
+    rules: [],
+    roles: [],
+    access: NO_ACCESS,
+  }
 
-  async function refresh() {
-    state = OPEN_ACCESS_STATE
+  /** Takes over what an answer holds. Rights that it does not grant are gone. */
+  function adopt(answer: SignInAnswer) {
+    state = { ...state, ...answer, loaded: true, access: answer.access ?? NO_ACCESS }
     return state
   }
+
+  /** An operation after which somebody else may be signed in, which menu and router are told. */
+  const signing =
+    <Args extends unknown[]>(operation: (...args: Args) => Promise<SignInAnswer>) =>
+    async (...args: Args) => {
+      adopt(await operation(...args))
+      window.dispatchEvent(new CustomEvent('marwen:auth-changed', { detail: state }))
+      return state
+    }
+
+  async function refresh() {
+    return adopt(await repository.getCurrentUser().catch(() => state))
+  }
+
+  /** An operation on accounts, the user's own perhaps among them. */
+  const administering =
+    <Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) =>
+    async (...args: Args) => {
+      const answer = await operation(...args)
+      await refresh()
+      return answer
+    }
+
+  const getMarwenAccessToken = (flow: DeviceFlow = {}) => pollDeviceFlowAccessToken({ deviceAuthService, ...flow })
+  const loginWithMarwenToken = signing(repository.loginWithMarwen)
 
   return {
     initialize: refresh,
     refresh,
     getState: () => state,
-    canAccessFeature: (feature: string) => state.loaded && grants(state, 'features', feature),
-    canPerformAction: (action: string) => state.loaded && grants(state, 'actions', action),
+    canAccessFeature: (feature: string) => state.loaded && isFeatureAllowed(state.access, feature),
+    canPerformAction: (action: string) => state.loaded && isActionAllowed(state.access, action),
 
     /** Whether this path must first go through the sign-in screen. */
     requiresGate: (path: string) =>
@@ -69,11 +78,27 @@ export function createAuthService() {
       (state.setupRequired || state.authRequired) &&
       !state.authenticated,
 
-    async logout() {
-      await refresh()
-      window.dispatchEvent(new CustomEvent('marwen:auth-changed', { detail: state }))
-      return state
-    },
+    login: signing(repository.login),
+    logout: signing(repository.logout),
+    setupFirstUser: signing(repository.setupFirstUser),
+    setupWithMarwen: signing(repository.setupWithMarwen),
+    resetRecoveryPassword: signing(repository.resetRecoveryPassword),
+    disableAuthentication: signing(repository.disableAuthentication),
+
+    getMarwenAccessToken,
+    loginWithMarwenToken,
+    loginWithMarwen: async (flow?: DeviceFlow) => loginWithMarwenToken(await getMarwenAccessToken(flow)),
+    linkMarwenAccount: async (flow?: DeviceFlow) =>
+      adopt(await repository.linkMarwenAccount(await getMarwenAccessToken(flow))),
+    unlinkMarwenAccount: async () => adopt(await repository.unlinkMarwenAccount()),
+
+    getRecoveryStatus: () => repository.getRecoveryStatus().catch(() => ({ resetAvailable: false, user: null })),
+
+    getAclOptions: repository.getAclOptions,
+    listUsers: repository.listUsers,
+    updateAccount: administering(repository.updateAccount),
+    saveUser: administering(repository.saveUser),
+    deleteUser: administering(repository.deleteUser),
   }
 }
 

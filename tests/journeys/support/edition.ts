@@ -23,8 +23,11 @@ const programs = {
   },
 }
 
-/** Starts an edition on an empty database for the tests of a file or of the `describe` around the call. */
-export function useEdition(edition: (typeof EDITIONS)[number]) {
+/**
+ * Starts an edition on an empty database for the tests of a file or of the `describe` around the call. Nobody signs in,
+ * unless the tests are about that.
+ */
+export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
   const problems: string[] = []
   let program: ChildProcess
@@ -36,6 +39,7 @@ export function useEdition(edition: (typeof EDITIONS)[number]) {
     program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
     browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
     address = await printedAddress(program)
+    if (edition === 'web' && !signIn) await fetch(new URL('api/v1/auth/disable', address), { method: 'POST' })
   })
   afterAll(async () => {
     await browser.close()

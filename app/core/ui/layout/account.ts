@@ -1,6 +1,6 @@
 import logoutIcon from 'lucide-static/icons/log-out.svg?raw'
 import type { Runtime } from '../../config'
-import type { User } from '../../services/auth.service'
+import type { SignedInUser } from '../../engine/sign-in-state'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import type { Services } from '../services'
@@ -15,7 +15,7 @@ export function initialsOf(name: string): string {
 
 /** Who is signed in, at the foot of the menu, with the way out. */
 export function renderAccount(
-  user: User,
+  user: SignedInUser,
   runtime: Runtime,
   isCollapsed: boolean,
   { t }: Pick<Services['i18n'], 't'>,

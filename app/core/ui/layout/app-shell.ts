@@ -74,7 +74,7 @@ export function createAppShell(options: AppShellOptions) {
   function frame(): Html {
     const openMenu = i18n.t('shell.openMenu', 'Open menu')
     return html`
-      <div class="app-shell${isCollapsed && ' is-sidebar-collapsed'}${viewport.matches && ' is-mobile-shell'}">
+      <div class="app-shell${isCollapsed && ' is-sidebar-collapsed'}${viewport.matches && ' is-mobile-shell'}${!authService.getState().authenticated && ' is-signed-out'}">
         <a class="mw-skip-link" href="#app-shell-main" data-role="skip-link">${i18n.t('shell.skipToContent', 'Skip to main content')}</a>
         <div class="app-shell__sidebar">${renderShellSidebar({
           routes,

@@ -75,7 +75,7 @@ test('lists what the user may open here, section by section', () => {
 })
 
 test('names who is signed in, unless sign-in is switched off', () => {
-  const user = { user: 'anna', name: 'Anna Nord', authAdmin: true }
+  const user = { user: 'anna', name: 'Anna Nord', enabled: true, authAdmin: true }
   draw({}, { currentUser: user })
   expect(textsOf('.shell-account__avatar, .shell-account__name, .shell-account__login')).toEqual([
     'AN',

@@ -1,6 +1,6 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { Runtime } from '../../config'
-import type { User } from '../../services/auth.service'
+import type { SignedInUser } from '../../engine/sign-in-state'
 import type { NavConditions, NavGroup, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
@@ -12,7 +12,7 @@ import { renderBrandMark } from './brand-mark'
 export interface ShellMeta extends NavConditions {
   runtime: Runtime
   version: string
-  currentUser: User | null
+  currentUser: SignedInUser | null
 }
 
 export interface SidebarOptions {

@@ -1,0 +1,105 @@
+import eyeIcon from 'lucide-static/icons/eye.svg?raw'
+import { isCoded, messageOf } from '../../core/errors'
+import { isUnanswered } from '../../core/http/http-client'
+import { find } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import type { LoginViewModel } from './login.vm'
+
+type Translate = LoginViewModel['i18n']['t']
+
+/** What is typed in the forms; each has some of these fields. */
+export type Values = Record<'user' | 'name' | 'password' | 'confirmation' | 'recoveryReset', string>
+
+/** Longer than the server holds back somebody who has mistyped. */
+const PATIENCE = 30_000
+const SHORTEST_PASSWORD = 8
+
+/** A login, an address or a code: nothing that a phone should correct. */
+const VERBATIM = html`autocapitalize="none" autocorrect="off" spellcheck="false"`
+
+const labelled = (label: string, input: Html, hint = '') => html`
+  <label class="mw-field">
+    <span class="mw-field__label">${label}</span>
+    ${input}
+    ${hint && html`<span class="mw-field__hint">${hint}</span>`}
+  </label>`
+
+export const loginField = (label: string, attributes = html`autocomplete="username"`) =>
+  labelled(label, html`<input class="mw-input" name="user" required ${VERBATIM} ${attributes}>`)
+
+export const nameField = (t: Translate) =>
+  labelled(t('login.name', 'Display name'), html`<input class="mw-input" name="name" autocomplete="name">`)
+
+export const resetValueField = (t: Translate) =>
+  labelled(
+    t('login.recovery.reset.value', 'Reset value'),
+    html`<input class="mw-input" name="recoveryReset" required autocomplete="off" ${VERBATIM}>`,
+    t('login.recovery.reset.valueHint', 'It stands in the configuration of the server.'),
+  )
+
+/** Cold hands mistype: what stands in the field can be looked at. */
+const secretField = (t: Translate, name: string, label: string, autocomplete: string, hint?: string) => {
+  const reveal = t('login.showPassword', 'Show the password')
+  return html`
+    <div class="login-secret">
+      ${labelled(label, html`<input class="mw-input" type="password" name="${name}" required autocomplete="${autocomplete}">`, hint)}
+      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="reveal" aria-pressed="false" aria-label="${reveal}" title="${reveal}">${icon(eyeIcon)}</button>
+    </div>`
+}
+
+export const passwordField = (t: Translate, autocomplete = 'current-password') =>
+  secretField(t, 'password', t('login.password', 'Password'), autocomplete)
+
+export const newPasswordFields = (t: Translate) => html`
+  ${secretField(t, 'password', t('login.password', 'Password'), 'new-password', t('login.recovery.tooShort', 'At least 8 characters.'))}
+  ${secretField(t, 'confirmation', t('login.recovery.passwordConfirm', 'Confirm the password'), 'new-password')}`
+
+/** A form whose failures stand above its button, where room is kept for them. */
+export const form = (name: string, fields: Html, submit: string, look = 'primary') => html`
+  <form class="login-form" data-form="${name}">
+    ${fields}
+    <p class="mw-field__error login-form__problem" role="alert" data-role="problem"></p>
+    <button class="mw-btn mw-btn--${look}">${submit}</button>
+  </form>`
+
+/** Refuses a password that is too short or was typed in two ways, before anybody is asked. */
+export function checkPassword({ password, confirmation }: Values, t: Translate) {
+  if (password.length < SHORTEST_PASSWORD) throw new Error(t('login.recovery.tooShort', 'At least 8 characters.'))
+  if (password !== confirmation) throw new Error(t('login.recovery.mismatch', 'The two passwords do not match.'))
+}
+
+/** What to tell of a failure: the server's own words where there are none for its code. */
+function problemOf(error: unknown, t: Translate): string {
+  if (isUnanswered(error)) {
+    return t(
+      'login.errors.unanswered',
+      'Marwen does not answer. Check that this device is on the right network and that the computer that runs Marwen is awake, then try again.',
+    )
+  }
+  return isCoded(error) ? t(`login.errors.${error.code}`, messageOf(error)) : messageOf(error)
+}
+
+/** Fails when nobody answers for long. What arrives later still counts. */
+const inTime = <Answer>(work: Promise<Answer>) =>
+  Promise.race([
+    work,
+    new Promise<never>((_, reject) => setTimeout(() => reject(new DOMException('', 'TimeoutError')), PATIENCE)),
+  ])
+
+/** Does what a form asks for. What went wrong stands in the form, and what was typed stays. */
+export async function submit(element: HTMLFormElement, work: (values: Values) => Promise<unknown>, t: Translate) {
+  const button = element.querySelector<HTMLButtonElement>('button:not([type])')!
+  const problem = find(element, 'problem')
+  if (button.ariaBusy) return
+  button.ariaBusy = 'true'
+  problem.textContent = ''
+  try {
+    await inTime(work(Object.fromEntries(new FormData(element)) as Values))
+  } catch (error) {
+    problem.textContent = problemOf(error, t)
+    if (isCoded(error, 'LOGIN_FAILED')) element.querySelector<HTMLInputElement>('[name=password]')!.select()
+  } finally {
+    button.ariaBusy = null
+  }
+}

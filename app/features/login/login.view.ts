@@ -1,0 +1,94 @@
+import './login.css'
+import { codedError } from '../../core/errors'
+import { on, redraw } from '../../core/ui/dom'
+import { html } from '../../core/ui/html'
+import { renderBrandMark } from '../../core/ui/layout/brand-mark'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { checkPassword, submit, type Values } from './forms'
+import type { LoginViewModel } from './login.vm'
+import { bindMakerAccount } from './maker-account'
+import { isSignedIn, waysIn } from './ways-in'
+
+export { createLoginViewModel as createViewModel } from './login.vm'
+
+export const render = (vm: LoginViewModel) => html`
+  <div class="login mw-standing">
+    <p class="login__brand">${renderBrandMark()}<strong>Marwen</strong></p>
+    ${waysIn(vm)}
+  </div>`
+
+/** What each form asks for. */
+const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i18n: { t } }: LoginViewModel) =>
+  ({
+    signIn: ({ user, password }) => authService.login({ user, password }),
+
+    async signInFromDesktop({ user, password }) {
+      const { offline } = await authService.login({ method: state.method, user: user.trim(), password, authBaseUrl })
+      if (!offline) return
+      toastService.info(
+        t('login.desktop.signedOffline', 'Signed in without network: your rights are the ones of your last sign-in.'),
+      )
+    },
+
+    async unlink() {
+      const answer = await platform.remote!.unlink()
+      if (!answer.ok) throw codedError(answer.code, answer.message)
+      window.dispatchEvent(new CustomEvent('marwen:remote-sync-changed'))
+      await authService.refresh()
+    },
+
+    setUp: ({ user, name, password }) => authService.setupFirstUser({ user, name, password }),
+
+    async setUpWithMarwen(values) {
+      checkPassword(values, t)
+      const { name, password } = values
+      await authService.setupWithMarwen({ accessToken: state.accessToken!, password, name })
+    },
+
+    async resetPassword(values) {
+      checkPassword(values, t)
+      const { recoveryReset, password } = values
+      await authService.resetRecoveryPassword({ recoveryReset, password })
+    },
+
+    disable: () => authService.disableAuthentication(),
+  }) satisfies Record<string, (values: Values) => Promise<unknown>>
+
+const confirmUnlink = (i18n: LoginViewModel['i18n']) =>
+  openConfirmDialog({
+    i18n,
+    title: i18n.t('login.desktop.unlinkConfirm', 'Unlink this computer from the Marwen web?'),
+    message: i18n.t('login.desktop.unlinkHint'),
+    confirmLabel: i18n.t('login.desktop.unlink', 'Unlink this computer'),
+  })
+
+export function bind(container: HTMLElement, vm: LoginViewModel) {
+  const { router, returnTo, state, i18n } = vm
+  if (isSignedIn(vm)) {
+    router.navigate(returnTo)
+    return
+  }
+  const actions = actionsOf(vm)
+  const draw = () => redraw(container, render(vm))
+
+  on(container, 'submit', 'form', async (form: HTMLFormElement, event) => {
+    event.preventDefault()
+    const name = form.dataset.form as keyof typeof actions
+    if (name === 'unlink' && !(await confirmUnlink(i18n))) return
+    const work = async (values: Values) => {
+      await actions[name](values)
+      await router.navigate(name === 'disable' ? '/dashboard' : returnTo)
+    }
+    await submit(form, work, i18n.t)
+  })
+  on(container, 'click', '[data-method]', (button: HTMLElement) => {
+    state.method = button.dataset.method as LoginViewModel['state']['method']
+    draw()
+  })
+  on(container, 'click', '[data-role=reveal]', (button: HTMLElement) => {
+    const isShown = button.ariaPressed === 'true'
+    button.ariaPressed = String(!isShown)
+    button.parentElement!.querySelector('input')!.type = isShown ? 'password' : 'text'
+  })
+  bindMakerAccount(container, vm, draw)
+}

@@ -1,0 +1,31 @@
+import type { ServiceLocator } from '../../core/ui/services'
+import type { MakerFlow } from './maker-account'
+
+export interface LoginState {
+  /** How somebody signs in at a linked desktop. */
+  method: 'password' | 'marwen'
+  flow: MakerFlow
+  /** Of the maker account that first launch is done with, once it has approved. */
+  accessToken?: string
+}
+
+export async function createLoginViewModel(locator: ServiceLocator) {
+  const authService = locator.get('authService')
+  const authState = await authService.refresh()
+  const query = location.hash.slice(location.hash.indexOf('?'))
+  return {
+    authService,
+    router: locator.get('router'),
+    i18n: locator.get('i18n'),
+    toastService: locator.get('toastService'),
+    platform: locator.get('platform'),
+    authState,
+    recovery: authState.setupRequired ? { resetAvailable: false, user: null } : await authService.getRecoveryStatus(),
+    /** The screen that was asked for. */
+    returnTo: new URLSearchParams(query).get('return') || '/dashboard',
+    state: { method: 'password', flow: {} } as LoginState,
+    /** Empty where the installation knows no account server: then there are no maker accounts either. */
+    authBaseUrl: locator.get('configService').getEnvironmentConfig().authBaseUrl,
+  }
+}
+export type LoginViewModel = Awaited<ReturnType<typeof createLoginViewModel>>

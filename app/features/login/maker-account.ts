@@ -1,0 +1,131 @@
+import phoneIcon from 'lucide-static/icons/qr-code.svg?raw'
+import { isCoded, messageOf } from '../../core/errors'
+import { isUnanswered } from '../../core/http/http-client'
+import type { DeviceAuthorization } from '../../core/services/device-authorization'
+import { renderDeviceCode, verificationAddress } from '../../core/ui/device-code/device-code'
+import { find, on } from '../../core/ui/dom'
+import { html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { createQrSvg } from '../../core/ui/qr'
+import type { LoginViewModel } from './login.vm'
+
+type Translate = LoginViewModel['i18n']['t']
+
+/** How far the sign-in with a maker account has come. */
+export interface MakerFlow {
+  isWaiting?: boolean
+  /** Nothing until the account server has given a code. */
+  authorization?: DeviceAuthorization
+  problem?: string
+}
+
+const idle = ({ problem }: MakerFlow, t: Translate) => html`
+  ${problem && html`<p class="mw-alert mw-alert--danger" role="alert">${problem}</p>`}
+  <button class="mw-btn mw-btn--primary" type="button" data-role="start">
+    ${problem ? t('login.marwen.retry', 'Try again') : t('login.marwen.start', 'Show my sign-in code')}
+  </button>`
+
+const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
+  ${renderDeviceCode(authorization, {
+    instructions: t(
+      'login.marwen.device.instructions',
+      'On another device, sign in to your Marwen account and enter this code:',
+    ),
+    openLink: t('login.marwen.device.openLink', 'Open the verification page'),
+    waiting: t('login.marwen.device.waiting', 'Waiting for approval…'),
+  })}
+  <button class="mw-btn mw-btn--ghost" type="button" data-role="cancel">${t('login.marwen.device.cancel', 'Cancel')}</button>`
+
+function qrCode({ authorization }: MakerFlow, t: Translate) {
+  const address = verificationAddress(authorization)
+  if (!address) return html`<div class="login-qr">${icon(phoneIcon)}</div>`
+  return html`
+    <div class="login-qr" role="img" aria-label="${t('login.marwen.qrLabel', 'QR code to approve this computer')}">
+      ${createQrSvg(address, { cellSize: 4, margin: 2 })}
+    </div>`
+}
+
+/** The way in by approving a code on a device where one is signed in already. */
+export const makerCard = (title: string, lead: string, flow: MakerFlow, t: Translate) => html`
+  <section class="mw-card login-maker">
+    <div class="login-maker__main" data-role="flow" tabindex="-1">
+      <h1 class="mw-page__title">${title}</h1>
+      <p class="mw-muted">${lead}</p>
+      ${flow.isWaiting ? waiting(flow, t) : idle(flow, t)}
+    </div>
+    <div class="login-maker__scan" aria-live="polite">
+      <p class="mw-eyebrow">${t('login.marwen.qrEyebrow', 'Or with your phone')}</p>
+      ${qrCode(flow, t)}
+      <p class="mw-muted">${t('login.marwen.qrHint', 'Scan the QR code with your phone, already signed in to Marwen or Pellick, to approve this computer.')}</p>
+    </div>
+  </section>`
+
+function problemOf(error: unknown, t: Translate): string {
+  if (isUnanswered(error)) {
+    return t(
+      'login.marwen.unreachable',
+      'Marwen cannot be reached from this computer (no internet?). Use the recovery account below.',
+    )
+  }
+  const texts: Record<string, string> = {
+    access_denied: t('login.marwen.device.errors.accessDenied', 'The request was declined on your other device.'),
+    expired_token: t('login.marwen.device.errors.expired', 'This code has expired. Please try again.'),
+    'device-flow-unavailable': t(
+      'login.marwen.device.errors.unavailable',
+      "Signing in with Marwen isn't available in this runtime.",
+    ),
+    MARWEN_LOGIN_FAILED: t(
+      'login.marwen.noAccount',
+      'No account of this install matches your Marwen account. Ask the owner to add you to the team, or sign in with the recovery account.',
+    ),
+  }
+  return (
+    (isCoded(error) && texts[error.code]) ||
+    messageOf(error) ||
+    t('login.marwen.device.errors.generic', 'Could not sign in with Marwen. Please try again.')
+  )
+}
+
+/** Shows a code and waits for its approval, one at a time. Leaving the screen ends it. */
+export function bindMakerAccount(
+  container: HTMLElement,
+  { authService, authState, router, returnTo, state, i18n: { t } }: LoginViewModel,
+  draw: () => void,
+) {
+  let latest = 0
+
+  function show(flow: MakerFlow) {
+    state.flow = flow
+    draw()
+    if (document.activeElement === document.body) find(container, 'flow').focus()
+  }
+
+  async function start() {
+    const own = ++latest
+    const isOver = () => own !== latest || !container.isConnected
+    show({ isWaiting: true })
+    try {
+      const accessToken = await authService.getMarwenAccessToken({
+        onDeviceCode: (authorization) => isOver() || show({ isWaiting: true, authorization }),
+        isCancelled: isOver,
+      })
+      if (isOver()) return
+      if (authState.setupRequired) {
+        state.accessToken = accessToken
+        draw()
+        container.querySelector<HTMLInputElement>('[name=password]')!.focus()
+        return
+      }
+      await authService.loginWithMarwenToken(accessToken)
+      await router.navigate(returnTo)
+    } catch (error) {
+      if (!isOver()) show({ problem: problemOf(error, t) })
+    }
+  }
+
+  on(container, 'click', '[data-role=start]', start)
+  on(container, 'click', '[data-role=cancel]', () => {
+    latest++
+    show({})
+  })
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { useEdition } from './support/edition'
+
+const { openPage } = useEdition('web', { signIn: true })
+
+test('the first visitor becomes the owner, signs out and comes back to the screen that was asked for', async () => {
+  const page = await openPage()
+  const menu = page.getByRole('navigation')
+  const login = page.locator('[name=user]')
+  const password = page.locator('[name=password]')
+
+  await login.fill('anna')
+  await password.fill('gold in the centre')
+  await password.press('Enter')
+  await menu.waitFor()
+
+  await page.locator('[data-role=shell-logout]').click()
+  await login.waitFor()
+  expect(await menu.isVisible()).toBe(false)
+
+  await page.goto(new URL('#/design', page.url()).href)
+  await page.reload()
+  await login.fill('anna')
+  await password.fill('gold in the blue')
+  await password.press('Enter')
+  await page.getByRole('alert').filter({ hasText: /\w/ }).waitFor()
+  await page.keyboard.type('gold in the centre')
+  await page.keyboard.press('Enter')
+  await menu.waitFor()
+  expect(new URL(page.url()).hash).toBe('#/design')
+})
