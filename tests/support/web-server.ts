@@ -2,11 +2,23 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll } from 'vitest'
+import type { ApiConfig } from '../../app/api/v1/config/config'
 import * as features from '../../app/api/v1/features'
 import type { ApiOptions } from '../../app/api/v1/lib/api'
 import { openSessions } from '../../app/api/v1/lib/sessions'
 import { createWebServer } from '../../app/api/v1/lib/web-server'
 import type { Database } from '../../app/core/db/database'
+
+/** A configuration that differs from the built-in one in what is given. */
+export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
+  file: '',
+  CORS_ALLOW_ORIGIN: [],
+  recoveryReset: '',
+  dbTenants: {},
+  host: '127.0.0.1',
+  port: 0,
+  ...changes,
+})
 
 /** The real web server over the given database, for the tests of a file or of the `describe` around it. */
 export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
@@ -21,7 +33,7 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
       pageFolder: folder,
       logFile: join(folder, 'marwen.log'),
       ...features,
-      readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: {}, host: '127.0.0.1', port: 0 }),
+      readConfig: () => configWith({}),
       databases: { tenant: () => db, offline: () => db },
       sessions,
       ...options,

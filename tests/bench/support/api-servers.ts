@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,6 +13,7 @@ import { DEFAULT_SETTINGS } from '../../../app/core/services/settings'
 
 /** The web server and, beside it in the same process, a route that only runs the same query. */
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+writeFileSync(join(folder, 'config.json'), '{"dbTenants":{"default":{"dsn":"sqlite:marwen.sqlite"}}}')
 const readConfig = createConfigReader(join(folder, 'config.json'))
 const databases = createDatabases(folder)
 const db = databases.tenant(readConfig(), 'default')

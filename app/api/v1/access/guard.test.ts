@@ -2,7 +2,7 @@ import { request as send } from 'node:http'
 import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { type Person, teamSessions, useTeam } from '../../../../tests/support/team'
-import { useWebServer } from '../../../../tests/support/web-server'
+import { configWith, useWebServer } from '../../../../tests/support/web-server'
 import { del, get, post, put } from '../lib/routes'
 import { competitionsOf } from './competitions'
 
@@ -13,13 +13,7 @@ useTeam(club)
 
 const server = useWebServer(db, {
   sessions: teamSessions,
-  readConfig: () => ({
-    CORS_ALLOW_ORIGIN: [],
-    recoveryReset: '',
-    dbTenants: { club: { dsn: '', user: '', pass: '' } },
-    host: '',
-    port: 0,
-  }),
+  readConfig: () => configWith({ dbTenants: { club: { dsn: '', user: '', pass: '' } } }),
   databases: { tenant: (_config, id) => (id === 'club' ? club : db), offline: () => db },
   routes: [
     get('/tournaments/#id', competitionsOf),

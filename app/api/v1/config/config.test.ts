@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest'
-import { createConfigReader } from './config'
+import { changeConfig, createConfigReader } from './config'
 import { createDatabases } from './databases'
 
 let folder: string
@@ -23,7 +23,8 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-test('without configuration everything is kept in one trial file with the full schema', async () => {
+test('a tenant may live in a file, which gets the full schema', async () => {
+  configure('{"dbTenants":{"default":{"dsn":"sqlite:trial.sqlite"}}}')
   const db = databases.tenant(readConfig(), '')
   expect(await db.query('SELECT * FROM Tournament')).toEqual([])
   expect(await db.query('SELECT PhDescr FROM Phases WHERE PhId = 0')).toEqual([{ PhDescr: 'Final' }])
@@ -45,6 +46,14 @@ test('a change of the local file holds from the next request on', async () => {
   expect(databases.tenant(readConfig(), 'club')).not.toBe(first)
   configure('{"dbTenants":{"default":{"pass":"secret"')
   expect(readConfig).toThrow('The configuration file cannot be read as JSON')
+})
+
+test('a change of one setting keeps the others, and the file from strangers', () => {
+  const file = join(folder, 'new/config.json')
+  changeConfig(file, () => ({ port: 9000 }))
+  changeConfig(file, () => ({ host: '0.0.0.0' }))
+  expect(createConfigReader(file)()).toMatchObject({ host: '0.0.0.0', port: 9000 })
+  expect(statSync(file).mode & 0o007).toBe(0)
 })
 
 test('a tenant may live on MariaDB', async () => {

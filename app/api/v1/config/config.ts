@@ -1,4 +1,5 @@
-import { readFileSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 
 export interface TenantConnection {
   /** The driver, a colon, and what it connects to: `mysql:host=…;port=…;dbname=…;charset=…` or `sqlite:<file>`. */
@@ -8,12 +9,14 @@ export interface TenantConnection {
 }
 
 export interface ApiConfig {
+  /** The local file that overrides the built-in values. */
+  file: string
   /** Other sites whose pages may call the API with the user's cookies. */
   CORS_ALLOW_ORIGIN: readonly string[]
   /** A value by which the platform's administrator lets the recovery account choose a new password, once. */
   recoveryReset: string
   dbTenants: Readonly<Record<string, TenantConnection>>
-  /** No local file exists yet: whoever opens the server first sets it up. */
+  /** No database is chosen yet: whoever opens the server first sets it up. */
   isFirstRun?: boolean
   host: string
   port: number
@@ -22,7 +25,9 @@ export interface ApiConfig {
 /** Until a database is chosen, everything is kept in a file for trying the system out. */
 const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '', pass: '' }
 
-function parse(file: string): Partial<ApiConfig> {
+type LocalConfig = Partial<ApiConfig>
+
+function parse(file: string): LocalConfig {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch {
@@ -31,10 +36,12 @@ function parse(file: string): Partial<ApiConfig> {
   }
 }
 
-const configOf = (local: Partial<ApiConfig>): ApiConfig => ({
+const configOf = (file: string, local: LocalConfig): ApiConfig => ({
+  file,
   CORS_ALLOW_ORIGIN: [local.CORS_ALLOW_ORIGIN ?? []].flat(),
   recoveryReset: (local.recoveryReset || process.env.MARWEN_RECOVERY_RESET || '').trim(),
   dbTenants: local.dbTenants ?? { default: TRIAL },
+  isFirstRun: !local.dbTenants,
   host: local.host ?? '127.0.0.1',
   port: local.port ?? 8080,
 })
@@ -45,8 +52,17 @@ export function createConfigReader(file: string) {
   return () => {
     const found = statSync(file, { throwIfNoEntry: false })
     const version = found ? `${found.ino} ${found.size} ${found.mtimeMs}` : 'absent'
-    if (last?.version !== version)
-      last = { version, config: found ? configOf(parse(file)) : { ...configOf({}), isFirstRun: true } }
+    if (last?.version !== version) last = { version, config: configOf(file, found ? parse(file) : {}) }
     return last.config
   }
+}
+
+/** Writes what `change` answers into the local file, and keeps whatever else stands there. */
+export function changeConfig(file: string, change: (local: LocalConfig) => LocalConfig) {
+  const local = existsSync(file) ? parse(file) : {}
+  const text = JSON.stringify({ ...local, ...change(local) }, null, 2)
+  mkdirSync(dirname(file), { recursive: true, mode: 0o770 })
+  // Requests read the file at any time, so it changes as a whole. It holds passwords.
+  writeFileSync(`${file}.new`, text, { mode: 0o640 })
+  renameSync(`${file}.new`, file)
 }

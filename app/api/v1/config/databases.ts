@@ -11,12 +11,18 @@ const pairsOf = (text: string): Record<string, string> =>
     [...text.matchAll(/([^;=]+)=([^;]*)/g)].map(([, key = '', value = '']) => [key.trim(), value.trim()]),
   )
 
-function openTenant({ dsn, user, pass }: TenantConnection, appFolder: string) {
-  const [driver, target = ''] = dsn.split(/:(.*)/s)
-  if (driver === 'sqlite') return openTrialFile(resolve(appFolder, target))
-  const { host, port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = pairsOf(target)
-  const options = { host, port: Number(port), socketPath, database: dbname, charset, user, password: pass }
-  return openMariaDb(options, OWN_TABLES)
+/** What the driver takes to reach a MariaDB. */
+export function mariaDbOptions({ dsn, user, pass }: TenantConnection) {
+  const target = pairsOf(dsn.slice(dsn.indexOf(':') + 1))
+  const { host, port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = target
+  return { host, port: Number(port), socketPath, database: dbname, charset, user, password: pass }
+}
+
+function openTenant(connection: TenantConnection, appFolder: string) {
+  const file = /^sqlite:(.*)/s.exec(connection.dsn)?.[1]
+  return file === undefined
+    ? openMariaDb(mariaDbOptions(connection), OWN_TABLES)
+    : openTrialFile(resolve(appFolder, file))
 }
 
 const DEFAULT_TENANT = 'default'

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../tests/support/open-access'
-import { useWebServer } from '../../../../tests/support/web-server'
+import { configWith, useWebServer } from '../../../../tests/support/web-server'
 import type { Database } from '../../../core/db/database'
 import { codedError } from '../../../core/errors'
 import { Answer, ok } from './answers'
@@ -108,7 +108,7 @@ describe('the database of a request', () => {
   const named = (name: string): Database => ({ ...db, query: async <Row>() => [name] as Row[] })
   const club = { dsn: '', user: '', pass: '' }
   const server = useWebServer(db, {
-    readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset: '', dbTenants: { club }, host: '', port: 0 }),
+    readConfig: () => configWith({ dbTenants: { club } }),
     databases: { tenant: (_config, id) => named(`tenant "${id}"`), offline: () => named('offline') },
     guards: [],
     routes: [get('/', ({ db }) => db.query(''))],
@@ -166,13 +166,7 @@ describe('a body', () => {
 describe('another site', () => {
   const server = useWebServer(db, {
     routes: [post('/', () => 'saved'), post('/app/pair', () => 'paired')],
-    readConfig: () => ({
-      CORS_ALLOW_ORIGIN: ['https://club.example'],
-      recoveryReset: '',
-      dbTenants: {},
-      host: '',
-      port: 0,
-    }),
+    readConfig: () => configWith({ CORS_ALLOW_ORIGIN: ['https://club.example'] }),
   })
 
   test.each([

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { useWebServer } from '../../../../../tests/support/web-server'
+import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import { createAccountsStore } from './accounts.store'
 import { ianseoLogin } from './ianseo-login'
 
@@ -16,7 +16,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   let recoveryReset = ''
   const server = useWebServer(db, {
-    readConfig: () => ({ CORS_ALLOW_ORIGIN: [], recoveryReset, dbTenants: { copy: CONNECTION }, host: '', port: 0 }),
+    readConfig: () => configWith({ recoveryReset, dbTenants: { copy: CONNECTION } }),
   })
   const accounts = createAccountsStore(db)
 
