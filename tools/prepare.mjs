@@ -12,7 +12,7 @@ export const run = (program, args, options = {}) =>
 /** Installs what the lock file names and `node_modules` lacks. */
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19) || (major === 22 && minor < 12)) {
+  if (!((major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22)) {
     fail(`Marwen needs Node.js 20.19 or newer, or 22.12 or newer; this is ${process.versions.node}.`)
   }
   if (packagesAreComplete()) return

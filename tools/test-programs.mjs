@@ -9,7 +9,7 @@ const programs = [
   {
     name: 'a MariaDB server',
     find: () => findProgram('mariadbd', 'mariadbd.exe') ?? ['/usr/sbin/mariadbd'].find(existsSync),
-    debian: 'mariadb-server',
+    debian: 'mariadb-server-core',
     help: 'macOS: brew install mariadb; Windows and others: https://mariadb.org/download, with its bin folder on the PATH',
   },
   {

@@ -8,13 +8,13 @@ interface Hold {
   ended: Promise<void>
 }
 
-const SILENCE = 10_000
+const LONGEST_SILENCE = 10_000
 
 /**
  * The transactions that one page holds open. Nobody else reaches the database meanwhile, so they are undone when the
  * page leaves or falls silent.
  */
-export function createHolds(database: Database, gone: AbortSignal, silence = SILENCE) {
+export function createHolds(database: Database, gone: AbortSignal) {
   const holds = new Map<number, Hold>()
   let lastId = 0
   let timer: NodeJS.Timeout | undefined
@@ -25,7 +25,7 @@ export function createHolds(database: Database, gone: AbortSignal, silence = SIL
   }
   const awaitNews = () => {
     clearTimeout(timer)
-    if (holds.size) timer = setTimeout(undoAll, silence, 'The page fell silent within a transaction')
+    if (holds.size) timer = setTimeout(undoAll, LONGEST_SILENCE, 'The page fell silent within a transaction')
   }
   gone.addEventListener('abort', () => undoAll('The page has left'))
 

@@ -21,7 +21,10 @@ export function connectDevtools(input: Writable, output: Readable) {
     for (const message of messages) {
       const { id, method, params, result } = JSON.parse(message) as Message
       if (method) events.emit(method, params)
-      if (id) answers.get(id)?.(result)
+      if (id) {
+        answers.get(id)?.(result)
+        answers.delete(id)
+      }
     }
   })
   // Commands to a browser that has just ended go nowhere.

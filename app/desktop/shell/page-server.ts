@@ -10,7 +10,9 @@ const POLICY =
 const REFUSAL = `<!doctype html><title>Marwen</title><style>
 body { font: 16px system-ui; margin: 4em; animation: appear 0s 1.5s backwards }
 @keyframes appear { from { visibility: hidden } }
-</style><p>Marwen was started anew since this page was opened. Use the window or the address of the last start.`
+</style>
+<p>Marwen was started anew since this page was opened. Use the window or the address of the last start.
+<p lang="fr">Marwen a été relancé depuis l’ouverture de cette page. Utilisez la fenêtre ou l’adresse du dernier démarrage.`
 
 export interface PageServerOptions {
   page: Page

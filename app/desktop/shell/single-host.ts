@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isCoded } from '../../core/errors'
@@ -13,16 +13,18 @@ interface HostRecord {
 
 const FIRST_PORT = 8570
 
+/** A running host may be busy for a while with a long import. */
+const ANSWER_LIMIT = 30_000
+
 /**
  * Starts a server on the port of the last start. Where one already runs on the same data folder, shows its window
  * instead, and answers no server.
  */
 export async function startSingleHost<Server>(dataFolder: string, start: (record: HostRecord) => Promise<Server>) {
   const file = join(dataFolder, 'host.json')
-  const readRecord = (): Partial<HostRecord> => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {})
   const key = randomBytes(24).toString('base64url')
 
-  for (let port = readRecord().port ?? FIRST_PORT; ; port++) {
+  for (let port = readRecord(file).port ?? FIRST_PORT; ; port++) {
     try {
       const server = await start({ port, key })
       writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
@@ -32,16 +34,26 @@ export async function startSingleHost<Server>(dataFolder: string, start: (record
     }
     // Another start may have taken the port a moment ago, and not have written its record yet.
     for (let tries = 0; tries < 3; tries++) {
-      const running = { key: '', ...readRecord(), port }
+      const running = { key: '', ...readRecord(file), port }
       if (await showWindow(running)) return { server: null, address: addressOf(running) }
       await wait(100)
     }
   }
 }
 
+/** Nothing stands there before the first start, and perhaps after a power cut. */
+function readRecord(file: string): Partial<HostRecord> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return {}
+  }
+}
+
 const addressOf = ({ port, key }: HostRecord, path = '/') => `http://127.0.0.1:${port}${path}?key=${key}`
 
 async function showWindow(running: HostRecord) {
-  const answer = await fetch(addressOf(running, '/show'), { redirect: 'manual' }).catch(() => null)
+  const signal = AbortSignal.timeout(ANSWER_LIMIT)
+  const answer = await fetch(addressOf(running, '/show'), { redirect: 'manual', signal }).catch(() => null)
   return answer?.status === 303
 }
