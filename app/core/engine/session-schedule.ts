@@ -1,3 +1,4 @@
+import { atLeast, positive, within } from '../numbers'
 import { MOST_ARCHERS_PER_TARGET } from './session-places'
 
 /** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
@@ -73,17 +74,6 @@ export interface PlannedSession {
 
 const MOST_DISTANCES = 8
 const DAY = 24 * 60
-
-const numberOf = (value: unknown) => (value === null || value === '' ? Number.NaN : Math.trunc(Number(value)))
-
-/** The first of the values that is a number, kept within the bounds; the last one always is. */
-const within = (least: number, most: number, ...values: unknown[]) =>
-  Math.min(most, Math.max(least, values.map(numberOf).find(Number.isFinite)!))
-
-const atLeast = (least: number, ...values: unknown[]) => within(least, Number.POSITIVE_INFINITY, ...values)
-
-/** The first of the values that is a number above 0. */
-export const positive = (...values: unknown[]) => values.map(numberOf).find((value) => value > 0)
 
 const textOf = (length: number, ...values: unknown[]) =>
   String(values.find((value) => value != null) ?? '')

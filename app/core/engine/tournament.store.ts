@@ -2,7 +2,8 @@ import type { Database } from '../db/database'
 import type { TournamentRow } from '../db/schema'
 import { quoteName, updateRows } from '../db/statements'
 import { tableColumns } from '../db/table-columns'
-import { notFound } from '../errors'
+import { badRequest, notFound } from '../errors'
+import { type CreationFields, createTournament } from './creation'
 import { createLocksStore } from './locks.store'
 import { createOfficialsStore } from './officials.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
@@ -78,6 +79,12 @@ export function createTournamentStore(db: Database) {
       if (!found) throw notFound('Tournament not found')
       const { ToOptions, ...tournament } = found
       return { Tournament: tournament, ...tables }
+    },
+
+    /** Creates a competition with the rules of a set. */
+    async createFromRulePack(fields: CreationFields) {
+      if (!fields.ruleTemplate) throw badRequest('Missing rule template')
+      return getTournamentById(await createTournament(db, fields))
     },
 
     /** Changes the fields that are given, and answers the competition as it then is. */

@@ -62,6 +62,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /tournaments/check-code': SIGNED_IN,
   'GET /tournaments/current': SIGNED_IN,
   'POST /tournaments/current': OF_ALL_COMPETITIONS,
+  'POST /tournaments': OF_ALL_COMPETITIONS,
+  'POST /tournaments/create-from-rule-pack': OF_ALL_COMPETITIONS,
   'GET /tournaments/#id': TEAM,
   'GET /tournaments/#id/config': TEAM,
   'POST /tournaments/#id/seed': ORGANIZERS,

@@ -13,6 +13,7 @@ export const createTournamentApiRepository = ({ apiClient }: { apiClient: ApiCli
   },
   getTournamentBundle: (id) => dataOf(apiClient.get(`/tournaments/${id}/bundle`)),
   getRuleTables: (id) => dataOf(apiClient.get(`/tournaments/${id}/rule-tables`)),
+  createFromRulePack: (fields) => dataOf(apiClient.post('/tournaments/create-from-rule-pack', fields)),
   updateTournament: (id, fields) => dataOf(apiClient.put(`/tournaments/${id}`, fields)),
   deleteTournament: (id) => dataOf(apiClient.delete(`/tournaments/${id}`)),
 

@@ -1,6 +1,6 @@
-import { positive } from '../../../../core/engine/session-schedule'
 import { createSessionsStore } from '../../../../core/engine/sessions.store'
 import { badRequest } from '../../../../core/errors'
+import { positive } from '../../../../core/numbers'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { get, patch, put } from '../../lib/routes'

@@ -1,9 +1,11 @@
+import { createTournament } from '../../../../core/engine/creation'
 import { createTournamentStore } from '../../../../core/engine/tournament.store'
 import { badRequest } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
+import { createFromRulePack } from './creation'
 import { currentTournament, markCurrent } from './current-tournament'
 
 const store = ({ db }: ApiRequest) => createTournamentStore(db)
@@ -25,6 +27,11 @@ export const tournaments = [
   }),
   get('/tournaments/current', currentTournament),
   post('/tournaments/current', markCurrent),
+
+  post('/tournaments', async (request) =>
+    store(request).getTournamentById(await createTournament(request.db, request.body)),
+  ),
+  post('/tournaments/create-from-rule-pack', createFromRulePack),
 
   get('/tournaments/#id', details),
   get('/tournaments/#id/config', details),
