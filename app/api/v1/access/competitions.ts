@@ -25,7 +25,9 @@ function readId(value: unknown): number {
 }
 
 const idsIn = (records: readonly Content[], fields: readonly string[]) =>
-  records.flatMap((record) => fields.map((field) => readId(record[field])))
+  records.flatMap((record) =>
+    Object.entries(record).flatMap(([name, value]) => (fields.includes(name) ? [readId(value)] : [])),
+  )
 
 const recordsIn = (value: unknown): Content[] => {
   if (Array.isArray(value)) return value.flatMap(recordsIn)

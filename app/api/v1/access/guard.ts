@@ -1,7 +1,7 @@
 import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access-rules'
 import { bearerUser } from '../features/auth/session'
 import { mayDo } from '../features/roles/permissions'
-import { isAskedUnpaired } from '../lib/device-token'
+import { deviceTokenOf, isAskedUnpaired } from '../lib/device-token'
 import type { ApiRequest } from '../lib/request'
 import { moduleForPath } from './areas'
 import { ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
@@ -39,9 +39,9 @@ async function levelNeeded(request: ApiRequest) {
 
 /** Refuses a request unless whoever sends it has the level that its path takes, on every competition it concerns. */
 export async function guardAccess(request: ApiRequest): Promise<void> {
-  const { method, path, isOffline } = request
+  const { method, path, headers, isOffline } = request
   // A phone that is no longer paired is told so, whatever it asks for.
-  if (!isAskedUnpaired(path)) await bearerUser(request)
+  if (deviceTokenOf(headers) && !isAskedUnpaired(path)) await bearerUser(request)
   if (isOffline) return requireServerOwner(request)
   if (OPEN.test(`${method} ${path}`) || isFirstSetUp(request)) return
   if (OF_SERVER.test(path)) return requireServerOwner(request)

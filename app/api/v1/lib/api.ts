@@ -59,7 +59,7 @@ export async function api(
     const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
-    if (!isAskedUnpaired(pathOf(raw))) refuseForeignWrite(allowed, raw)
+    if (raw.method !== 'GET' && !isAskedUnpaired(pathOf(raw))) refuseForeignWrite(allowed, raw)
   })
 
   server.setErrorHandler((error, raw, reply) => {

@@ -24,11 +24,9 @@ function isOwnPage({ 'sec-fetch-site': site, origin }: IncomingHttpHeaders, host
  * Browsers let any site send plain forms anywhere without asking first: only listed ones may write here. A device's
  * token cannot be sent that way.
  */
-export function refuseForeignWrite(
-  allowed: readonly string[],
-  { method, headers, host }: Pick<FastifyRequest, 'method' | 'headers' | 'host'>,
-) {
-  if (method === 'GET' || method === 'HEAD' || deviceTokenOf(headers)) return
-  if (isOwnPage(headers, host) || allowed.includes(headers.origin ?? '')) return
-  throw codedError('FOREIGN_ORIGIN', 'This site may not write here', { status: 403 })
+export const mayWrite = (allowed: readonly string[], { headers, host }: Pick<FastifyRequest, 'headers' | 'host'>) =>
+  Boolean(deviceTokenOf(headers)) || isOwnPage(headers, host) || allowed.includes(headers.origin ?? '')
+
+export function refuseForeignWrite(allowed: readonly string[], request: Pick<FastifyRequest, 'headers' | 'host'>) {
+  if (!mayWrite(allowed, request)) throw codedError('FOREIGN_ORIGIN', 'This site may not write here', { status: 403 })
 }

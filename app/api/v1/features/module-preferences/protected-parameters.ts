@@ -16,5 +16,7 @@ const PROTECTED = [
   ['ISK-NG', ''],
 ].map(([module = '', beginning = '']) => ({ module: folded(module), beginning: folded(beginning) }))
 
-export const isProtected = (module: string, parameter = '') =>
-  PROTECTED.some((rule) => rule.module === folded(module) && folded(parameter).startsWith(rule.beginning))
+export function isProtected(module: string, parameter = '') {
+  const name = folded(module)
+  return PROTECTED.some((rule) => rule.module === name && folded(parameter).startsWith(rule.beginning))
+}
