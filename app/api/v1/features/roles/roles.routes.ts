@@ -3,31 +3,27 @@ import type { ApiRequest } from '../../lib/request'
 import { del, get, post, put } from '../../lib/routes'
 import { applyMigration, reportMigration } from './migration'
 import { describeGrid, readGridChanges } from './role-grid'
-import { createRolesStore, tournamentNotFound } from './roles.store'
+import { createRolesStore } from './roles.store'
 import { assignRoles, invite, listTeam, removeRoles, requireTeamManager } from './team'
 
-type Handler<Params> = (request: ApiRequest, params: Params) => unknown
-
+/** Lets the owner pass, whose login the handler gets. */
 const byOwner =
-  <Params>(handle: Handler<Params>): Handler<Params> =>
-  async (request, params) => {
-    await requireOwner(request)
-    return handle(request, params)
+  <Params>(handle: (request: ApiRequest, params: Params, owner: string) => unknown) =>
+  async (request: ApiRequest, params: Params) => {
+    const { user } = await requireOwner(request)
+    return handle(request, params, user)
   }
 
 const byTeamManager =
-  <Params extends { id: number }>(handle: Handler<Params>): Handler<Params> =>
-  async (request, params) => {
-    // 0 would stand for every competition.
-    if (!params.id) throw tournamentNotFound()
+  <Params extends { id: number }>(handle: (request: ApiRequest, params: Params) => unknown) =>
+  async (request: ApiRequest, params: Params) => {
     await requireTeamManager(request, params.id)
     return handle(request, params)
   }
 
-async function saveGrid(request: ApiRequest, sent: unknown) {
-  const { user } = await requireCaller(request)
+async function saveGrid({ tenantDb }: ApiRequest, sent: unknown, owner: string) {
   const changes = readGridChanges(sent)
-  await createRolesStore(request.tenantDb).saveGrid(changes, user)
+  await createRolesStore(tenantDb).saveGrid(changes, owner)
   return describeGrid(changes)
 }
 
@@ -43,11 +39,11 @@ export const roles = [
   ),
   put(
     '/roles/settings',
-    byOwner((request) => saveGrid(request, request.body.roles)),
+    byOwner((request, _params, owner) => saveGrid(request, request.body.roles, owner)),
   ),
   del(
     '/roles/settings',
-    byOwner((request) => saveGrid(request, {})),
+    byOwner((request, _params, owner) => saveGrid(request, {}, owner)),
   ),
 
   get(
@@ -56,11 +52,9 @@ export const roles = [
   ),
   post(
     '/roles/migration',
-    byOwner(async (request) => {
-      const { user } = await requireCaller(request)
-      const items = Array.isArray(request.body.items) ? request.body.items : []
-      return { items: await applyMigration(request.tenantDb, items, user) }
-    }),
+    byOwner(async ({ tenantDb, body: { items } }, _params, owner) => ({
+      items: await applyMigration(tenantDb, Array.isArray(items) ? items : [], owner),
+    })),
   ),
 
   put(

@@ -77,6 +77,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await ask('organizer', `PUT /tournaments/1/roles/${user}`, body)).toMatchObject({ code })
     })
 
+    test('of every competition gives no role on all of them', async () => {
+      await ask('everywhere', 'PUT /tournaments/0/roles/reader', { roles: ['organizer'] })
+      expect(await scopesOf('reader')).toEqual(['TEST1'])
+    })
+
     test('sees who works on the competition, and from which devices', async () => {
       const { items } = await ask('organizer', 'GET /tournaments/1/team')
       const people = items.map(({ user, roles, devices }: { user: string; roles: string[]; devices: object[] }) => [
