@@ -32,7 +32,6 @@ const deletions = (tournamentId: number): Statement[] => [
   ...[`inscriptionsSync.code.${tournamentId}`, `resultsSync.token.${tournamentId}`].map((MpParameter) =>
     deleteRows('ModulesParameters', { MpModule: SETTINGS_MODULE_NAME, MpTournament: 0, MpParameter }),
   ),
-  { sql: 'UPDATE IskDevices SET IskDvTournament = 0 WHERE IskDvTournament = ?', params: [tournamentId] },
   deleteRows('Tournament', { ToId: tournamentId }),
 ]
 
@@ -42,6 +41,10 @@ const deletions = (tournamentId: number): Statement[] => [
  */
 export async function clearTournament(db: Database, tournamentId: number) {
   for (const { sql, params } of deletions(tournamentId)) {
-    await db.execute(sql, params).catch(noneWhereMissing)
+    // On MariaDB a deletion locks every row that it looks at, also where it finds nothing to delete.
+    const [found] = await db.query(`${sql.replace(/^DELETE/, 'SELECT 1')} LIMIT 1`, params).catch(noneWhereMissing)
+    if (found) await db.execute(sql, params)
   }
+  const release = 'UPDATE IskDevices SET IskDvTournament = 0 WHERE IskDvTournament = ?'
+  await db.execute(release, [tournamentId]).catch(noneWhereMissing)
 }
