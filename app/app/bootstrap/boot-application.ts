@@ -5,6 +5,7 @@ import { createI18n } from '../../core/i18n/i18n'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
+import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import { createAppShell } from '../../core/ui/layout/app-shell'
 import { createRouter } from '../../core/ui/router/router'
 import type { Services } from '../../core/ui/services'
@@ -41,6 +42,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const routes = createRouteRegistry(createFeatureRegistry())
   const shell = createAppShell({ mountElementId, routes, ...services })
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
+  const commandPalette = locator.register('commandPalette', createCommandPalette({ routes, router, ...services }))
 
   window.addEventListener('marwen:auth-refresh', async () => {
     const detail = await services.authService.refresh()
@@ -50,5 +52,6 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(messageOf(reason)))
   shell.mount()
+  commandPalette.mount()
   router.start()
 }

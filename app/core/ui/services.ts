@@ -12,6 +12,7 @@ import type { FeatureAccessService } from '../services/feature-access.service'
 import type { createServiceLocator } from '../services/locator'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
+import type { CommandPalette } from './command-palette/command-palette'
 import type { Router } from './router/router'
 import type { ToastService } from './toast/toast.service'
 
@@ -35,6 +36,7 @@ export interface Services {
   authService: AuthService
   featureAccessService: FeatureAccessService
   router: Router
+  commandPalette: CommandPalette
 }
 
 export type ServiceLocator = ReturnType<typeof createServiceLocator<Services>>

@@ -88,6 +88,7 @@ export function createAppShell(options: AppShellOptions) {
         <button class="app-shell__overlay" type="button" data-role="sidebar-overlay" aria-label="${i18n.t('shell.closeMenu', 'Close menu')}"></button>
         <button class="app-shell__menu mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="sidebar-toggle" aria-label="${openMenu}" title="${openMenu}">${icon(menuIcon)}</button>
         ${renderShellHeader({
+          i18n,
           title: i18n.t(route.navLabel, route.navLabelFallback),
           tournamentName: FEATURE_ONLY_ROUTE_IDS.includes(route.id) ? '' : tournamentNameOf(vm),
         })}
@@ -151,6 +152,9 @@ export function createAppShell(options: AppShellOptions) {
   function listen() {
     on(root, 'click', '[data-role=sidebar-toggle]', () => setSidebarCollapsed(!isCollapsed))
     on(root, 'click', '[data-role=sidebar-overlay]', () => setSidebarCollapsed(true))
+    on(root, 'click', '[data-role=command-search]', () =>
+      window.dispatchEvent(new CustomEvent('marwen:open-command-palette')),
+    )
     on(root, 'click', '[data-role=shell-logout]', logout)
     on(root, 'click', '[data-role=route-retry]', () => window.dispatchEvent(new CustomEvent('marwen:route-retry')))
     on(root, 'click', '.shell-nav__item, .shell-nav__systemLink', () => {

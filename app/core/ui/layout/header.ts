@@ -1,13 +1,25 @@
+import searchIcon from 'lucide-static/icons/search.svg?raw'
+import { shortcutHint } from '../command-palette/shortcut'
 import { type Html, html } from '../html'
+import { icon } from '../icons/icons'
+import type { Services } from '../services'
+
+export interface ShellHeaderOptions {
+  i18n: Pick<Services['i18n'], 't'>
+  title: string
+  tournamentName: string
+}
 
 /** The slim bar above every screen. Its action area belongs to the screen. */
-export function renderShellHeader({ title, tournamentName }: { title: string; tournamentName: string }): Html {
+export function renderShellHeader({ i18n, title, tournamentName }: ShellHeaderOptions): Html {
+  const search = i18n.t('commandPalette.openButton', 'Open search')
   return html`
     <header class="app-shell__topbar">
       <p class="shell-title" title="${tournamentName ? `${tournamentName} / ${title}` : title}">
         ${tournamentName && html`<span class="shell-title__tournament">${tournamentName}</span> <span class="shell-title__separator">/</span>`}
         <span class="shell-title__screen">${title}</span>
       </p>
+      <button class="shell-search mw-btn mw-btn--ghost" type="button" data-role="command-search" aria-label="${search}" title="${search}">${icon(searchIcon)}<kbd class="mw-key">${shortcutHint()}</kbd></button>
       <div class="app-shell__actions" data-role="shell-feature-actions" data-kept></div>
     </header>`
 }

@@ -4,6 +4,7 @@ import type { SignedInUser } from '../../engine/sign-in-state'
 import type { NavConditions, NavGroup, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
+import { offeredRoutes } from '../offered-routes'
 import type { Services } from '../services'
 import { renderAccount } from './account'
 import { renderBrandMark } from './brand-mark'
@@ -42,10 +43,8 @@ export function renderShellSidebar(options: SidebarOptions): Html {
   const { routes, i18n, featureAccessService, activePath, isSidebarCollapsed, isMobileViewport, shellMeta } = options
   const { runtime, version, currentUser } = shellMeta
 
-  const listed = routes
-    .filter((route) => route.visibleInNav && route.runtimeCompatibility.includes(runtime))
-    .filter((route) => !route.requiredFeature || featureAccessService.canAccessFeature(route.requiredFeature))
-    .filter((route) => route.visibleWhen?.(shellMeta) ?? true)
+  const listed = offeredRoutes(routes, featureAccessService, shellMeta)
+    .filter(({ visibleInNav }) => visibleInNav)
     .sort((one, other) => one.navOrder - other.navOrder)
 
   const entry = ({ path, iconName, navLabel, navLabelFallback }: RouteRecord) => {
