@@ -14,7 +14,7 @@ import { type ApiRequest, oncePerRequest } from '../lib/request'
 import { tournamentCode } from './competitions'
 
 /** Who asks, with the access rules of that person. */
-export interface Caller {
+interface Caller {
   /** The login; `local` for everybody while sign-in is off. */
   user: string
   /** Owns the installation: no rule limits such a person. */
@@ -34,7 +34,7 @@ export const callerOf = oncePerRequest(async (request): Promise<Caller | undefin
 })
 
 /** The level on a part of the application: for the competition of that code, for all (empty) or for any. */
-export function levelOf(caller: Caller | undefined, module: string, code?: string): AccessLevel {
+function levelOf(caller: Caller | undefined, module: string, code?: string): AccessLevel {
   if (!caller) return ACL_NO_ACCESS
   return caller.isOwner ? ACL_READ_WRITE : moduleLevel(caller.rules, module, code)
 }

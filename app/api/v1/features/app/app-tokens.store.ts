@@ -147,4 +147,3 @@ export function createAppTokens(db: Database) {
     },
   }
 }
-export type AppTokens = ReturnType<typeof createAppTokens>

@@ -19,7 +19,7 @@ import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { readLegacyTeam } from './legacy-team'
 import { type GridChanges, matrixWith } from './role-grid'
 
-export interface StoredAssignment extends RoleAssignment {
+interface StoredAssignment extends RoleAssignment {
   /** The login. */
   user: string
   roles: RoleId[]
@@ -32,7 +32,7 @@ export interface StoredAssignment extends RoleAssignment {
   source: string
 }
 
-export type NewAssignment = Pick<StoredAssignment, 'user' | 'tournamentId' | 'by'> &
+type NewAssignment = Pick<StoredAssignment, 'user' | 'tournamentId' | 'by'> &
   Partial<Pick<StoredAssignment, 'chief' | 'name' | 'source'>> & { roles: readonly string[] }
 
 const MODULE = 'MarwenRoles'
@@ -208,4 +208,3 @@ export function createRolesStore(db: Database) {
     },
   }
 }
-export type RolesStore = ReturnType<typeof createRolesStore>
