@@ -1,6 +1,7 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
+import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { loginFeature } from '../../features/login/login.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
-export const createFeatureRegistry = (): FeatureDescriptor[] => [loginFeature, designFeature]
+export const createFeatureRegistry = (): FeatureDescriptor[] => [loginFeature, dashboardFeature, designFeature]

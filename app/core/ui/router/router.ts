@@ -126,9 +126,18 @@ export function createRouter({
     }
   }
 
+  /** What an address leads to: a screen, one that stays closed here or to this user, or nothing yet. */
+  function accessTo(address: string): 'open' | 'closed' | 'missing' {
+    const { path } = parse(address)
+    const route = routes.find((candidate) => candidate.path === path)
+    if (!route) return 'missing'
+    return refusalOf(route) ? 'closed' : 'open'
+  }
+
   return {
     navigate,
     refreshCurrentRoute,
+    accessTo,
     getCurrentPath: () => currentPath,
 
     /** Follows the address from now on, beginning with the present one. */

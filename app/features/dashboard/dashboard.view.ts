@@ -1,0 +1,86 @@
+import './dashboard.css'
+import binIcon from 'lucide-static/icons/trash-2.svg?raw'
+import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { find, on, redraw } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { DashboardViewModel } from './dashboard.vm'
+import { renderInvitation } from './invitation'
+import { renderOthers } from './others'
+import { renderSelected } from './selected'
+import { formatTournamentTitle } from './tournament-texts'
+
+export { createDashboardViewModel as createViewModel } from './dashboard.vm'
+
+export function render(vm: DashboardViewModel): Html {
+  const { tournaments, selected } = vm.state
+  if (!selected) {
+    return html`<div class="mw-page dashboard">${renderInvitation(vm)}${tournaments.length > 0 && renderOthers(vm)}</div>`
+  }
+  const { head, journey } = renderSelected(vm, selected)
+  return html`
+    <div class="mw-page dashboard">
+      ${head}
+      <div class="dashboard-columns">${journey}${renderOthers(vm)}</div>
+    </div>`
+}
+
+export function bind(container: HTMLElement, vm: DashboardViewModel) {
+  const { i18n, state, toastService } = vm
+  const { t } = i18n
+
+  const menu = createFeatureActionsMenu({
+    i18n,
+    label: t('dashboard.actions.more', 'Tournament actions'),
+    getItems: () => [
+      {
+        id: 'delete-current-tournament',
+        icon: binIcon,
+        label: t('dashboard.actions.delete', 'Delete tournament'),
+        danger: true,
+        hidden: !state.selected,
+        handler: deleteSelected,
+      },
+    ],
+  })
+
+  function draw() {
+    redraw(container, render(vm))
+    menu.render()
+  }
+
+  async function deleteSelected() {
+    const { tournament, bundle } = state.selected!
+    const isConfirmed = await openConfirmDialog({
+      i18n,
+      title: t('dashboard.actions.delete', 'Delete tournament'),
+      message: t(
+        'dashboard.confirmDeleteTournament',
+        { name: formatTournamentTitle(tournament), archers: bundle.entries.length },
+        'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
+      ),
+      confirmLabel: t('common.delete', 'Delete'),
+      danger: true,
+      requireText: tournament.ToCode,
+    })
+    if (!isConfirmed) return
+    await vm.deleteTournament(tournament.ToId)
+    draw()
+    toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))
+  }
+
+  on(container, 'input', '[data-role=search]', ({ value }) => {
+    state.query = value
+    draw()
+  })
+
+  on<HTMLElement>(container, 'click', '[data-tournament]', async (row) => {
+    row.ariaBusy = 'true'
+    try {
+      await vm.selectTournament(Number(row.dataset.tournament))
+    } finally {
+      draw()
+    }
+    find(container, 'title').focus()
+  })
+}

@@ -1,0 +1,79 @@
+import { type Day, localDay } from '../../core/days'
+import type { OfficialsStore } from '../../core/engine/officials.store'
+import type { TournamentBundle } from '../../core/engine/tournament.store'
+import { chooseTournament, sortByTiming, type TimedTournament } from '../../core/engine/tournament-timing'
+import { selectedTournamentOf } from '../../core/services/session.service'
+import type { ServiceLocator } from '../../core/ui/services'
+
+/** The competition that the screen is about, read whole. */
+export interface SelectedTournament {
+  tournament: TimedTournament
+  bundle: TournamentBundle
+  officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
+}
+
+export interface DashboardState {
+  today: Day
+  tournaments: TimedTournament[]
+  selected: SelectedTournament | null
+  /** What the user looks for among the other competitions. */
+  query: string
+}
+
+export async function createDashboardViewModel(locator: ServiceLocator) {
+  const tournamentService = locator.get('tournamentService')
+  const sessionService = locator.get('sessionService')
+  const state: DashboardState = { today: localDay(), tournaments: [], selected: null, query: '' }
+
+  async function read(tournament: TimedTournament): Promise<SelectedTournament> {
+    const [bundle, officials] = await Promise.all([
+      tournamentService.getTournamentBundle(tournament.ToId),
+      tournamentService.getJudges(tournament.ToId),
+    ])
+    return { tournament, bundle, officials }
+  }
+
+  const keepSelection = (tournament?: TimedTournament) =>
+    sessionService.save({
+      selectedTournamentId: tournament?.ToId ?? '',
+      selectedTournamentCode: tournament?.ToCode ?? '',
+    })
+
+  /** Lists the competitions, and selects the one that runs or comes next where the user has selected none of them. */
+  async function load() {
+    const [session, tournaments] = await Promise.all([sessionService.load(), tournamentService.listTournaments()])
+    const selectedId = selectedTournamentOf(session)
+    state.today = localDay()
+    state.tournaments = sortByTiming(tournaments, state.today)
+    const tournament = chooseTournament(state.tournaments, selectedId)
+    state.selected = tournament ? await read(tournament) : null
+    if ((tournament?.ToId ?? 0) !== selectedId) await keepSelection(tournament)
+  }
+
+  let latestChoice = 0
+
+  await load()
+  return {
+    i18n: locator.get('i18n'),
+    router: locator.get('router'),
+    toastService: locator.get('toastService'),
+    settings: locator.get('settingsService').getSettings(),
+    state,
+
+    /** Makes a competition the one that all screens work on. Of choices in quick succession the last one counts. */
+    async selectTournament(tournamentId: number) {
+      const choice = ++latestChoice
+      const selected = await read(state.tournaments.find(({ ToId }) => ToId === tournamentId)!)
+      if (choice !== latestChoice) return
+      state.selected = selected
+      state.query = ''
+      await keepSelection(selected.tournament)
+    },
+
+    async deleteTournament(tournamentId: number) {
+      await tournamentService.deleteTournament(tournamentId)
+      await load()
+    },
+  }
+}
+export type DashboardViewModel = Awaited<ReturnType<typeof createDashboardViewModel>>

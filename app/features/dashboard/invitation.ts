@@ -1,0 +1,61 @@
+import checkIcon from 'lucide-static/icons/check.svg?raw'
+import flagIcon from 'lucide-static/icons/flag.svg?raw'
+import importIcon from 'lucide-static/icons/import.svg?raw'
+import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
+import fieldIcon from 'lucide-static/icons/target.svg?raw'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import type { DashboardViewModel } from './dashboard.vm'
+import { CREATION, comingSoon, leadsTo } from './screen-link'
+
+/** What the page says while no competition runs or is to come. */
+function textsOf({ state, i18n: { t } }: DashboardViewModel) {
+  if (!state.tournaments.length) {
+    return {
+      trail: [plusIcon, configurationIcon, fieldIcon, flagIcon],
+      title: t('dashboard.first.title', 'Welcome to Marwen'),
+      subtitle: t('dashboard.first.subtitle', 'Your first tournament in a few guided steps.'),
+      heading: t('dashboard.first.ctaTitle', 'Create your first tournament'),
+      text: t(
+        'dashboard.first.ctaText',
+        'Marwen guides you through setup, registrations, field assignment and event day.',
+      ),
+      create: t('dashboard.actions.createFirst', 'Create my first tournament'),
+      hint: t('dashboard.first.hint', 'Everything remains editable later.'),
+    }
+  }
+  return {
+    trail: [flagIcon, checkIcon, plusIcon],
+    title: t('dashboard.emptyHistory.title', 'No upcoming tournament'),
+    subtitle: t(
+      'dashboard.emptyHistory.subtitle',
+      'Your previous tournaments remain available below. Ready for the next one?',
+    ),
+    heading: t('dashboard.emptyHistory.ctaTitle', 'Launch your next tournament'),
+    text: t('dashboard.emptyHistory.ctaText', 'Create a new tournament or import an existing Ianseo tournament.'),
+    create: t('dashboard.actions.createTournament', 'Create tournament'),
+    hint: t('dashboard.emptyHistory.hint', 'Past tournaments are listed below.'),
+  }
+}
+
+export function renderInvitation(vm: DashboardViewModel): Html {
+  const { title, subtitle, trail, heading, text, create, hint } = textsOf(vm)
+  return html`
+    <header>
+      <h1 class="mw-page__title">${title}</h1>
+      <p class="mw-page__subtitle">${subtitle}</p>
+    </header>
+    <section class="mw-card mw-empty">
+      <div class="dashboard-trail" aria-hidden="true">
+        ${trail.map((drawing) => icon(drawing, { className: `mw-icon dashboard-node${drawing === plusIcon ? ' is-start' : ''}` }))}
+      </div>
+      <h2 class="mw-empty__title">${heading}</h2>
+      <p class="mw-empty__text">${text}</p>
+      <div class="mw-row">
+        <a class="mw-btn mw-btn--primary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${create}</a>
+        <a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(importIcon)}${vm.i18n.t('dashboard.actions.import', 'Import')}</a>
+      </div>
+      <p class="mw-muted">${comingSoon(vm, CREATION) || hint}</p>
+    </section>`
+}

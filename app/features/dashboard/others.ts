@@ -1,0 +1,79 @@
+import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import searchIcon from 'lucide-static/icons/search.svg?raw'
+import { groupBy } from '../../core/collections'
+import type { TimedTournament } from '../../core/engine/tournament-timing'
+import { isFound } from '../../core/search'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import type { DashboardViewModel } from './dashboard.vm'
+import { CREATION, comingSoon, leadsTo } from './screen-link'
+import { formatDates, formatTournamentTitle, timingLabel } from './tournament-texts'
+
+/** Fewer are found at a glance. */
+const SEARCHED_FROM = 8
+
+function renderList({ state, i18n }: DashboardViewModel, others: readonly TimedTournament[]): Html {
+  const rows = others
+    .map((tournament) => ({
+      ...tournament,
+      title: formatTournamentTitle(tournament),
+      note: [formatDates(tournament, i18n), tournament.ToWhere.trim()].filter(Boolean).join(' · '),
+    }))
+    .filter(({ title, note }) => isFound(state.query, [title, note]))
+  if (!rows.length) {
+    return html`<p class="mw-empty mw-muted">${
+      others.length
+        ? i18n.t('dashboard.drawer.notFound', 'No tournament matches your search.')
+        : i18n.t('dashboard.drawer.empty', 'Your other tournaments will be listed here.')
+    }</p>`
+  }
+  return html`${[...groupBy(rows, ({ timing }) => timing)].map(
+    ([timing, group]) => html`
+      <h3 class="dashboard-group dashboard-timing--${timing}">${timingLabel(timing, i18n)}</h3>
+      <ul class="mw-list">
+        ${group.map(
+          ({ ToId, title, note }) => html`
+            <li id="tournament-${ToId}">
+              <button class="mw-list__item" type="button" data-tournament="${ToId}">
+                <span class="mw-list__text">
+                  <span class="mw-list__title" title="${title}">${title}</span>
+                  <span class="mw-list__note">${note}</span>
+                </span>
+              </button>
+            </li>`,
+        )}
+      </ul>`,
+  )}`
+}
+
+/** The competitions besides the one that the page is about, for the user to select from. */
+export function renderOthers(vm: DashboardViewModel): Html {
+  const { tournaments, selected, query } = vm.state
+  const { t } = vm.i18n
+  const others = tournaments.filter(({ ToId }) => ToId !== selected?.tournament.ToId)
+  const title = t('dashboard.drawer.title', 'Other tournaments')
+  return html`
+    <section class="mw-card mw-card--flush dashboard-others" aria-label="${title}">
+      <header class="mw-card__header">
+        <h2 class="mw-card__title">${title}</h2>
+        ${others.length > 0 && html`<span class="mw-pill">${others.length}</span>`}
+        ${
+          selected &&
+          html`
+            <div class="mw-row mw-muted">
+              <a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${t('dashboard.actions.createTournament', 'Create tournament')}</a>
+              ${comingSoon(vm, CREATION)}
+            </div>`
+        }
+        ${
+          others.length >= SEARCHED_FROM &&
+          html`
+            <label class="mw-search">
+              ${icon(searchIcon)}
+              <input class="mw-input" type="search" data-role="search" value="${query}" placeholder="${t('dashboard.drawer.search', 'Name, place or date')}" aria-label="${t('dashboard.drawer.searchLabel', 'Search tournaments')}">
+            </label>`
+        }
+      </header>
+      <div class="dashboard-others__list">${renderList(vm, others)}</div>
+    </section>`
+}

@@ -1,0 +1,126 @@
+import arrowIcon from 'lucide-static/icons/arrow-right.svg?raw'
+import sessionsIcon from 'lucide-static/icons/calendar-check.svg?raw'
+import checkIcon from 'lucide-static/icons/check.svg?raw'
+import clockIcon from 'lucide-static/icons/clock.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import archersIcon from 'lucide-static/icons/users.svg?raw'
+import { getProgress, getSimpleSteps, type JourneyStep } from '../../core/engine/journey'
+import { computeDayProgress } from '../../core/engine/tournament-timing'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import type { DashboardViewModel, SelectedTournament } from './dashboard.vm'
+import { comingSoon, leadsTo } from './screen-link'
+import { displayOf, getStepStateLabel } from './steps'
+import { formatDates, formatTournamentTitle, timingLabel, WITH_WEEKDAYS } from './tournament-texts'
+
+function renderHead({ i18n, settings }: DashboardViewModel, { tournament }: SelectedTournament): Html {
+  const { ToWhere, timing } = tournament
+  return html`
+    <header class="mw-page__header">
+      <div>
+        <h1 class="mw-page__title" tabindex="-1" data-role="title">${formatTournamentTitle(tournament)}</h1>
+        <p class="mw-page__subtitle">
+          ${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="dashboard-timing--${timing}">${timingLabel(timing, i18n)}</strong>
+        </p>
+      </div>
+      <div class="dashboard-logos" aria-hidden="true">
+        ${[settings.brandingLogoLeft, settings.brandingLogoRight].map((logo) => logo && html`<img src="${logo}" alt="">`)}
+      </div>
+    </header>`
+}
+
+function dayFigure({ state, i18n: { t } }: DashboardViewModel, { tournament }: SelectedTournament) {
+  const progress = computeDayProgress(tournament, state.today)
+  if (progress && 'daysUntil' in progress) {
+    return {
+      value: t('dashboard.stats.daysUntilValue', { days: progress.daysUntil }, 'D-{days}'),
+      label: t('dashboard.stats.daysUntilLabel', 'Until start'),
+    }
+  }
+  return {
+    value: progress ? t('dashboard.stats.dayValue', progress, 'Day {day}/{total}') : '—',
+    label: t('dashboard.stats.dayLabel', 'Today'),
+  }
+}
+
+function renderStats(vm: DashboardViewModel, selected: SelectedTournament, steps: readonly JourneyStep[]): Html {
+  const { t } = vm.i18n
+  const alerts = steps.filter(({ state }) => state === 'alert').length
+  const stats = [
+    {
+      icon: archersIcon,
+      value: selected.bundle.entries.length,
+      label: t('dashboard.stats.archers', 'Registered archers'),
+    },
+    {
+      icon: sessionsIcon,
+      value: selected.bundle.sessions.filter(({ SesType }) => SesType === 'Q').length,
+      label: t('dashboard.stats.sessions', 'Planned sessions'),
+    },
+    { icon: clockIcon, ...dayFigure(vm, selected) },
+    {
+      icon: warningIcon,
+      value: alerts,
+      label: t('dashboard.stats.attention', 'Attention points'),
+      isAlert: alerts > 0,
+    },
+  ]
+  return html`
+    <dl class="dashboard-stats">
+      ${stats.map(
+        ({ icon: drawing, value, label, isAlert }) => html`
+          <div class="${isAlert && 'is-alert'}">
+            ${icon(drawing)}
+            <dt>${label}</dt>
+            <dd>${value}</dd>
+          </div>`,
+      )}
+    </dl>`
+}
+
+function renderStep(vm: DashboardViewModel, step: JourneyStep, isNext: boolean): Html {
+  const { t } = vm.i18n
+  const { icon: drawing, route, title, detail } = displayOf(step, t)
+  const isDone = step.state === 'done'
+  const access = vm.router.accessTo(route)
+  return html`
+    <li class="is-${step.state}">
+      <a class="dashboard-step" ${leadsTo(vm, route)} ${isNext && html`aria-current="step"`}>
+        ${icon(isDone ? checkIcon : drawing, { className: 'mw-icon dashboard-node' })}
+        <span class="mw-list__text">
+          <span class="mw-list__title">${title} <em ${step.state !== 'alert' && html`class="mw-visually-hidden"`}>${getStepStateLabel(step.state, t)}</em></span>
+          <span class="mw-list__note">${!isDone && detail} ${comingSoon(vm, route)}</span>
+        </span>
+        ${
+          isNext &&
+          access !== 'closed' &&
+          html`<span class="mw-btn mw-btn--primary" ${access === 'missing' && html`aria-disabled="true"`}>${t('dashboard.actions.resume', 'Resume')}${icon(arrowIcon)}</span>`
+        }
+      </a>
+    </li>`
+}
+
+function renderJourney(vm: DashboardViewModel, steps: readonly JourneyStep[]): Html {
+  const { t } = vm.i18n
+  const next = steps.find(({ state }) => state !== 'done')
+  const progress = getProgress(steps)
+  const done = steps.filter(({ state }) => state === 'done').length
+  return html`
+    <section class="mw-card mw-card--flush">
+      <header class="mw-card__header">
+        <h2 class="mw-card__title">${t('dashboard.journey.eyebrow', 'Tournament preparation')}</h2>
+        <span>${t('dashboard.journey.summary', { done, total: steps.length }, '{done} steps out of {total} done')} · ${progress} %</span>
+        <progress class="mw-progress" max="100" value="${progress}"></progress>
+      </header>
+      <ol class="dashboard-steps">${steps.map((step) => renderStep(vm, step, step === next))}</ol>
+    </section>`
+}
+
+/** The selected competition: what it is, how it stands, and what is to be done next. */
+export function renderSelected(vm: DashboardViewModel, selected: SelectedTournament) {
+  const steps = getSimpleSteps(selected.bundle, selected.officials.responsibleJudge, selected.tournament.timing)
+  return {
+    head: html`${renderHead(vm, selected)}${renderStats(vm, selected, steps)}`,
+    journey: renderJourney(vm, steps),
+  }
+}
