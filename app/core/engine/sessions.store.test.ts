@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../tests/support/databases'
 import type { Database } from '../db/database'
 import { rowOf } from '../db/rows'
@@ -138,6 +139,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     await store.replaceTournamentSessions(1, listOf('BC'))
     await expect(store.replaceTournamentSessions(1, listOf('CD'))).rejects.toThrow('sessions.errors.changed')
     await expect(store.replaceTournamentSessions(1, [])).rejects.toThrow('At least one session is required')
+  })
+
+  // SQLite writes one thing after the other.
+  test.runIf(dialect === 'mysql')('sessions move while scores of another competition are being written', async () => {
+    await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 120 }))
+    await db.exclusive(async (own) => {
+      await own.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId > 3')
+      await store.replaceTournamentSessions(1, listOf('CA'))
+    })
+    expect(await namesIn()).toBe('CA')
   })
 
   test('a session keeps what the list does not say of it', async () => {
