@@ -3,17 +3,16 @@ import { useEdition } from './support/edition'
 
 const { openPage } = useEdition('web', { signIn: true })
 
-test('the first visitor becomes the owner, signs out and comes back to the screen that was asked for', async () => {
-  const page = await openPage()
-  const menu = page.getByRole('navigation')
+test('on a phone, the first visitor becomes the owner, signs out and comes back to the screen asked for', async () => {
+  const page = await openPage({ viewport: { width: 390, height: 844 } })
+  const menu = page.locator('.app-shell__menu')
   const login = page.locator('[name=user]')
   const password = page.locator('[name=password]')
 
   await login.fill('anna')
   await password.fill('gold in the centre')
   await password.press('Enter')
-  await menu.waitFor()
-
+  await menu.click()
   await page.locator('[data-role=shell-logout]').click()
   await login.waitFor()
   expect(await menu.isVisible()).toBe(false)
@@ -24,6 +23,7 @@ test('the first visitor becomes the owner, signs out and comes back to the scree
   await password.fill('gold in the blue')
   await password.press('Enter')
   await page.getByRole('alert').filter({ hasText: /\w/ }).waitFor()
+  // The refused password is selected: typing replaces it.
   await page.keyboard.type('gold in the centre')
   await page.keyboard.press('Enter')
   await menu.waitFor()

@@ -1,6 +1,6 @@
 import './login.css'
 import { codedError } from '../../core/errors'
-import { on, redraw } from '../../core/ui/dom'
+import { find, on, redraw } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { renderBrandMark } from '../../core/ui/layout/brand-mark'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
@@ -60,6 +60,7 @@ const confirmUnlink = (i18n: LoginViewModel['i18n']) =>
     title: i18n.t('login.desktop.unlinkConfirm', 'Unlink this computer from the Marwen web?'),
     message: i18n.t('login.desktop.unlinkHint'),
     confirmLabel: i18n.t('login.desktop.unlink', 'Unlink this computer'),
+    danger: true,
   })
 
 export function bind(container: HTMLElement, vm: LoginViewModel) {
@@ -91,4 +92,6 @@ export function bind(container: HTMLElement, vm: LoginViewModel) {
     button.parentElement!.querySelector('input')!.type = isShown ? 'password' : 'text'
   })
   bindMakerAccount(container, vm, draw)
+  // On a phone the keyboard would cover half of the screen.
+  if (matchMedia('(hover: hover)').matches) find(container, 'card').querySelector<HTMLElement>('input, button')!.focus()
 }

@@ -1,5 +1,13 @@
+import type { DeviceAuthorization } from '../../core/services/device-authorization'
 import type { ServiceLocator } from '../../core/ui/services'
-import type { MakerFlow } from './maker-account'
+
+/** How far the sign-in with a maker account has come. */
+export interface MakerFlow {
+  isWaiting?: boolean
+  /** Nothing until the account server has given a code. */
+  authorization?: DeviceAuthorization
+  problem?: string
+}
 
 export interface LoginState {
   /** How somebody signs in at a linked desktop. */

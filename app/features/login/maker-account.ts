@@ -1,29 +1,33 @@
-import phoneIcon from 'lucide-static/icons/qr-code.svg?raw'
 import { isCoded, messageOf } from '../../core/errors'
 import { isUnanswered } from '../../core/http/http-client'
-import type { DeviceAuthorization } from '../../core/services/device-authorization'
-import { renderDeviceCode, verificationAddress } from '../../core/ui/device-code/device-code'
+import { renderDeviceCode, renderWaiting, verificationAddress } from '../../core/ui/device-code/device-code'
 import { find, on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
 import { createQrSvg } from '../../core/ui/qr'
-import type { LoginViewModel } from './login.vm'
+import { card } from './cards'
+import type { LoginViewModel, MakerFlow } from './login.vm'
 
 type Translate = LoginViewModel['i18n']['t']
-
-/** How far the sign-in with a maker account has come. */
-export interface MakerFlow {
-  isWaiting?: boolean
-  /** Nothing until the account server has given a code. */
-  authorization?: DeviceAuthorization
-  problem?: string
-}
 
 const idle = ({ problem }: MakerFlow, t: Translate) => html`
   ${problem && html`<p class="mw-alert mw-alert--danger" role="alert">${problem}</p>`}
   <button class="mw-btn mw-btn--primary" type="button" data-role="start">
     ${problem ? t('login.marwen.retry', 'Try again') : t('login.marwen.start', 'Show my sign-in code')}
   </button>`
+
+function scanning(address: string | undefined, t: Translate) {
+  const label = t('login.marwen.qrLabel', 'QR code to approve this computer')
+  return html`
+    <div class="login-scan" aria-live="polite">
+      <div class="login-scan__code" ${address && html`role="img" aria-label="${label}"`}>
+        ${address && createQrSvg(address, { cellSize: 4, margin: 2 })}
+      </div>
+      <div>
+        <p class="mw-eyebrow">${t('login.marwen.qrEyebrow', 'Or with your phone')}</p>
+        <p>${t('login.marwen.qrHint', 'Scan the QR code with your phone, already signed in to Marwen or Pellick, to approve this computer.')}</p>
+      </div>
+    </div>`
+}
 
 const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
   ${renderDeviceCode(authorization, {
@@ -32,33 +36,16 @@ const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
       'On another device, sign in to your Marwen account and enter this code:',
     ),
     openLink: t('login.marwen.device.openLink', 'Open the verification page'),
-    waiting: t('login.marwen.device.waiting', 'Waiting for approval…'),
   })}
-  <button class="mw-btn mw-btn--ghost" type="button" data-role="cancel">${t('login.marwen.device.cancel', 'Cancel')}</button>`
-
-function qrCode({ authorization }: MakerFlow, t: Translate) {
-  const address = verificationAddress(authorization)
-  if (!address) return html`<div class="login-qr">${icon(phoneIcon)}</div>`
-  return html`
-    <div class="login-qr" role="img" aria-label="${t('login.marwen.qrLabel', 'QR code to approve this computer')}">
-      ${createQrSvg(address, { cellSize: 4, margin: 2 })}
-    </div>`
-}
+  ${scanning(verificationAddress(authorization), t)}
+  <div class="login-waiting">
+    ${renderWaiting(t('login.marwen.device.waiting', 'Waiting for approval…'))}
+    <button class="mw-btn mw-btn--secondary" type="button" data-role="cancel">${t('login.marwen.device.cancel', 'Cancel')}</button>
+  </div>`
 
 /** The way in by approving a code on a device where one is signed in already. */
-export const makerCard = (title: string, lead: string, flow: MakerFlow, t: Translate) => html`
-  <section class="mw-card login-maker">
-    <div class="login-maker__main" data-role="flow" tabindex="-1">
-      <h1 class="mw-page__title">${title}</h1>
-      <p class="mw-muted">${lead}</p>
-      ${flow.isWaiting ? waiting(flow, t) : idle(flow, t)}
-    </div>
-    <div class="login-maker__scan" aria-live="polite">
-      <p class="mw-eyebrow">${t('login.marwen.qrEyebrow', 'Or with your phone')}</p>
-      ${qrCode(flow, t)}
-      <p class="mw-muted">${t('login.marwen.qrHint', 'Scan the QR code with your phone, already signed in to Marwen or Pellick, to approve this computer.')}</p>
-    </div>
-  </section>`
+export const makerCard = (title: string, lead: string, { state: { flow }, i18n: { t } }: LoginViewModel) =>
+  card(title, lead, flow.isWaiting ? waiting(flow, t) : idle(flow, t))
 
 function problemOf(error: unknown, t: Translate): string {
   if (isUnanswered(error)) {
@@ -97,7 +84,7 @@ export function bindMakerAccount(
   function show(flow: MakerFlow) {
     state.flow = flow
     draw()
-    if (document.activeElement === document.body) find(container, 'flow').focus()
+    if (document.activeElement === document.body) find(container, 'card').focus()
   }
 
   async function start() {

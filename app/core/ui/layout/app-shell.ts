@@ -55,6 +55,8 @@ export function createAppShell(options: AppShellOptions) {
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
 
+  /** The sign-in screen stands alone. Until a screen is drawn, whoever is not signed in yet is led to that one. */
+  const isBare = () => (vm === undefined ? !authService.getState().authenticated : route.id === 'login')
   const isDrawerOpen = () => viewport.matches && !isCollapsed
   const tooltip = createSidebarTooltip(root, () => isCollapsed && !viewport.matches)
   const part = (selector: string) => root.querySelector<HTMLElement>(selector)
@@ -74,7 +76,7 @@ export function createAppShell(options: AppShellOptions) {
   function frame(): Html {
     const openMenu = i18n.t('shell.openMenu', 'Open menu')
     return html`
-      <div class="app-shell${isCollapsed && ' is-sidebar-collapsed'}${viewport.matches && ' is-mobile-shell'}${!authService.getState().authenticated && ' is-signed-out'}">
+      <div class="app-shell${isCollapsed && ' is-sidebar-collapsed'}${viewport.matches && ' is-mobile-shell'}${isBare() && ' is-bare'}">
         <a class="mw-skip-link" href="#app-shell-main" data-role="skip-link">${i18n.t('shell.skipToContent', 'Skip to main content')}</a>
         <div class="app-shell__sidebar">${renderShellSidebar({
           routes,
@@ -114,6 +116,8 @@ export function createAppShell(options: AppShellOptions) {
     const isSameScreen = next.route === route && vm !== undefined
     route = next.route
     vm = next.vm
+    // Somebody may sign out from the open menu, which keeps the screen below it shut.
+    if (isBare() && viewport.matches) isCollapsed = true
     find(root, 'shell-feature-actions').replaceChildren()
     drawBars()
 
@@ -157,6 +161,7 @@ export function createAppShell(options: AppShellOptions) {
     )
     on(root, 'click', '[data-role=shell-logout]', logout)
     on(root, 'click', '[data-role=route-retry]', () => window.dispatchEvent(new CustomEvent('marwen:route-retry')))
+    on(root, 'click', '[data-role=access-retry]', () => window.dispatchEvent(new CustomEvent('marwen:auth-refresh')))
     on(root, 'click', '.shell-nav__item, .shell-nav__systemLink', () => {
       if (!viewport.matches) return
       setSidebarCollapsed(true)

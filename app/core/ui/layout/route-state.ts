@@ -2,7 +2,8 @@ import { type Html, html } from '../html'
 import type { Services } from '../services'
 
 /** What stands in a screen's place while there is no screen to show. */
-export type RouteState = { kind: 'loading' } | { kind: 'no-tournament' } | { kind: 'error'; detail: string }
+export type RouteState =
+  { kind: 'loading' } | { kind: 'no-tournament' } | { kind: 'no-access' } | { kind: 'error'; detail: string }
 
 export function renderRouteState(state: RouteState, { t }: Pick<Services['i18n'], 't'>): Html {
   if (state.kind === 'loading') {
@@ -14,6 +15,14 @@ export function renderRouteState(state: RouteState, { t }: Pick<Services['i18n']
         <h1 class="mw-empty__title">${t('shell.noTournament.title', 'No tournament selected')}</h1>
         <p class="mw-empty__text">${t('shell.noTournament.body', 'This screen works on the selected tournament. Choose or create a tournament first.')}</p>
         <a class="mw-btn mw-btn--primary" href="#/dashboard">${t('shell.noTournament.cta', 'Choose a tournament')}</a>
+      </section>`
+  }
+  if (state.kind === 'no-access') {
+    return html`
+      <section class="mw-empty">
+        <h1 class="mw-empty__title">${t('shell.noAccess.title', 'This screen is not open to you')}</h1>
+        <p class="mw-empty__text">${t('shell.noAccess.body', 'Ask whoever runs this installation to give your account a role, or choose another screen in the menu.')}</p>
+        <button class="mw-btn mw-btn--primary" type="button" data-role="access-retry">${t('common.retry', 'Retry')}</button>
       </section>`
   }
   return html`

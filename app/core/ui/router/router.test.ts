@@ -87,12 +87,11 @@ test('says why a screen stays closed, then shows the dashboard unless that is cl
   expect(painted).toEqual(['dashboard', 'dashboard'])
   access.refused = ['finals', 'dashboard']
   await router.navigate('/finals')
-  expect(painted).toHaveLength(2)
+  expect(painted.slice(2)).toEqual([['dashboard', 'no-access']])
   expect(refusals).toEqual([
     'errors.featureRuntimeUnavailable web',
     'errors.featureAccessDenied finals',
     'errors.featureAccessDenied finals',
-    'errors.featureAccessDenied dashboard',
   ])
 })
 

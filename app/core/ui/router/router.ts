@@ -99,14 +99,16 @@ export function createRouter({
     }
 
     const refusal = refusalOf(route)
-    if (refusal) {
+    if (refusal && route !== fallback) {
       toastService.error(refusal)
-      return route === fallback ? undefined : navigate(fallback.path)
+      return navigate(fallback.path)
     }
 
     currentPath = path + query
     history.replaceState(history.state, '', `#${currentPath}`)
 
+    // Nowhere else to go: the account has no role yet, or none any more.
+    if (refusal) return shell.renderRouteState(route, { kind: 'no-access' })
     if (route.requiresTournament && !(await hasSelectedTournament(locator))) {
       if (isLatest()) shell.renderRouteState(route, { kind: 'no-tournament' })
       return
