@@ -1,4 +1,5 @@
-/** Whole numbers as forms, files and other programs give them; what is none counts as left out. */
+// Whole numbers as forms, files and other programs give them; what is no number counts as left out.
+
 const numberOf = (value: unknown) => (value === null || value === '' ? Number.NaN : Math.trunc(Number(value)))
 
 /** The first of the values that is a number, kept within the bounds; the last one always is. */

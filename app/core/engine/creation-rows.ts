@@ -98,12 +98,13 @@ function completeRow(table: string, row: RowValues, tournament: TournamentRow): 
   const columns = ianseoTables[table]!
   const unknown = Object.keys(row).find((column) => !Object.hasOwn(columns, column))
   if (unknown) throw badRequest(`The table ${table} has no column ${unknown}`)
-  const named = (ending: string) => Object.keys(columns).filter((column) => column.endsWith(ending))
+  const columnOf = (ending: string) => Object.keys(columns).find((column) => column.endsWith(ending))
+  const stamp = columnOf('TourRules')
   const values: RowValues = {
-    ...Object.fromEntries(named('TourRules').map((column) => [column, tourRulesOf(tournament)])),
+    ...(stamp && { [stamp]: tourRulesOf(tournament) }),
     ...COMPLETIONS[table]?.(row, tournament),
     ...row,
-    ...Object.fromEntries(named('Tournament').map((column) => [column, tournament.ToId])),
+    [columnOf('Tournament')!]: tournament.ToId,
   }
   return rowOf(columns, values as Row<Table>)
 }

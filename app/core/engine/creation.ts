@@ -70,7 +70,6 @@ function tournamentRow(fields: CreationFields, tournamentId: number): Tournament
     ...tournament,
     ToNameShort: (tournament.ToNameShort || tournament.ToName).slice(0, 60),
     ToTypeSubRule: tournament.ToTypeSubRule || (meta?.tourRules ?? ''),
-    ToDbVersion: currentSqlDateTime(),
   }
 }
 
@@ -86,7 +85,7 @@ const COUNTED = [
 ]
 
 /** The rows of a new competition: its own, and by table those that its rule set makes. */
-export function rowsOfCompetition(fields: CreationFields, tournamentId: number) {
+function rowsOfCompetition(fields: CreationFields, tournamentId: number) {
   const tournament = tournamentRow(fields, tournamentId)
   if (!fields.ruleTemplate) return { tournament, rules: {} }
 
@@ -116,7 +115,8 @@ export const createTournament = (db: Database, fields: CreationFields): Promise<
     await requireFreeCode(db, tournament.ToCode)
 
     await clearTournament(db, tournamentId)
-    for (const [table, rows] of Object.entries({ Tournament: [tournament], ...rules })) {
+    const Tournament = [{ ...tournament, ToDbVersion: currentSqlDateTime() }]
+    for (const [table, rows] of Object.entries({ Tournament, ...rules })) {
       await db.transaction(insertRows(table, await fitRows(db, table, rows)))
     }
     await refreshIanseoTournamentOptions(db, tournamentId)

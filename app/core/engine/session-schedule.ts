@@ -99,43 +99,42 @@ const instantOf = (dateTime = '') => Date.parse(`${dateTime.replace(' ', 'T')}Z`
 export const addMinutes = (dateTime: string, minutes: number) =>
   new Date(instantOf(dateTime) + 60_000 * minutes).toISOString().slice(0, 19).replace('T', ' ')
 
-function readWarmUp(schedule: Schedule, start: string) {
-  if (!schedule.warmupEnabled) return
-  const { warmupStartTime, warmupEndTime = start, warmupDurationMinutes } = schedule
-  const warmUpStart = timeIn(warmupStartTime) ?? '08:30'
+function readWarmUp({ warmupEnabled, warmupStartTime, warmupEndTime, warmupDurationMinutes }: Schedule, end: string) {
+  if (!warmupEnabled) return
+  const start = timeIn(warmupStartTime) ?? '08:30'
+  return { start, minutes: positive(warmupDurationMinutes) ?? minutesUntil(start, warmupEndTime ?? end) ?? 0 }
+}
+
+type SessionSchedule = Schedule & Required<Pick<Schedule, 'startTime' | 'durationMinutes' | 'comments'>>
+
+function readDistance(detail: DistanceDetail, index: number, session: SessionSchedule): PlannedDistance {
+  const start = timeIn(detail.startTime) ?? session.startTime
   return {
-    start: warmUpStart,
-    minutes: positive(warmupDurationMinutes) ?? minutesUntil(warmUpStart, warmupEndTime) ?? 0,
+    number: within(1, MOST_DISTANCES, detail.distanceNo, index + 1),
+    start,
+    minutes: positive(detail.durationMinutes) ?? minutesUntil(start, detail.endTime) ?? session.durationMinutes,
+    comments: textOf(255, detail.comments) || (index ? '' : session.comments),
+    ends: atLeast(1, detail.ends, session.ends, 10),
+    arrows: atLeast(1, detail.arrowsPerEnd, session.arrowsPerEnd, 3),
+    maxScore: atLeast(0, detail.maxScore, detail.maxPoints, session.maxScore, session.maxPoints, 0),
+    scoringEnds: atLeast(0, detail.scoringEnds, session.scoringEnds, 0),
+    scoringOffset: atLeast(0, detail.scoringOffset, session.scoringOffset, 0),
+    warmUp: readWarmUp(detail, start),
   }
 }
 
 function readSession(item: SessionScheduleItem, index: number): PlannedSession {
   const date = textOf(10, item.date)
-  const start = timeIn(item.startTime) ?? timeIn(item.startAt) ?? '09:00'
-  const minutes =
+  const startTime = timeIn(item.startTime) ?? timeIn(item.startAt) ?? '09:00'
+  const durationMinutes =
     positive(item.durationMinutes, item.duration) ??
-    minutesUntil(start, item.endTime) ??
+    minutesUntil(startTime, item.endTime) ??
     positive((instantOf(item.endAt) - instantOf(item.startAt)) / 60_000) ??
     180
-
-  const readDistance = (detail: DistanceDetail, index: number): PlannedDistance => {
-    const ownStart = timeIn(detail.startTime) ?? start
-    return {
-      number: within(1, MOST_DISTANCES, detail.distanceNo, index + 1),
-      start: ownStart,
-      minutes: positive(detail.durationMinutes) ?? minutesUntil(ownStart, detail.endTime) ?? minutes,
-      comments: textOf(255, detail.comments) || (index ? '' : textOf(255, item.comments, item.options)),
-      ends: atLeast(1, detail.ends, item.ends, 10),
-      arrows: atLeast(1, detail.arrowsPerEnd, item.arrowsPerEnd, 3),
-      maxScore: atLeast(0, detail.maxScore, detail.maxPoints, item.maxScore, item.maxPoints, 0),
-      scoringEnds: atLeast(0, detail.scoringEnds, item.scoringEnds, 0),
-      scoringOffset: atLeast(0, detail.scoringOffset, item.scoringOffset, 0),
-      warmUp: readWarmUp(detail, ownStart),
-    }
-  }
+  const session = { ...item, startTime, durationMinutes, comments: textOf(255, item.comments, item.options) }
   // A session without distances is its own first one.
-  const details = item.distanceDetails?.length ? item.distanceDetails : [item]
-  const distances = details.map(readDistance).sort((one, other) => one.number - other.number)
+  const details = item.distanceDetails?.length ? item.distanceDetails : [session]
+  const distances = details.map((detail, index) => readDistance(detail, index, session))
 
   return {
     originalOrder: item.originalOrder,
@@ -146,14 +145,12 @@ function readSession(item: SessionScheduleItem, index: number): PlannedSession {
     archersPerTarget: within(1, MOST_ARCHERS_PER_TARGET, item.archersPerTarget, 4),
     firstTarget: positive(item.firstTarget),
     isDifferentiated: Boolean(item.isDifferentiatedDistances),
-    distances: distances as PlannedSession['distances'],
+    distances: distances.sort((one, other) => one.number - other.number) as PlannedSession['distances'],
   }
 }
 
 /** Reads a list of sessions and puts them in order: by date and start, those without a date behind. */
 export function readSchedule(items: readonly SessionScheduleItem[]): PlannedSession[] {
   const timeOf = ({ date, distances }: PlannedSession) => (date ? `${date} ${distances[0].start}` : 'undated')
-  return items
-    .map(readSession)
-    .sort((one, other) => (timeOf(one) < timeOf(other) ? -1 : Number(timeOf(one) > timeOf(other))))
+  return items.map(readSession).sort((one, other) => timeOf(one).localeCompare(timeOf(other)))
 }

@@ -84,7 +84,7 @@ export function createTournamentStore(db: Database) {
     /** Creates a competition with the rules of a set. */
     async createFromRulePack(fields: CreationFields) {
       if (!fields.ruleTemplate) throw badRequest('Missing rule template')
-      return getTournamentById(await createTournament(db, fields))
+      return (await getTournamentById(await createTournament(db, fields)))!
     },
 
     /** Changes the fields that are given, and answers the competition as it then is. */
