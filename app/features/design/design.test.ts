@@ -3,6 +3,12 @@ import { expect, test, vi } from 'vitest'
 import type { ServiceLocator } from '../../core/ui/services'
 
 vi.stubGlobal('CSS', { registerProperty: () => {} })
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+  },
+)
 const screen = await import('./design.view')
 
 test('shows the chosen settings, and hands a new choice to the settings service', () => {

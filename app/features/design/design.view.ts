@@ -3,6 +3,7 @@ import { on } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { ThemeOption } from '../../core/ui/theme/catalogue'
 import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
@@ -153,12 +154,14 @@ export function render(vm: DesignViewModel): Html {
       ${section(t('design.sections.badges', 'Pills & badges'), samples.badges(t))}
       ${section(t('design.sections.cards', 'Cards'), samples.cards)}
       ${section(t('design.sections.navigation', 'Tabs, filters and menus'), samples.navigation(t))}
+      ${samples.screenControls(t)}
       ${samples.table(t)}
       ${section(t('design.sections.notices', 'Notices'), samples.notices(t))}
       <div class="mw-grid design-halves">
         ${samples.list(t)}
         ${section(t('design.sections.loading', 'Loading'), samples.loading)}
         ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
+        ${section(t('design.sections.help', 'Help'), samples.help(t))}
         ${section(t('design.sections.dialogs', 'Dialogs and toasts'), samples.dialogs(t))}
       </div>
     </div>`
@@ -170,6 +173,7 @@ export function bind(container: HTMLElement, { i18n, settingsService, toastServi
     element.textContent = values.getPropertyValue(element.dataset.token!).trim()
   }
 
+  bindScreenControls(container)
   on(container, 'change', '[data-role=theme]', ({ value }) => settingsService.setTheme(value))
   on(container, 'change', '[data-role=density]', ({ value }) => settingsService.setDensity(value))
   on(container, 'change', '[data-role=text-size]', ({ value }) => settingsService.setTextSize(value))

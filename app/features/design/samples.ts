@@ -1,7 +1,9 @@
+import chevron from 'lucide-static/icons/chevron-down.svg?raw'
 import check from 'lucide-static/icons/circle-check.svg?raw'
 import cross from 'lucide-static/icons/circle-x.svg?raw'
 import copy from 'lucide-static/icons/copy.svg?raw'
 import ellipsis from 'lucide-static/icons/ellipsis-vertical.svg?raw'
+import funnel from 'lucide-static/icons/funnel.svg?raw'
 import info from 'lucide-static/icons/info.svg?raw'
 import pencil from 'lucide-static/icons/pencil.svg?raw'
 import plus from 'lucide-static/icons/plus.svg?raw'
@@ -9,6 +11,7 @@ import magnifier from 'lucide-static/icons/search.svg?raw'
 import bin from 'lucide-static/icons/trash-2.svg?raw'
 import warning from 'lucide-static/icons/triangle-alert.svg?raw'
 import type { ScreenContext } from '../../core/ui/feature'
+import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
 
@@ -125,6 +128,57 @@ export const navigation = (t: Translate) => {
       <button class="mw-menu__item mw-menu__item--danger" type="button">${icon(bin)}${t('design.sample.delete', 'Delete')}</button>
     </div>`
 }
+
+export const screenControls = (t: Translate) => {
+  const [morning, afternoon] = [t('design.sample.morning', 'Morning'), t('design.sample.afternoon', 'Afternoon')]
+  const figures = html`
+    <span><strong>48</strong> ${t('design.sample.registered', 'registered')}</span>
+    <span><strong>3</strong> ${t('design.sample.withoutTarget', 'without a target')}</span>`
+  return html`
+    <div class="mw-screen-controls">
+      <div class="msc-row">
+        <label class="mw-search">
+          ${icon(magnifier)}
+          <input class="mw-input" type="search" placeholder="${t('design.sample.search', 'Search archers')}">
+        </label>
+        <div class="msc-controls">
+          <div class="msc-stats">${figures}</div>
+          <div class="msc-popover-wrap">
+            <button class="mw-btn mw-btn--secondary msc-stats-summary msc-stats-summary--attention" type="button" aria-expanded="false">48 / 3</button>
+            <div class="msc-popover" hidden>${figures}</div>
+          </div>
+          <div class="msc-popover-wrap">
+            <button class="mw-btn mw-btn--secondary" type="button" aria-expanded="false">${morning}${icon(chevron)}</button>
+            <div class="msc-popover" hidden>
+              <p class="msc-popover__title">${t('design.sample.session', 'Session')}</p>
+              <div class="msc-chip-group">
+                <button class="mw-chip" type="button" aria-pressed="true">${morning}</button>
+                <button class="mw-chip" type="button" aria-pressed="false">${afternoon}</button>
+              </div>
+            </div>
+          </div>
+          <div class="msc-popover-wrap msc-popover-wrap--hover">
+            <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" aria-expanded="false" aria-label="${t('design.sample.filter', 'Filter')}">${icon(funnel)}<span class="msc-badge-dot"></span></button>
+            <div class="msc-popover" hidden>
+              <p class="msc-popover__title">${t('design.sample.filter', 'Filter')}</p>
+              <label class="mw-check"><input type="checkbox" checked>${t('design.sample.withoutTarget', 'without a target')}</label>
+            </div>
+          </div>
+          <button class="mw-btn mw-btn--primary msc-primary" type="button">${icon(plus)}<span class="msc-primary__label">${t('design.sample.addArcher', 'Add an archer')}</span></button>
+        </div>
+      </div>
+    </div>`
+}
+
+export const help = (t: Translate) => html`
+  <div class="mw-row">
+    ${t('design.sample.target', 'Target')}
+    ${helpTooltipMarkup({
+      label: t('design.sample.help', 'Help'),
+      title: t('design.sample.target', 'Target'),
+      text: t('design.sample.helpText', 'The number of the butt, then the letter of the archer’s place on it.'),
+    })}
+  </div>`
 
 export const table = (t: Translate) => {
   const states: Record<string, string> = {
