@@ -6,6 +6,7 @@ import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
+import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
 import { createRouter } from '../../core/ui/router/router'
 import type { Services } from '../../core/ui/services'
@@ -19,6 +20,7 @@ import { createServices } from './services'
 
 /** Takes the page from an empty mount element to the running system, in both editions. */
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
+  initHelpTooltips()
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
 
