@@ -55,8 +55,7 @@ export function renderOthers(vm: DashboardViewModel): Html {
   return html`
     <section class="mw-card mw-card--flush dashboard-others" aria-label="${title}">
       <header class="mw-card__header">
-        <h2 class="mw-card__title">${title}</h2>
-        ${others.length > 0 && html`<span class="mw-pill">${others.length}</span>`}
+        <h2 class="mw-card__title">${title} ${others.length > 0 && html`<span class="mw-pill">${others.length}</span>`}</h2>
         ${
           selected &&
           html`

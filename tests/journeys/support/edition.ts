@@ -5,6 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
+import type { Database } from '../../../app/core/db/database'
+import { createSqliteDatabase } from '../../../app/core/db/drivers/sqlite'
+import { openSqliteFile } from '../../../app/core/db/drivers/sqlite-file'
 import { findBrowser } from '../../../app/desktop/shell/programs'
 
 export const EDITIONS = ['desktop', 'web'] as const
@@ -58,6 +61,13 @@ export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false 
       page.on('pageerror', (error) => problems.push(String(error)))
       await page.goto(address)
       return page
+    },
+
+    /** Works on the database behind the program's back. */
+    async withDatabase(work: (db: Database) => Promise<unknown>) {
+      const handle = openSqliteFile(join(folder, 'marwen.sqlite'))
+      await work(createSqliteDatabase(() => handle))
+      handle.close()
     },
   }
 }
