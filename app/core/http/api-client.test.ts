@@ -56,3 +56,14 @@ test('tells the padlocks of a write that a lock refused', async () => {
   await expect(api.post('/results/7', {})).rejects.toMatchObject({ status: 423, code: 'LOCKED' })
   expect(heard).toHaveBeenCalledExactlyOnceWith({ bit: 2 })
 })
+
+test('tells the page when its session has ended', async () => {
+  const heard = vi.fn()
+  window.addEventListener('marwen:auth-refresh', heard)
+  answer(401, '{"ok":false,"error":{"code":"LOGIN_FAILED"}}')
+  await expect(api.post('/auth/login', {})).rejects.toMatchObject({ status: 401 })
+  expect(heard).not.toHaveBeenCalled()
+  answer(401, '{"ok":false,"error":{"code":"AUTH_REQUIRED"}}')
+  await expect(api.get('/tournaments')).rejects.toMatchObject({ status: 401 })
+  expect(heard).toHaveBeenCalledOnce()
+})

@@ -1,4 +1,5 @@
 import { type Html, html } from '../../core/ui/html'
+import { renderSteps } from '../../core/ui/steps'
 import { aside, card, quietCard } from './cards'
 import { form, loginField, nameField, newPasswordFields, passwordField, resetValueField } from './forms'
 import type { LoginViewModel } from './login.vm'
@@ -56,11 +57,7 @@ function makerSignIn(vm: LoginViewModel) {
 
 function steps({ state, i18n: { t } }: LoginViewModel) {
   const names = [t('login.setup.steps.signIn', 'Sign in'), t('login.setup.steps.recovery', 'Recovery password')]
-  const current = state.accessToken ? 1 : 0
-  return html`
-    <ol class="login-steps" aria-label="${t('login.setup.title', 'Initial setup')}">
-      ${names.map((name, step) => html`<li ${step === current && html`aria-current="step"`} ${step < current && html`data-done`}>${name}</li>`)}
-    </ol>`
+  return renderSteps(t('login.setup.title', 'Initial setup'), names, state.accessToken ? 1 : 0)
 }
 
 /** With a maker account, and in its second step the password for the day without network. */

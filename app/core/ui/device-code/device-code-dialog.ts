@@ -46,6 +46,7 @@ export async function openDeviceCodeModal<Result>({
   const controller = createModalController(modal, {
     closeOnEscape: false,
     closeOnOverlayClick: false,
+    initialFocus: '[data-role=dialog]',
     onClose: () => modal.remove(),
   })
   let authorization: DeviceAuthorization | undefined
