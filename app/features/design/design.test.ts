@@ -31,7 +31,7 @@ test('shows the chosen settings, and hands a new choice to the settings service'
     'spacious',
     'extraLarge',
   ])
-  expect(document.querySelector('[aria-current]')!.textContent).toContain('themes.themeAuto')
+  expect(document.querySelector<HTMLInputElement>('[name=theme]:checked')!.value).toBe('theme-auto')
 
   const themes = document.querySelector<HTMLSelectElement>('[data-role=theme]')!
   themes.value = 'theme-paper'

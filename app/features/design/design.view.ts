@@ -5,6 +5,7 @@ import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { ThemeOption } from '../../core/ui/theme/catalogue'
+import { renderThemePicker } from '../../core/ui/theme/theme-picker'
 import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
 import * as samples from './samples'
@@ -53,20 +54,6 @@ const swatches = (tokens: ColorToken[], { t }: I18n) => html`
   </ul>`
 
 const themeName = (theme: ThemeOption, { t }: I18n) => t(`settings.appearance.themes.${theme.labelKey}`, theme.labelKey)
-
-const themes = ({ themeOptions, settings, i18n }: DesignViewModel) => html`
-  <ul class="mw-grid design-themes">
-    ${themeOptions.map((theme) => {
-      const { appBg, bg, primary, secondary, accent } = theme.preview
-      return html`
-        <li class="design-theme" ${theme.value === settings.theme && html`aria-current="true"`}>
-          <span class="design-theme__strip" style="background: ${appBg ?? bg}">
-            ${[primary, secondary, accent].map((color) => html`<i style="background: ${color}"></i>`)}
-          </span>
-          ${themeName(theme, i18n)}
-        </li>`
-    })}
-  </ul>`
 
 const typeScale = html`
   <ul class="design-scale">
@@ -140,7 +127,7 @@ export function render(vm: DesignViewModel): Html {
       )}
       ${section(
         t('design.sections.themes', 'All themes'),
-        themes(vm),
+        renderThemePicker(vm.settings.theme, vm.i18n),
         t('design.sections.themesNote', 'Every theme available in Settings → Appearance, side by side.'),
       )}
       <div class="mw-grid design-halves">
@@ -174,7 +161,7 @@ export function bind(container: HTMLElement, { i18n, settingsService, toastServi
   }
 
   bindScreenControls(container)
-  on(container, 'change', '[data-role=theme]', ({ value }) => settingsService.setTheme(value))
+  on(container, 'change', '[data-role=theme], [name=theme]', ({ value }) => settingsService.setTheme(value))
   on(container, 'change', '[data-role=density]', ({ value }) => settingsService.setDensity(value))
   on(container, 'change', '[data-role=text-size]', ({ value }) => settingsService.setTextSize(value))
 
