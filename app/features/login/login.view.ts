@@ -1,10 +1,10 @@
 import './login.css'
 import { codedError } from '../../core/errors'
+import { bindSecrets, checkPassword, submit, type Values } from '../../core/ui/account-form/account-form'
 import { find, on, redraw } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { renderBrandMark } from '../../core/ui/layout/brand-mark'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
-import { checkPassword, submit, type Values } from './forms'
 import type { LoginViewModel } from './login.vm'
 import { bindMakerAccount } from './maker-account'
 import { isSignedIn, waysIn } from './ways-in'
@@ -86,12 +86,9 @@ export function bind(container: HTMLElement, vm: LoginViewModel) {
     state.method = button.dataset.method as LoginViewModel['state']['method']
     draw()
   })
-  on(container, 'click', '[data-role=reveal]', (button: HTMLElement) => {
-    const isShown = button.ariaPressed === 'true'
-    button.ariaPressed = String(!isShown)
-    button.parentElement!.querySelector('input')!.type = isShown ? 'password' : 'text'
-  })
+  bindSecrets(container)
   bindMakerAccount(container, vm, draw)
-  // On a phone the keyboard would cover half of the screen.
-  if (matchMedia('(hover: hover)').matches) find(container, 'card').querySelector<HTMLElement>('input, button')!.focus()
+  // On a phone the keyboard would cover half of the screen. A dialog keeps the focus that it has.
+  const mayFocus = matchMedia('(hover: hover)').matches && !document.activeElement?.closest('[role=dialog]')
+  if (mayFocus) find(container, 'card').querySelector<HTMLElement>('input, button')!.focus()
 }

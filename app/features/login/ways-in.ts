@@ -1,7 +1,14 @@
+import {
+  form,
+  loginField,
+  nameField,
+  newPasswordFields,
+  passwordField,
+  resetValueField,
+} from '../../core/ui/account-form/account-form'
 import { type Html, html } from '../../core/ui/html'
 import { renderSteps } from '../../core/ui/steps'
 import { aside, card, quietCard } from './cards'
-import { form, loginField, nameField, newPasswordFields, passwordField, resetValueField } from './forms'
 import type { LoginViewModel } from './login.vm'
 import { makerCard } from './maker-account'
 

@@ -1,12 +1,12 @@
 import eyeIcon from 'lucide-static/icons/eye.svg?raw'
-import { isCoded, messageOf } from '../../core/errors'
-import { isUnanswered } from '../../core/http/http-client'
-import { find } from '../../core/ui/dom'
-import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
-import type { LoginViewModel } from './login.vm'
+import { isCoded, messageOf } from '../../errors'
+import { isUnanswered } from '../../http/http-client'
+import { find, on } from '../dom'
+import { type Html, html } from '../html'
+import { icon } from '../icons/icons'
+import type { Services } from '../services'
 
-type Translate = LoginViewModel['i18n']['t']
+type Translate = Services['i18n']['t']
 
 /** What is typed in the forms; each has some of these fields. */
 export type Values = Record<'user' | 'name' | 'password' | 'confirmation' | 'recoveryReset', string>
@@ -42,7 +42,7 @@ export const resetValueField = (t: Translate) =>
 const secretField = (t: Translate, name: string, label: string, autocomplete: string, hint?: string) => {
   const reveal = t('login.showPassword', 'Show the password')
   return html`
-    <div class="login-secret">
+    <div class="mw-secret">
       ${labelled(label, html`<input class="mw-input" type="password" name="${name}" required autocomplete="${autocomplete}">`, hint)}
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="reveal" aria-pressed="false" aria-label="${reveal}" title="${reveal}">${icon(eyeIcon)}</button>
     </div>`
@@ -57,9 +57,9 @@ export const newPasswordFields = (t: Translate) => html`
 
 /** A form whose failures stand above its button, where room is kept for them. */
 export const form = (name: string, fields: Html, submit: string, look = 'primary') => html`
-  <form class="login-form" data-form="${name}">
+  <form class="mw-form" data-form="${name}">
     ${fields}
-    <p class="mw-field__error login-form__problem" role="alert" data-role="problem"></p>
+    <p class="mw-field__error mw-form__problem" role="alert" data-role="problem"></p>
     <button class="mw-btn mw-btn--${look}">${submit}</button>
   </form>`
 
@@ -103,3 +103,11 @@ export async function submit(element: HTMLFormElement, work: (values: Values) =>
     button.ariaBusy = null
   }
 }
+
+/** Lets the buttons in the password fields show what was typed. */
+export const bindSecrets = (root: HTMLElement) =>
+  on(root, 'click', '[data-role=reveal]', (button: HTMLElement) => {
+    const isShown = button.ariaPressed === 'true'
+    button.ariaPressed = String(!isShown)
+    button.parentElement!.querySelector('input')!.type = isShown ? 'password' : 'text'
+  })
