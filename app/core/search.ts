@@ -1,9 +1,16 @@
-const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+/** Small letters without accents, and one space in place of whatever parts words. */
+export const normalizeSearchText = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[^a-z0-9#+.-]+/g, ' ')
+    .trim()
 
-/** Whether every word of the query occurs in one of the texts, whatever the case and the accents of either. */
-export function isFound(query: string, texts: readonly string[]): boolean {
-  const searched = folded(texts.join('\n'))
-  return folded(query)
-    .split(/\s+/)
+/** Whether every word that the user typed occurs in one of the texts. */
+export function isFound(typed: string, texts: readonly string[]): boolean {
+  const searched = normalizeSearchText(texts.join(' '))
+  return normalizeSearchText(typed)
+    .split(' ')
     .every((word) => searched.includes(word))
 }

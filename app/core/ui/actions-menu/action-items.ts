@@ -1,3 +1,5 @@
+import type { HelpTexts } from '../help-tooltip/help-tooltip'
+
 interface ActionParent {
   label: string
   hidden?: boolean
@@ -19,6 +21,7 @@ export interface ActionItem extends ActionParent {
 export interface ActionSection extends ActionParent {
   type: 'section'
   children: ActionEntry[]
+  help?: HelpTexts
 }
 
 export type ActionEntry = ActionItem | ActionSection | 'separator'

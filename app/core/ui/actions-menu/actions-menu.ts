@@ -2,6 +2,7 @@ import chevronIcon from 'lucide-static/icons/chevron-right.svg?raw'
 import moreIcon from 'lucide-static/icons/ellipsis-vertical.svg?raw'
 import type { I18n } from '../../i18n/i18n'
 import { find, on, redraw } from '../dom'
+import { helpTooltipMarkup } from '../help-tooltip/help-tooltip'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import { type ActionEntry, findAction, shownEntries } from './action-items'
@@ -28,7 +29,7 @@ function renderEntry(entry: ActionEntry, unfolded: ReadonlySet<string>): Html {
   if ('type' in entry) {
     return html`
       <div class="mw-actions__section" role="group" aria-label="${entry.label}">
-        <p aria-hidden="true">${entry.label}</p>
+        <p><span aria-hidden="true">${entry.label}</span> ${entry.help && helpTooltipMarkup(entry.help)}</p>
         ${children}
       </div>`
   }

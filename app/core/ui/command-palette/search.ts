@@ -1,3 +1,5 @@
+import { normalizeSearchText } from '../../search'
+
 /** Something that the palette can run: it opens a screen, or a screen with something in it. */
 export interface Command {
   type: 'route' | 'action'
@@ -10,15 +12,6 @@ export interface Command {
 }
 
 const SHOWN = 8
-
-/** Small letters without accents, and one space in place of whatever parts words. */
-export const normalizeSearchText = (text: string) =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[^a-z0-9#+.-]+/g, ' ')
-    .trim()
 
 function pointsOf(
   word: string,

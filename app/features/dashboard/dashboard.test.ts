@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest'
+import { localDay } from '../../core/days'
+import { rowOf } from '../../core/db/rows'
+import { Tournament } from '../../core/db/schema/competition'
+import type { SessionState } from '../../core/repositories/contracts'
+import type { ServiceLocator } from '../../core/ui/services'
+import { createDashboardViewModel } from './dashboard.vm'
+
+const tournament = (ToId: number, days: number) =>
+  rowOf(Tournament, { ToId, ToCode: `T${ToId}`, ToWhenFrom: localDay(new Date(Date.now() + days * 86_400_000)) })
+const [PAST, NEXT, LATER] = [tournament(1, -30), tournament(2, 10), tournament(3, 40)]
+
+async function open(tournaments: (typeof PAST)[], selectedTournamentId: number | '' = '') {
+  let session: SessionState = { selectedTournamentId }
+  const save = vi.fn(async (next: SessionState) => {
+    session = next
+  })
+  const getTournamentBundle = vi.fn(async (_id: number) => ({}))
+  const services = {
+    sessionService: { load: async () => session, save },
+    settingsService: { getSettings: () => ({}) },
+    tournamentService: {
+      listTournaments: async () => tournaments,
+      getTournamentBundle,
+      getJudges: async () => ({}),
+      async deleteTournament(id: number) {
+        tournaments = tournaments.filter(({ ToId }) => ToId !== id)
+      },
+    },
+  }
+  const locator = { get: (name: keyof typeof services) => services[name] } as unknown as ServiceLocator
+  const vm = await createDashboardViewModel(locator)
+  return { vm, save, getTournamentBundle }
+}
+const shown = ({ state }: Awaited<ReturnType<typeof open>>['vm']) => state.selected?.tournament.ToId
+const saved = (id: number | '') => ({ selectedTournamentId: id, selectedTournamentCode: id && `T${id}` })
+
+test.each([
+  ['the next one where none is selected', [PAST, LATER, NEXT], '', 2, [[saved(2)]]],
+  ['the selected one, though it is over', [PAST, NEXT], 1, 1, []],
+  ['the next one in place of one that is gone', [PAST, NEXT], 9, 2, [[saved(2)]]],
+  ['none, and forgets one that is gone', [PAST], 9, undefined, [[saved('')]]],
+  ['none of those that are over', [PAST], '', undefined, []],
+] as const)('opens on %s', async (_name, tournaments, selected, expected, saves) => {
+  const { vm, save, getTournamentBundle } = await open([...tournaments], selected)
+  expect(shown(vm)).toBe(expected)
+  expect(save.mock.calls).toEqual(saves)
+  expect(getTournamentBundle).toHaveBeenCalledTimes(expected ? 1 : 0)
+})
+
+test('the last of several choices counts, whichever is read first', async () => {
+  const { vm, save, getTournamentBundle } = await open([PAST, NEXT, LATER])
+  getTournamentBundle.mockImplementationOnce(() => new Promise((answer) => setTimeout(answer, 20, {})))
+  await Promise.all([vm.selectTournament(1), vm.selectTournament(3)])
+  expect(shown(vm)).toBe(3)
+  expect(save).toHaveBeenLastCalledWith(saved(3))
+})
+
+test('after the selected competition is deleted, the next one takes its place', async () => {
+  const { vm, save } = await open([NEXT, LATER])
+  await vm.deleteTournament(2)
+  expect(shown(vm)).toBe(3)
+  expect(save).toHaveBeenLastCalledWith(saved(3))
+})
