@@ -90,5 +90,5 @@ export function bind(container: HTMLElement, vm: LoginViewModel) {
   bindMakerAccount(container, vm, draw)
   // On a phone the keyboard would cover half of the screen. A dialog keeps the focus that it has.
   const mayFocus = matchMedia('(hover: hover)').matches && !document.activeElement?.closest('[role=dialog]')
-  if (mayFocus) find(container, 'card').querySelector<HTMLElement>('input, button')!.focus()
+  if (mayFocus) find(container, 'card').querySelector('input')?.focus()
 }
