@@ -20,7 +20,6 @@ export interface LoginState {
 export async function createLoginViewModel(locator: ServiceLocator) {
   const authService = locator.get('authService')
   const authState = await authService.refresh()
-  const query = location.hash.slice(location.hash.indexOf('?'))
   return {
     authService,
     router: locator.get('router'),
@@ -30,7 +29,7 @@ export async function createLoginViewModel(locator: ServiceLocator) {
     authState,
     recovery: authState.setupRequired ? { resetAvailable: false, user: null } : await authService.getRecoveryStatus(),
     /** The screen that was asked for. */
-    returnTo: new URLSearchParams(query).get('return') || '/dashboard',
+    returnTo: new URLSearchParams(location.hash.split('?')[1]).get('return') || '/dashboard',
     state: { method: 'password', flow: {} } as LoginState,
     /** Empty where the installation knows no account server: then there are no maker accounts either. */
     authBaseUrl: locator.get('configService').getEnvironmentConfig().authBaseUrl,

@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codedError } from '../../errors'
-import { type DeviceCodeTexts, openDeviceCodeModal } from './device-code-dialog'
+import { type DeviceCodeLabels, openDeviceCodeModal } from './device-code-dialog'
 
 const labels = {
   waiting: 'Waiting',
   cancelling: 'Cancelling',
   success: 'Linked',
   errors: { access_denied: 'Declined', generic: 'Not linked' },
-} as Partial<DeviceCodeTexts> as DeviceCodeTexts
+} as Partial<DeviceCodeLabels> as DeviceCodeLabels
 
 const code = { deviceCode: 'd', userCode: 'WDJB-MJHT', verificationUri: 'https://account.example/device', interval: 5 }
 

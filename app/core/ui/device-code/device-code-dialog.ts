@@ -8,7 +8,7 @@ import { renderDeviceCode, renderWaiting } from './device-code'
 /** How long a success stays on screen. */
 const SUCCESS_MILLISECONDS = 1200
 
-export interface DeviceCodeTexts {
+export interface DeviceCodeLabels {
   eyebrow: string
   title: string
   instructions: string
@@ -33,7 +33,7 @@ export async function openDeviceCodeModal<Result>({
   labels,
 }: {
   perform: (flow: DeviceFlow) => Promise<Result>
-  labels: DeviceCodeTexts
+  labels: DeviceCodeLabels
 }): Promise<Result | undefined> {
   const id = `mw-device-code-title-${++dialogs}`
   const markup = html`
