@@ -37,7 +37,7 @@ const simpleStep = (key: StepKey, isDone: boolean, otherwise: StepState, pct = 0
 })
 
 /** An archer who retired or did not start is as good as scored. */
-export function getScoresStep({ qualifications }: JourneyRows, timing: Timing): JourneyStep {
+function getScoresStep({ qualifications }: JourneyRows, timing: Timing): JourneyStep {
   const total = qualifications.length
   const done = qualifications.filter((row) => row.QuScore > 0 || row.QuHits > 0 || row.QuIrmType > 0).length
   const isUnderWay = done > 0 || (total > 0 && timing !== 'future')
@@ -46,10 +46,7 @@ export function getScoresStep({ qualifications }: JourneyRows, timing: Timing): 
 }
 
 /** The brackets that have archers or teams in them; none when the competition ends with its qualification. */
-export function getFinalsStep(
-  { events, finals, team_finals }: JourneyRows,
-  areScoresDone: boolean,
-): JourneyStep | undefined {
+function getFinalsStep({ events, finals, team_finals }: JourneyRows, areScoresDone: boolean): JourneyStep | undefined {
   if (!events.some(({ EvFinalFirstPhase }) => EvFinalFirstPhase > 0)) return undefined
   // The gold match is played on the places 0 and 1.
   const places = [

@@ -1,3 +1,5 @@
+import { localDay } from '../days'
+
 type RuleModule = 'para-categories' | 'individual-finals' | 'team-finals' | 'mixed-team-finals' | 'round-robin'
 type RoleState = 'required' | 'optional' | 'disabled'
 
@@ -130,10 +132,7 @@ const SATURDAY = 6
 
 /** Saturday and Sunday after the given day; on a Saturday those of the next week. */
 export function getNextWeekendDates(today = new Date()) {
-  const dayAfter = (days: number) => {
-    const day = new Date(today.getFullYear(), today.getMonth(), today.getDate() + days)
-    return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
-  }
+  const dayAfter = (days: number) => localDay(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
   const saturday = SATURDAY - today.getDay() || 7
   return { startDate: dayAfter(saturday), endDate: dayAfter(saturday + 1) }
 }

@@ -34,7 +34,7 @@ export const sortByTiming = (tournaments: readonly TournamentSummary[], today: D
 export const chooseTournament = (tournaments: readonly TimedTournament[], selectedId: number) =>
   tournaments.find(({ ToId }) => ToId === selectedId) ?? tournaments.find(({ timing }) => timing !== 'past')
 
-export type DayProgress = { day: number; total: number } | { daysUntil: number }
+type DayProgress = { day: number; total: number } | { daysUntil: number }
 
 /** Which of its days a running competition is at, or how far off the next one is. */
 export function computeDayProgress(dates: Dates, today: Day): DayProgress | undefined {

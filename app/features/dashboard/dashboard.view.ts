@@ -66,6 +66,7 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     if (!isConfirmed) return
     await vm.deleteTournament(tournament.ToId)
     draw()
+    find(container, 'title').focus()
     toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))
   }
 

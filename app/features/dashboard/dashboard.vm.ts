@@ -12,7 +12,7 @@ export interface SelectedTournament {
   officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
 }
 
-export interface DashboardState {
+interface DashboardState {
   today: Day
   tournaments: TimedTournament[]
   selected: SelectedTournament | null

@@ -43,7 +43,7 @@ export function renderInvitation(vm: DashboardViewModel): Html {
   const { title, subtitle, trail, heading, text, create, hint } = textsOf(vm)
   return html`
     <header>
-      <h1 class="mw-page__title">${title}</h1>
+      <h1 class="mw-page__title" tabindex="-1" data-role="title">${title}</h1>
       <p class="mw-page__subtitle">${subtitle}</p>
     </header>
     <section class="mw-card mw-empty">

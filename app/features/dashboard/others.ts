@@ -29,7 +29,7 @@ function renderList({ state, i18n }: DashboardViewModel, others: readonly TimedT
   }
   return html`${[...groupBy(rows, ({ timing }) => timing)].map(
     ([timing, group]) => html`
-      <h3 class="dashboard-group dashboard-timing--${timing}">${timingLabel(timing, i18n)}</h3>
+      <h3 class="dashboard-group">${timingLabel(timing, i18n)}</h3>
       <ul class="mw-list">
         ${group.map(
           ({ ToId, title, note }) => html`

@@ -17,10 +17,10 @@ function renderHead({ i18n, settings }: DashboardViewModel, { tournament }: Sele
   const { ToWhere, timing } = tournament
   return html`
     <header class="mw-page__header">
-      <div>
+      <div class="dashboard-head">
         <h1 class="mw-page__title" tabindex="-1" data-role="title">${formatTournamentTitle(tournament)}</h1>
         <p class="mw-page__subtitle">
-          ${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="dashboard-timing--${timing}">${timingLabel(timing, i18n)}</strong>
+          ${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="is-${timing}">${timingLabel(timing, i18n)}</strong>
         </p>
       </div>
       <div class="dashboard-logos" aria-hidden="true">

@@ -7,7 +7,7 @@ import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import { type ActionEntry, findAction, shownEntries } from './action-items'
 
-export interface ActionsMenuOptions {
+interface ActionsMenuOptions {
   i18n: Pick<I18n, 't'>
   /** Asked at every drawing, and again when an action is chosen. */
   getItems: () => ActionEntry[]
@@ -22,6 +22,10 @@ const MOVES: Record<string, (items: HTMLElement[], place: number) => HTMLElement
   Home: (items) => items[0],
   End: (items) => items.at(-1),
 }
+
+/** The item that unfolded the one given. */
+const parentOf = (item?: HTMLElement) =>
+  item?.closest('.mw-actions__children')?.previousElementSibling as HTMLElement | undefined
 
 function renderEntry(entry: ActionEntry, unfolded: ReadonlySet<string>): Html {
   if (entry === 'separator') return html`<hr>`
@@ -114,10 +118,7 @@ export function createFeatureActionsMenu({ i18n, getItems, label }: ActionsMenuO
     }
     const all = items()
     const place = all.indexOf(document.activeElement as HTMLElement)
-    const parent = all[place]?.closest('.mw-actions__children')?.previousElementSibling as
-      | HTMLElement
-      | null
-      | undefined
+    const parent = parentOf(all[place])
     if (key === 'Escape') leave()
     else if (key === 'ArrowRight' && all[place]?.ariaExpanded === 'false') {
       toggleChildren(all[place].dataset.action!)
@@ -138,5 +139,5 @@ export function createFeatureActionsMenu({ i18n, getItems, label }: ActionsMenuO
   })
 
   render()
-  return { render, close }
+  return { render }
 }
