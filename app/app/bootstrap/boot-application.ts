@@ -13,6 +13,7 @@ import type { Services } from '../../core/ui/services'
 import { createAppConfig, createEnvironmentConfig } from '../config/config'
 import { loadBundledReleaseInfo } from '../config/release-info'
 import { createFeatureRegistry } from './feature-registry'
+import { passGates } from './gates'
 import { createRouteRegistry } from './route-registry'
 import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
@@ -24,17 +25,15 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
 
-  const [releaseInfo, sqliteClient, i18n] = await Promise.all([
-    loadBundledReleaseInfo({ runtime }),
-    createSqliteClient({ runtime }),
-    createI18n(),
-  ])
+  const [releaseInfo, i18n] = await Promise.all([loadBundledReleaseInfo({ runtime }), createI18n()])
   await i18n.setLocale(i18n.detectBrowserLocale())
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
   const platform = createPlatformAdapter({ runtime, appConfig })
   const apiClient = createApiClient(appConfig)
+  const sqliteClient = createSqliteClient({ runtime })
+  if (!(await passGates({ mountElementId, runtime, apiClient, i18n }))) return
 
   const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote: platform.remote })
 

@@ -6,8 +6,8 @@ export interface SqliteClient extends Database {
   health(): Promise<DatabaseHealth>
 }
 
-/** The page's database on the desktop, opened by the host before this answers; null on the web. */
-export async function createSqliteClient({ runtime }: { runtime: Runtime }): Promise<SqliteClient | null> {
+/** The page's database on the desktop, which the host opens at its first use; null on the web. */
+export function createSqliteClient({ runtime }: { runtime: Runtime }): SqliteClient | null {
   if (runtime !== 'desktop') return null
   const db = window.desktopAPI?.db
   if (!db) {
@@ -15,7 +15,6 @@ export async function createSqliteClient({ runtime }: { runtime: Runtime }): Pro
       'The desktop runtime was detected but its database bridge is unavailable. Check that the host publishes desktopAPI to the page.',
     )
   }
-  await db.initialize()
   return { ...overBridge(db), health: () => db.health() }
 }
 

@@ -44,7 +44,7 @@ function connect(): DesktopApi {
 
 async function openPage() {
   vi.stubGlobal('window', { desktopAPI: connect() })
-  return (await createSqliteClient({ runtime: 'desktop' }))!
+  return createSqliteClient({ runtime: 'desktop' })!
 }
 
 const addNote = (value: unknown) => ({ sql: 'INSERT INTO Notes (value) VALUES (?)', params: [value as string] })

@@ -19,6 +19,12 @@ const PAIRED: Person[] = ['desk']
 const ACCESS: Record<string, readonly Person[]> = {
   'GET /health': EVERY_PHONE,
 
+  'GET /setup/status': ANYBODY,
+  'GET /setup/environment': ANYBODY,
+  'POST /setup/test-connection': OWNER,
+  'POST /setup/complete': OWNER,
+  'POST /setup/trial': OWNER,
+
   'GET /auth/me': ANYBODY,
   'POST /auth/login': ANYBODY,
   'POST /auth/logout': ANYBODY,

@@ -23,6 +23,12 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
+test('until a database is chosen there is none', () => {
+  configure('{"port":9000}')
+  expect(readConfig()).toMatchObject({ isFirstRun: true, port: 9000 })
+  expect(() => databases.tenant(readConfig(), '')).toThrow('No database is configured')
+})
+
 test('a tenant may live in a file, which gets the full schema', async () => {
   configure('{"dbTenants":{"default":{"dsn":"sqlite:trial.sqlite"}}}')
   const db = databases.tenant(readConfig(), '')

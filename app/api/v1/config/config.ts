@@ -22,9 +22,6 @@ export interface ApiConfig {
   port: number
 }
 
-/** Until a database is chosen, everything is kept in a file for trying the system out. */
-const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '', pass: '' }
-
 type LocalConfig = Partial<ApiConfig>
 
 function parse(file: string): LocalConfig {
@@ -40,7 +37,7 @@ const configOf = (file: string, local: LocalConfig): ApiConfig => ({
   file,
   CORS_ALLOW_ORIGIN: [local.CORS_ALLOW_ORIGIN ?? []].flat(),
   recoveryReset: (local.recoveryReset || process.env.MARWEN_RECOVERY_RESET || '').trim(),
-  dbTenants: local.dbTenants ?? { default: TRIAL },
+  dbTenants: local.dbTenants ?? {},
   isFirstRun: !local.dbTenants,
   host: local.host ?? '127.0.0.1',
   port: local.port ?? 8080,

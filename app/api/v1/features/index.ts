@@ -8,6 +8,7 @@ import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
 import { roles } from './roles/roles.routes'
 import { sessions } from './sessions/sessions.routes'
+import { setup } from './setup/setup.routes'
 import { tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
@@ -61,6 +62,7 @@ const FAMILIES = [
 ] as const
 
 const declared: Partial<Record<(typeof FAMILIES)[number], Route[]>> = {
+  setup,
   auth,
   roles,
   sessions,

@@ -36,6 +36,8 @@ export interface ApiRequest {
   /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
   readonly tenantDb: Database
   readonly session: Session
+  /** What the browser calls this server, as far as proxies pass it on. */
+  readonly host: string
   /** Where the request came from. */
   readonly address: string
   readonly log: Log
@@ -71,6 +73,7 @@ export function openRequest(
       return withAccountTables(databases.tenant(config, tenant))
     },
     session,
+    host: raw.host,
     address: raw.ip,
     log: createLog(logFile, header('x-marwen-log-level')),
   }

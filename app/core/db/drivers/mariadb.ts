@@ -13,6 +13,8 @@ export interface MariaDbOptions {
   charset?: string
   user: string
   password?: string
+  /** In milliseconds; 10 seconds where nothing else is said. */
+  connectTimeout?: number
 }
 
 /** The mode of Ianseo's own connections, in which the server fills the columns that an insert leaves out. */

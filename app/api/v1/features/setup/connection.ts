@@ -1,0 +1,45 @@
+import { badRequest } from '../../../../core/errors'
+import type { ApiConfig, TenantConnection } from '../../config/config'
+import { mariaDbOptions } from '../../config/databases'
+import { textOf } from '../../lib/body'
+import type { ApiRequest } from '../../lib/request'
+import type { IanseoInstallation } from './ianseo-installation'
+
+const DEFAULT_PORT = 3306
+
+function readPort(value: unknown) {
+  const port = Number(textOf(value))
+  return Number.isInteger(port) && port >= 1 && port <= 65535 ? port : DEFAULT_PORT
+}
+
+const dsnOf = (host: string, port: number, dbName: string) =>
+  `mysql:host=${host};port=${port};dbname=${dbName};charset=utf8mb4`
+
+function accountOf(connection: TenantConnection) {
+  const { host, port, user } = mariaDbOptions(connection)
+  return JSON.stringify([host, port, user])
+}
+
+/** The password that the server knows for a connection. It is sent nowhere but where it belongs. */
+function knownPassword(
+  wanted: TenantConnection,
+  { dbTenants, isFirstRun }: Pick<ApiConfig, 'dbTenants' | 'isFirstRun'>,
+  ianseo?: IanseoInstallation,
+): string {
+  const stored = dbTenants.default
+  if (!isFirstRun) return stored && accountOf(stored) === accountOf(wanted) ? stored.pass : ''
+  const isIanseos = ianseo && dsnOf(ianseo.host, DEFAULT_PORT, ianseo.dbName) === wanted.dsn
+  return isIanseos && ianseo.user === wanted.user ? ianseo.pass : ''
+}
+
+/** The connection that a body describes. Without a password it takes the one that the server knows for it. */
+export function readConnection(
+  body: ApiRequest['body'],
+  config: Pick<ApiConfig, 'dbTenants' | 'isFirstRun'>,
+  ianseo?: IanseoInstallation,
+): TenantConnection {
+  const [host, dbName, user] = ['host', 'dbName', 'user'].map((name) => textOf(body[name]).trim())
+  if (!host || !dbName || !user) throw badRequest('host, dbName and user are required')
+  const connection = { dsn: dsnOf(host, readPort(body.port), dbName), user, pass: textOf(body.pass) }
+  return { ...connection, pass: connection.pass || knownPassword(connection, config, ianseo) }
+}

@@ -1,0 +1,77 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Database } from '../../../../core/db/database'
+import { openMariaDb } from '../../../../core/db/drivers/mariadb'
+import { codedError, isCoded, messageOf } from '../../../../core/errors'
+import { changeConfig, type TenantConnection } from '../../config/config'
+import { mariaDbOptions } from '../../config/databases'
+import type { ApiRequest } from '../../lib/request'
+import { readConnection } from './connection'
+import { findIanseo } from './ianseo-installation'
+import { type DatabaseState, inspectDatabase, installIanseoSchema } from './ianseo-schema'
+
+const CONNECT_MILLISECONDS = 5000
+
+const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '', pass: '' }
+
+/** Works on the database of a connection; one that cannot be reached is an answer, with the driver's words and code. */
+async function visit<Answer>(connection: TenantConnection, work: (db: Database) => Promise<Answer>) {
+  const db = openMariaDb({ ...mariaDbOptions(connection), connectTimeout: CONNECT_MILLISECONDS })
+  try {
+    const refusal = await db.query('SELECT 1').then(() => undefined, refusalOf)
+    return refusal ?? (await work(db))
+  } finally {
+    await db.close()
+  }
+}
+
+function refusalOf(error: unknown) {
+  const code = isCoded(error) ? error.code : ''
+  // A host with several addresses fails without words.
+  return { ok: false, error: messageOf(error) || code, code }
+}
+
+const alreadySetUp = () =>
+  codedError('ALREADY_SET_UP', 'This server has been set up already. Reload the page.', { status: 409 })
+
+/** Keeps the connection for all requests from now on. */
+function store({ config }: ApiRequest, connection: TenantConnection) {
+  changeConfig(config.file, ({ dbTenants }) => {
+    // On the first run anybody may choose, and somebody else may have been quicker.
+    if (config.isFirstRun && dbTenants && !isDeepStrictEqual(dbTenants.default, connection)) throw alreadySetUp()
+    return { dbTenants: { ...dbTenants, default: connection } }
+  })
+}
+
+/** What was sent, or what that wraps. */
+const inputOf = ({ body }: ApiRequest) => (body.json ?? body) as ApiRequest['body']
+
+const describedBy = (request: ApiRequest) => readConnection(inputOf(request), request.config, findIanseo())
+
+export const testConnection = (request: ApiRequest) =>
+  visit(describedBy(request), async (db) => ({ ok: true, state: await inspectDatabase(db) }))
+
+/** Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. */
+export function chooseDatabase(request: ApiRequest) {
+  const connection = describedBy(request)
+  const choose = async (db: Database) => {
+    const state = await inspectDatabase(db)
+    if (!state.seeded) {
+      if (!state.empty) return { ok: false, error: notEmpty(state), state }
+      if (inputOf(request).confirmSeed !== true) return { ok: false, error: 'needsSeedConfirmation', state }
+      await installIanseoSchema(db)
+    }
+    store(request, connection)
+    return { ok: true, seeded: !state.seeded }
+  }
+  return visit(connection, (db) => db.exclusive(choose, 'setup'))
+}
+
+/** Takes a file into use, for who wants to look around before there is a database server. */
+export function startTrial(request: ApiRequest) {
+  if (!request.config.isFirstRun) throw alreadySetUp()
+  store(request, TRIAL)
+  return { ok: true, seeded: true }
+}
+
+const notEmpty = ({ tableCount }: DatabaseState) =>
+  `This database already has ${tableCount} table(s) but none named \`Tournament\` - it does not look empty or Ianseo-compatible. Point to an empty database or an existing Ianseo/marwen one.`

@@ -1,0 +1,53 @@
+import type { Database } from '../../../../core/db/database'
+import { ianseoTables } from '../../../../core/db/schema'
+import { referenceRows } from '../../../../core/db/schema/reference-rows'
+import { createTableSql } from '../../../../core/db/schema/sql'
+import { insertRows, quoteName } from '../../../../core/db/statements'
+
+export interface DatabaseState {
+  tableCount: number
+  /** Has Ianseo's tables. */
+  seeded: boolean
+  empty: boolean
+}
+
+/** What the server adds to the database that it works on, even to one that has lost everything else. */
+const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', 'QuTieBreakExtra']
+
+/** Some systems keep the names of tables in lower case. */
+const isIn = (names: readonly string[], name: string) =>
+  names.some((other) => other.toLowerCase() === name.toLowerCase())
+
+async function tableNames(db: Database) {
+  const rows = await db.query<{ name: string }>(
+    'SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()',
+  )
+  return rows.map(({ name }) => name)
+}
+
+export async function inspectDatabase(db: Database): Promise<DatabaseState> {
+  const names = await tableNames(db)
+  return {
+    tableCount: names.length,
+    seeded: isIn(names, 'Tournament'),
+    empty: names.every((name) => isIn(ADDED, name)),
+  }
+}
+
+/** Makes Ianseo's tables. `Tournament` comes last: a database that has it is complete, whatever happened before. */
+export async function installIanseoSchema(db: Database) {
+  const present = await tableNames(db)
+  const missing = Object.keys(ianseoTables).filter((name) => !isIn(present, name))
+  const create = (name: string) => db.execute(createTableSql('mysql', name, ianseoTables[name]!))
+  try {
+    for (const name of missing) if (name !== 'Tournament') await create(name)
+    for (const [table, rows] of Object.entries(referenceRows)) {
+      for (const { sql, params } of insertRows(table, rows)) await db.execute(sql, params)
+    }
+    await create('Tournament')
+  } catch (error) {
+    // The database commits each table by itself, so that no rollback takes them away.
+    await db.execute(`DROP TABLE IF EXISTS ${missing.map(quoteName).join(', ')}`)
+    throw error
+  }
+}

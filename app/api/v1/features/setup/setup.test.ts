@@ -1,0 +1,111 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { useEmptyMariaDb } from '../../../../../tests/support/empty-mariadb'
+import { useWebServer } from '../../../../../tests/support/web-server'
+import type { Database } from '../../../../core/db/database'
+import { ianseoTables } from '../../../../core/db/schema'
+import { changeConfig, createConfigReader } from '../../config/config'
+import { createDatabases } from '../../config/databases'
+import type { ApiRequest } from '../../lib/request'
+import { chooseDatabase } from './database-choice'
+import { installIanseoSchema } from './ianseo-schema'
+
+const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+const configFile = join(folder, 'config/app.local.json')
+const databases = createDatabases(folder)
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  rmSync(dirname(configFile), { recursive: true, force: true })
+})
+afterAll(async () => {
+  await databases.close()
+  rmSync(folder, { recursive: true })
+})
+
+const mariadb = useEmptyMariaDb()
+const readConfig = createConfigReader(configFile)
+const server = useWebServer({} as Database, { readConfig, databases })
+
+const read = async (path: string) => (await server.send('GET', path)).data
+const complete = async (changes: object = {}) => {
+  const body = { ...mariadb.connection, confirmSeed: true, ...changes }
+  return (await server.send('POST', '/setup/complete', body)).data
+}
+/** One that passed the guard before anybody had set the server up. */
+const earlyRequest = (config = readConfig()) =>
+  ({ config, body: { ...mariadb.connection, confirmSeed: true } }) as unknown as ApiRequest
+
+test('an empty database gets its tables once, though two people ask, and serves from then on', async () => {
+  expect(await read('/setup/status')).toMatchObject({ needsSetup: true, hasConfigOverride: false })
+  expect(await read('/health')).toEqual({ online: false })
+  const state = { tableCount: 0, seeded: false, empty: true }
+  expect(await complete({ confirmSeed: false })).toEqual({ ok: false, error: 'needsSeedConfirmation', state })
+  expect(await mariadb.tables()).toEqual([])
+
+  const requests = [earlyRequest(), earlyRequest()]
+  const answers = await Promise.all(requests.map(chooseDatabase))
+  expect(answers).toEqual(expect.arrayContaining([true, false].map((seeded) => ({ ok: true, seeded }))))
+  expect(await mariadb.tables()).toEqual(expect.arrayContaining(Object.keys(ianseoTables)))
+  expect(await mariadb.db.query('SELECT PhDescr FROM Phases WHERE PhId = 0')).toEqual([{ PhDescr: 'Final' }])
+  expect(await read('/setup/status')).toMatchObject({ needsSetup: false, dbReachable: true, seeded: true })
+  expect(await read('/health')).toEqual({ online: true })
+})
+
+test.each([
+  ['Tournament', { ok: true, seeded: false }, false],
+  ['QuTieBreakExtra', { ok: true, seeded: true }, true],
+  ['Things', { ok: false, error: expect.stringContaining('already has 1 table(s)') }, false],
+])('a database that only has the table %s is answered %j', async (table, answer, isFilled) => {
+  await mariadb.db.execute(`CREATE TABLE ${table} (Id INT)`)
+  expect(await complete()).toMatchObject(answer)
+  expect((await mariadb.tables()).length > 1).toBe(isFilled)
+  expect((await read('/setup/status')).needsSetup).toBe(!answer.ok)
+})
+
+test('an installation that fails half-way takes back what it made, and nothing else', async () => {
+  await mariadb.db.execute('CREATE TABLE ModulesParameters (Id INT)')
+  const failing: Database = {
+    ...mariadb.db,
+    execute: (sql, params) =>
+      /INTO `Targets`/.test(sql) ? Promise.reject(new Error('The disk is full')) : mariadb.db.execute(sql, params),
+  }
+  await expect(installIanseoSchema(failing)).rejects.toThrow('The disk is full')
+  expect(await mariadb.tables()).toEqual(['ModulesParameters'])
+})
+
+test.each([
+  [{ port: 1 }, 'ECONNREFUSED'],
+  [{ dbName: 'absent' }, 'ER_BAD_DB_ERROR'],
+])('a connection with %j is answered with the reason', async (changes, code) => {
+  const { data } = await server.send('POST', '/setup/test-connection', { ...mariadb.connection, ...changes })
+  expect(data).toEqual({ ok: false, error: expect.any(String), code })
+})
+
+test('whoever chooses first decides', async () => {
+  const late = earlyRequest()
+  expect(await server.send('POST', '/setup/trial')).toMatchObject({ data: { ok: true } })
+  await expect(chooseDatabase(late)).rejects.toMatchObject({ code: 'ALREADY_SET_UP' })
+  expect(await server.send('POST', '/setup/complete')).toMatchObject({ status: 401 })
+})
+
+test('a configured database without competitions is offline, and only its owner learns why', async () => {
+  const { host, port, dbName, user, pass } = mariadb.connection
+  const connection = { dsn: `mysql:host=${host};port=${port};dbname=${dbName}`, user, pass }
+  changeConfig(configFile, () => ({ dbTenants: { default: connection } }))
+  expect(await read('/health')).toEqual({ online: false })
+  const status = { needsSetup: false, dbReachable: true, seeded: false, detected: null }
+  expect(await read('/setup/status')).toMatchObject({ ...status, dbError: null })
+  await server.send('POST', '/auth/disable')
+  expect(await read('/setup/status')).toMatchObject({ ...status, dbError: expect.stringContaining('Tournament') })
+})
+
+test.each([
+  ['http://127.0.0.1:8080/', false],
+  [undefined, true],
+])('a page at %s may be told that its proxy hides the address: %s', async (Referer, ok) => {
+  const answer = await server.fetch('/api/v1/setup/environment', { headers: Referer ? { Referer } : {} })
+  const { data } = await answer.json()
+  expect([data.ok, data.failed.map(({ id }: { id: string }) => id)]).toEqual([ok, ok ? [] : ['proxy_host']])
+})

@@ -1,0 +1,88 @@
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import type { Runtime } from '../../config'
+import { messageOf } from '../../errors'
+import { find, on } from '../dom'
+import { type EarlyI18n, gateCard, mountGate, notice, symbol } from '../gate/gate'
+import { html } from '../html'
+
+interface Failure {
+  runtime: Runtime
+  healthError: unknown
+}
+
+const lead = ({ runtime }: Failure, { t }: EarlyI18n) =>
+  runtime === 'desktop'
+    ? t(
+        'recovery.desktop.body',
+        'The file with your competitions cannot be opened. Restart the computer, then open Marwen again.',
+      )
+    : t('recovery.web.body', 'Marwen runs, but cannot work with its database. Try again in a moment.')
+
+const desktopHelp = ({ t }: EarlyI18n) => html`
+  <h2 class="gate__subtitle">${t('recovery.desktop.title', 'If that does not help')}</h2>
+  <div>
+    ${t('recovery.desktop.folder', 'Copy this folder to a safe place before you try anything else. It holds all your competitions:')}
+    <code class="gate__code" data-role="folder"></code>
+  </div>`
+
+const serverHelp = ({ t }: EarlyI18n) => html`
+  <h2 class="gate__subtitle">${t('prereq.forServer', 'For whoever looks after the server')}</h2>
+  <ul class="gate__steps">
+    <li>
+      ${t('recovery.web.log', 'The log of Marwen says what is wrong:')}
+      <code class="gate__code">app/api/v1/logs/marwen.log</code>
+    </li>
+    <li>
+      ${t('recovery.web.configuration', 'If the address, the name or the password of the database has changed, correct it in the configuration. Without this file, set-up begins anew:')}
+      <code class="gate__code">app/config/app.local.json</code>
+    </li>
+  </ul>`
+
+function recoveryScreen(failure: Failure, i18n: EarlyI18n) {
+  const { t } = i18n
+  const { runtime, healthError } = failure
+  const error = messageOf(healthError ?? t('recovery.unknownError', 'Unknown error'))
+  return html`
+    ${symbol(warningIcon)}
+    <h1 class="gate__title">${t('recovery.dbUnavailable', 'Database unavailable')}</h1>
+    <p>${lead(failure, i18n)}</p>
+    ${notice('danger', html`<strong>${t('recovery.dbError', 'Startup error')}</strong><br>${error}`)}
+    <div class="gate__actions">
+      <button class="gate__button gate__button--primary" type="button" data-role="retry">${t('recovery.action.retry', 'Retry connection')}</button>
+      <button class="gate__button" type="button" data-role="export">${t('recovery.action.exportDiagnostic', 'Export diagnostic report')}</button>
+    </div>
+    ${runtime === 'desktop' ? desktopHelp(i18n) : serverHelp(i18n)}
+    <details>
+      <summary>${t('recovery.details', 'Technical details')}</summary>
+      <pre class="gate__code">${JSON.stringify({ runtime, error }, null, 2)}</pre>
+    </details>`
+}
+
+function exportDiagnostic({ runtime, healthError }: Failure) {
+  const now = new Date()
+  const { stack } = healthError instanceof Error ? healthError : {}
+  const report = { exportedAt: now.toISOString(), runtime, error: messageOf(healthError), stack }
+  const file = new Blob([JSON.stringify(report, null, 2)], { type: 'application/json' })
+  const href = URL.createObjectURL(file)
+  const download = `marwen-boot-diagnostic-${now.getTime()}.json`
+  Object.assign(document.createElement('a'), { href, download }).click()
+  setTimeout(() => URL.revokeObjectURL(href), 2000)
+}
+
+/** Takes the place of the application while its database cannot be worked on. */
+export function mountRecoveryShell({
+  mountElementId,
+  i18n,
+  ...failure
+}: Failure & { mountElementId: string; i18n: EarlyI18n }) {
+  const gate = mountGate(mountElementId, 'recovery-screen-styles', i18n)
+  if (!gate) return
+  gate.innerHTML = gateCard(recoveryScreen(failure, i18n), 'Recovery').toString()
+  on(gate, 'click', '[data-role=retry]', () => location.reload())
+  on(gate, 'click', '[data-role=export]', () => exportDiagnostic(failure))
+  if (failure.runtime === 'desktop') {
+    window.desktopAPI?.app.getDataPath().then((path) => {
+      find(gate, 'folder').textContent = path
+    })
+  }
+}

@@ -1,0 +1,76 @@
+import puzzleIcon from 'lucide-static/icons/puzzle.svg?raw'
+import unplugIcon from 'lucide-static/icons/unplug.svg?raw'
+import { on } from '../dom'
+import { type EarlyI18n, gateCard, mountGate, symbol } from '../gate/gate'
+import { html } from '../html'
+import type { PrerequisitesResult, ServerCheck } from './prerequisites'
+
+type Failure = Extract<PrerequisitesResult, { ok: false }>
+
+const retryButton = ({ t }: EarlyI18n) => html`
+  <p class="gate__actions">
+    <button class="gate__button gate__button--primary" type="button">${t('prereq.action.retry', 'Retry')}</button>
+  </p>`
+
+const unreachable = (i18n: EarlyI18n) => {
+  const { t } = i18n
+  return html`
+    ${symbol(unplugIcon)}
+    <h1 class="gate__title">${t('prereq.unreachable.title', 'Marwen does not answer')}</h1>
+    <p>${t('prereq.unreachable.body', 'Check that this device is on the right network, then try again.')}</p>
+    ${retryButton(i18n)}
+    <h2 class="gate__subtitle">${t('prereq.forServer', 'For whoever looks after the server')}</h2>
+    <ol class="gate__steps">
+      <li>
+        ${t('prereq.unreachable.process', 'On the server, ask Marwen itself, at the port in its configuration:')}
+        <code class="gate__code">curl http://127.0.0.1:8080/api/v1/health</code>
+      </li>
+      <li>
+        ${t('prereq.unreachable.start', 'If it does not answer, it has ended. Start it again in its folder:')}
+        <code class="gate__code">npm run web</code>
+      </li>
+      <li>
+        ${t('prereq.unreachable.proxy', 'If it does, the web server in front of it does not reach it: let that pass on everything below /api/v1 to the same address.')}
+      </li>
+    </ol>`
+}
+
+/** What to do about a check of the server, by its id. */
+const advice = ({ t }: EarlyI18n): Record<string, string> => ({
+  config_writable: t(
+    'prereq.checks.config',
+    'Marwen cannot save which database to use. Let the account that runs it write into its configuration folder.',
+  ),
+  proxy_host: t(
+    'prereq.checks.proxy',
+    'The web server in front of Marwen hides the address of this page, so that nothing could be saved. Let it pass on the Host header; in nginx: proxy_set_header Host $http_host;',
+  ),
+})
+
+const failedCheck = ({ id, label }: ServerCheck, i18n: EarlyI18n) => html`
+  <li>${advice(i18n)[id]}<code class="gate__code">${label || id}</code></li>`
+
+const unmet = (failed: readonly ServerCheck[], i18n: EarlyI18n) => html`
+  ${symbol(puzzleIcon)}
+  <h1 class="gate__title">${i18n.t('prereq.title', 'Server configuration required')}</h1>
+  <p>${i18n.t('prereq.checks.body', 'The following server requirements are not met:')}</p>
+  <ul class="gate__steps">${failed.map((check) => failedCheck(check, i18n))}</ul>
+  ${retryButton(i18n)}`
+
+/** Says what keeps the server from working, and what to do about it. */
+export function mountPrerequisitesScreen({
+  mountElementId,
+  i18n,
+  result: { reason, failed },
+  onRetry = () => location.reload(),
+}: {
+  mountElementId: string
+  i18n: EarlyI18n
+  result: Failure
+  onRetry?: () => void
+}) {
+  const gate = mountGate(mountElementId, 'prereq-screen-styles', i18n)
+  if (!gate) return
+  gate.innerHTML = gateCard(reason === 'unreachable' ? unreachable(i18n) : unmet(failed, i18n)).toString()
+  on(gate, 'click', 'button', onRetry)
+}

@@ -1,0 +1,128 @@
+import { messageOf } from '../../errors'
+import type { ApiClient } from '../../http/api-client'
+import { isUnanswered } from '../../http/http-client'
+import { on, redraw } from '../dom'
+import { type EarlyI18n, mountGate } from '../gate/gate'
+import { type DatabaseState, type DetectedIanseo, renderWizard, type WizardState } from './setup-wizard.view'
+
+/** What the server tells about its set-up. */
+export interface SetupStatus {
+  needsSetup: boolean
+  detected: DetectedIanseo | null
+}
+
+interface Answer {
+  ok: boolean
+  /** In the words of the database's driver, with its code. */
+  error?: string
+  code?: string
+  state?: DatabaseState
+}
+
+const DEFAULT_PORT = 3306
+/** Time to read that it worked. */
+const RELOAD_MILLISECONDS = 900
+
+function explain({ code = '' }: Answer, { t }: EarlyI18n): string {
+  switch (code) {
+    case 'ER_ACCESS_DENIED_ERROR':
+      return t('setup.error.denied', 'The database server does not accept this user with this password.')
+    case 'ER_BAD_DB_ERROR':
+      return t('setup.error.missing', 'The server has no database of this name. Create an empty one first.')
+    case 'ER_DBACCESS_DENIED_ERROR':
+      return t('setup.error.forbidden', 'This user has no rights on a database of this name.')
+    case 'ECONNREFUSED':
+    case 'ENOTFOUND':
+    case 'ETIMEDOUT':
+    case 'EHOSTUNREACH':
+      return t('setup.error.unreachable', 'No database server answers at this host and port.')
+    default:
+      return t('setup.error.generic', 'Could not connect to the database.')
+  }
+}
+
+const failure = (error: unknown, { t }: EarlyI18n) =>
+  isUnanswered(error)
+    ? { text: t('setup.error.unanswered', 'Marwen does not answer. Check the network, then try again.') }
+    : { text: t('setup.error.failed', 'The database could not be prepared.'), detail: messageOf(error) }
+
+/** Leads the organiser to the database that the server will use, and then reloads the page. */
+export function mountSetupWizard({
+  mountElementId,
+  apiClient,
+  i18n,
+  initialStatus: { detected },
+}: {
+  mountElementId: string
+  apiClient: Pick<ApiClient, 'post'>
+  i18n: EarlyI18n
+  initialStatus: SetupStatus
+}) {
+  const gate = mountGate(mountElementId, 'setup-wizard-styles', i18n)
+  if (!gate) return
+  const { host, dbName, user } = detected ?? { host: 'localhost', dbName: '', user: '' }
+  const proposal = { host, port: DEFAULT_PORT, dbName, user, pass: '' }
+  const state: WizardState = {
+    phase: detected ? 'detect' : 'form',
+    detected,
+    form: proposal,
+    found: null,
+    problem: null,
+    working: false,
+  }
+  const change = (changes: Partial<WizardState>) => {
+    Object.assign(state, changes)
+    redraw(gate, renderWizard(state, i18n))
+  }
+
+  async function ask(path: string, body?: object) {
+    const { form } = state
+    change({ working: true, problem: null })
+    try {
+      const { data } = await apiClient.post<Answer>(path, body)
+      const problem = data.ok || data.state ? null : { text: explain(data, i18n), detail: data.error }
+      // Whoever has typed on meanwhile means another database.
+      const found = (state.form === form && data.state) || null
+      change({ working: false, problem, found })
+      return data.ok
+    } catch (error) {
+      change({ working: false, problem: failure(error, i18n) })
+      return false
+    }
+  }
+
+  async function finish(path: string, body?: object) {
+    if (!(await ask(path, body))) return
+    change({ phase: 'done' })
+    setTimeout(() => location.reload(), RELOAD_MILLISECONDS)
+  }
+
+  /** Looks at the database first, then takes it into use. */
+  function proceed() {
+    const { form, found } = state
+    if (!found?.seeded && !found?.empty) return ask('/setup/test-connection', form)
+    return finish('/setup/complete', { ...form, confirmSeed: !found.seeded })
+  }
+
+  const actions: Record<string, () => void> = {
+    useDetected() {
+      change({ phase: 'form', form: proposal })
+      proceed()
+    },
+    typeIn: () => change({ phase: 'form' }),
+    back: () => change({ phase: 'detect', found: null, problem: null }),
+    tryOut: () => finish('/setup/trial'),
+  }
+
+  on<HTMLButtonElement>(gate, 'click', '[data-action]', ({ dataset }) => actions[dataset.action!]!())
+  on(gate, 'submit', 'form', (_form, event) => {
+    event.preventDefault()
+    proceed()
+  })
+  on(gate, 'input', 'input', ({ name, value }) => {
+    const form = { ...state.form, [name]: name === 'port' ? Number(value) || DEFAULT_PORT : value }
+    // What was found belongs to the database that was typed before.
+    change({ form, found: null, problem: null })
+  })
+  change({})
+}
