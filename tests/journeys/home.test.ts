@@ -1,9 +1,16 @@
 import { describe, expect, test } from 'vitest'
-import { localDay } from '../../app/core/days'
+import { type Day, localDay } from '../../app/core/days'
+import { createSettingsStore } from '../../app/core/engine/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
 
-const [YEAR, TOMORROW] = [365, 1].map((days) => localDay(new Date(Date.now() + days * 86_400_000)))
+const inDays = (days: number) => localDay(new Date(Date.now() + days * 86_400_000))
+
+function competitionOn(day: Day, tournamentId: number, ToName: string) {
+  const competition = createCompetition({ tournamentId })
+  Object.assign(competition.Tournament[0]!, { ToName, ToWhenFrom: day, ToWhenTo: day })
+  return competition
+}
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -13,14 +20,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const title = page.getByRole('heading', { level: 1 })
     await title.waitFor()
 
-    for (const [tournamentId, ToName, day] of [
-      [1, 'Next Year', YEAR],
-      [2, 'Tomorrow', TOMORROW],
-    ] as const) {
-      const competition = createCompetition({ tournamentId })
-      Object.assign(competition.Tournament[0]!, { ToName, ToWhenFrom: day, ToWhenTo: day })
-      await withDatabase((db) => insertCompetition(db, competition))
-    }
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
+      await insertCompetition(db, competitionOn(inDays(365), 1, 'Next Year'))
+      await insertCompetition(db, competitionOn(inDays(1), 2, 'Tomorrow'))
+    })
     await page.reload()
     await title.filter({ hasText: 'Tomorrow' }).waitFor()
 
