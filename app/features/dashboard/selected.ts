@@ -110,7 +110,7 @@ function renderJourney(vm: DashboardViewModel, steps: readonly JourneyStep[]): H
       <header class="mw-card__header">
         <h2 class="mw-card__title">${t('dashboard.journey.eyebrow', 'Tournament preparation')}</h2>
         <span>${t('dashboard.journey.summary', { done, total: steps.length }, '{done} steps out of {total} done')} · ${progress} %</span>
-        <progress class="mw-progress" max="100" value="${progress}"></progress>
+        <progress class="mw-progress" max="100" value="${progress}" aria-hidden="true"></progress>
       </header>
       <ol class="dashboard-steps">${steps.map((step) => renderStep(vm, step, step === next))}</ol>
     </section>`

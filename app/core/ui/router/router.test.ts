@@ -83,6 +83,8 @@ test('says why a screen stays closed, then shows the dashboard unless that is cl
   const { router, painted, refusals } = setUp(release, route('finals', { requiredFeature: 'finals' }))
   await router.navigate('/release')
   access.refused = ['finals']
+  const addresses = ['/dashboard', '/release', '/finals?phase=4', '/later']
+  expect(addresses.map((address) => router.accessTo(address))).toEqual(['open', 'closed', 'closed', 'missing'])
   await router.navigate('/finals')
   expect(painted).toEqual(['dashboard', 'dashboard'])
   access.refused = ['finals', 'dashboard']
