@@ -8,6 +8,7 @@ import { createServiceLocator } from '../../core/services/locator'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
+import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
 import { createRouter } from '../../core/ui/router/router'
 import type { Services } from '../../core/ui/services'
 import { createAppConfig, createEnvironmentConfig } from '../config/config'
@@ -55,4 +56,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   shell.mount()
   commandPalette.mount()
   router.start()
+  // Not for those who could save nothing in it.
+  const isOrganizer = services.featureAccessService.canAccessFeature('settings')
+  if (isOrganizer && services.onboardingService.shouldShowOnStartup()) openOnboardingModal(services)
 }

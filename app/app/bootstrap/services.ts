@@ -4,6 +4,7 @@ import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
+import { createOnboardingService } from '../../core/services/onboarding.service'
 import { createSessionService } from '../../core/services/session.service'
 import { createSettingsService } from '../../core/services/settings.service'
 import type { Services } from '../../core/ui/services'
@@ -25,18 +26,21 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
     deviceAuthService: runtime === 'web' ? createDeviceAuthService({ configService }) : null,
   })
 
+  const settingsService = createSettingsService({
+    repository: repositoryFactory.create('settings'),
+    toastService,
+    i18n,
+    appStateService,
+    configService,
+  })
+
   return {
     ...foundation,
     toastService,
     configService,
     appStateService,
-    settingsService: createSettingsService({
-      repository: repositoryFactory.create('settings'),
-      toastService,
-      i18n,
-      appStateService,
-      configService,
-    }),
+    settingsService,
+    onboardingService: createOnboardingService(settingsService),
     sessionService: createSessionService({ repository: repositoryFactory.create('session'), appStateService }),
     tournamentService: repositoryFactory.create('tournament'),
     authService,

@@ -10,6 +10,7 @@ import type { AuthService } from '../services/auth.service'
 import type { ConfigService } from '../services/config.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
 import type { createServiceLocator } from '../services/locator'
+import type { OnboardingService } from '../services/onboarding.service'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { CommandPalette } from './command-palette/command-palette'
@@ -29,6 +30,7 @@ export interface Services {
   toastService: ToastService
   appStateService: AppStateService
   settingsService: SettingsService
+  onboardingService: OnboardingService
   sessionService: SessionService
   /** The repository itself: screens ask of competitions what it offers. */
   tournamentService: TournamentStore

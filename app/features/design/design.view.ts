@@ -3,6 +3,7 @@ import { on } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { ThemeOption } from '../../core/ui/theme/catalogue'
 import { renderThemePicker } from '../../core/ui/theme/theme-picker'
@@ -154,7 +155,8 @@ export function render(vm: DesignViewModel): Html {
     </div>`
 }
 
-export function bind(container: HTMLElement, { i18n, settingsService, toastService }: DesignViewModel) {
+export function bind(container: HTMLElement, vm: DesignViewModel) {
+  const { i18n, settingsService, toastService } = vm
   const values = getComputedStyle(document.body)
   for (const element of container.querySelectorAll<HTMLElement>('[data-token]')) {
     element.textContent = values.getPropertyValue(element.dataset.token!).trim()
@@ -179,6 +181,7 @@ export function bind(container: HTMLElement, { i18n, settingsService, toastServi
       requireText: t('design.sample.morning', 'Morning'),
     }),
   )
+  on(container, 'click', '[data-role=onboarding]', () => openOnboardingModal({ ...vm, isReplay: true }))
   on(container, 'click', '[data-role=choose]', () =>
     openChoiceDialog({
       i18n,

@@ -10,6 +10,9 @@ export function createDesignViewModel(locator: ServiceLocator) {
   return {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
+    onboardingService: locator.get('onboardingService'),
+    authService: locator.get('authService'),
+    runtime: locator.get('runtime'),
     settingsService,
     settings: settingsService.getSettings(),
     themeOptions: THEME_OPTIONS,

@@ -269,6 +269,7 @@ export const dialogs = (t: Translate) => html`
   <div class="mw-row">
     <button class="mw-btn mw-btn--secondary" type="button" data-role="ask">${t('design.sample.ask', 'Ask')}</button>
     <button class="mw-btn mw-btn--secondary" type="button" data-role="choose">${t('design.sample.choose', 'Offer a choice')}</button>
+    <button class="mw-btn mw-btn--secondary" type="button" data-role="onboarding">${t('onboarding.eyebrow', 'First steps')}</button>
   </div>
   <div class="mw-row">
     ${['success', 'info', 'warning', 'error'].map(

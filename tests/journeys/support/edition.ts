@@ -27,10 +27,10 @@ const programs = {
 }
 
 /**
- * Starts an edition on an empty database for the tests of a file or of the `describe` around the call. Nobody signs in,
- * unless the tests are about that.
+ * Starts an edition on an empty database for the tests of a file or of the `describe` around the call. Nobody signs in
+ * or answers the first questions, unless the tests are about that.
  */
-export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false } = {}) {
+export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false, onboarding = false } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
   const problems: string[] = []
   let program: ChildProcess
@@ -59,6 +59,9 @@ export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false 
       context.setDefaultTimeout(15_000)
       const page = await context.newPage()
       page.on('pageerror', (error) => problems.push(String(error)))
+      // A new installation asks its first questions at each start until they are answered.
+      const skip = page.locator('.onboarding [data-mw-modal-close=skip]')
+      if (!onboarding) await page.addLocatorHandler(skip, () => skip.click())
       await page.goto(address)
       return page
     },

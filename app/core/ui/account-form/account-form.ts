@@ -88,14 +88,18 @@ const inTime = <Answer>(work: Promise<Answer>) =>
   ])
 
 /** Does what a form asks for. What went wrong stands in the form, and what was typed stays. */
-export async function submit(element: HTMLFormElement, work: (values: Values) => Promise<unknown>, t: Translate) {
+export async function submit<Typed = Values>(
+  element: HTMLFormElement,
+  work: (values: Typed) => Promise<unknown>,
+  t: Translate,
+) {
   const button = element.querySelector<HTMLButtonElement>('button:not([type])')!
   const problem = find(element, 'problem')
   if (button.ariaBusy) return
   button.ariaBusy = 'true'
   problem.textContent = ''
   try {
-    await inTime(work(Object.fromEntries(new FormData(element)) as Values))
+    await inTime(work(Object.fromEntries(new FormData(element)) as Typed))
   } catch (error) {
     problem.textContent = problemOf(error, t)
     if (isCoded(error, 'LOGIN_FAILED')) element.querySelector<HTMLInputElement>('[name=password]')!.select()

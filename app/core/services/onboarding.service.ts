@@ -1,0 +1,51 @@
+import type { SettingsService } from './settings.service'
+
+export interface OnboardingState {
+  /** The dialog was finished; closing it in another way only puts it off. */
+  completed: boolean
+  firstShownAt: string
+  completedAt: string
+  /** When it was last opened again from the settings. */
+  lastReplayAt: string
+  version: number
+}
+
+const parse = (stored: string): Record<string, unknown> => {
+  try {
+    return Object(JSON.parse(stored))
+  } catch {
+    return {}
+  }
+}
+
+function readState(stored: string): OnboardingState {
+  const { completed, firstShownAt, completedAt, lastReplayAt, version } = parse(stored)
+  return {
+    completed: completed === true,
+    firstShownAt: String(firstShownAt ?? ''),
+    completedAt: String(completedAt ?? ''),
+    lastReplayAt: String(lastReplayAt ?? ''),
+    version: Number(version) || 1,
+  }
+}
+
+/** Whether the installation has been made ready for its club, kept among the settings. */
+export function createOnboardingService(settingsService: Pick<SettingsService, 'getSettings' | 'setSetting'>) {
+  const getState = () => readState(settingsService.getSettings().onboardingState)
+
+  async function change(changes: Partial<OnboardingState>) {
+    const state = { ...getState(), ...changes }
+    await settingsService.setSetting('onboardingState', JSON.stringify(state))
+    return state
+  }
+  const now = () => new Date().toISOString()
+
+  return {
+    getState,
+    shouldShowOnStartup: () => !getState().completed,
+    markShown: async () => (getState().firstShownAt ? getState() : change({ firstShownAt: now() })),
+    complete: () => change({ completed: true, completedAt: now() }),
+    replay: () => change({ lastReplayAt: now() }),
+  }
+}
+export type OnboardingService = ReturnType<typeof createOnboardingService>

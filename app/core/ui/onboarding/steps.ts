@@ -1,0 +1,129 @@
+import readyIcon from 'lucide-static/icons/circle-check.svg?raw'
+import type { Runtime } from '../../config'
+import { form, loginField, nameField, passwordField } from '../account-form/account-form'
+import { type Html, html } from '../html'
+import { icon } from '../icons/icons'
+import { renderBrandMark } from '../layout/brand-mark'
+import type { Services } from '../services'
+import { renderThemePicker } from '../theme/theme-picker'
+
+export interface OnboardingContext {
+  i18n: Services['i18n']
+  settingsService: Pick<Services['settingsService'], 'getSettings' | 'setMany'>
+  authService: Pick<Services['authService'], 'getState' | 'setupFirstUser' | 'disableAuthentication'>
+  runtime: Runtime
+}
+
+/** What a step is about. Screen readers say it when the step appears. */
+const question = (title: string, hint: string, eyebrow = '') => html`
+  <header aria-live="polite">
+    ${eyebrow && html`<p class="mw-eyebrow">${eyebrow}</p>`}
+    <h3 class="mw-page__title">${title}</h3>
+    <p class="mw-page__subtitle">${hint}</p>
+  </header>`
+
+/** A step that asks for nothing. */
+const statement = (picture: Html, title: string, text: string) => html`
+  <div class="onboarding__statement">${picture}${question(title, text)}</div>`
+
+const welcome = ({ i18n: { t } }: OnboardingContext) =>
+  statement(
+    renderBrandMark(),
+    t('onboarding.welcome.title', 'Welcome to Marwen'),
+    t(
+      'onboarding.welcome.text',
+      'Marwen runs your tournaments, registrations, field and results in one modern, simple and efficient application. This quick setup in four steps prepares the essentials before you start.',
+    ),
+  )
+
+function organizer({ i18n: { t }, settingsService }: OnboardingContext) {
+  const { organizerCode, organizerName } = settingsService.getSettings()
+  return html`
+    ${question(
+      t('onboarding.organizer.title', 'Tell us which club organises'),
+      t(
+        'onboarding.organizer.hint',
+        'The code and the name of the club that organises your competitions. They are needed to send in the results.',
+      ),
+      t('onboarding.organizer.eyebrow', 'Who organises'),
+    )}
+    <label class="mw-field">
+      <span class="mw-field__label">${t('settings.preferences.organizerCode', 'Organiser code')}</span>
+      <input class="mw-input" name="organizerCode" value="${organizerCode}" autocomplete="off" spellcheck="false">
+    </label>
+    <label class="mw-field">
+      <span class="mw-field__label">${t('settings.preferences.organizerName', 'Organiser name')}</span>
+      <input class="mw-input" name="organizerName" value="${organizerName}" autocomplete="organization">
+    </label>`
+}
+
+const theme = ({ i18n, settingsService }: OnboardingContext) => html`
+  ${question(
+    i18n.t('onboarding.theme.title', 'Choose your Marwen theme'),
+    i18n.t('onboarding.theme.hint', 'It shows at once. You can change it at any time in the settings.'),
+    i18n.t('onboarding.theme.eyebrow', 'Make it yours'),
+  )}
+  ${renderThemePicker(settingsService.getSettings().theme, i18n)}`
+
+/** The web edition needs somebody who owns it, or the word that everybody may do everything. */
+export const awaitsOwner = ({ runtime, authService }: OnboardingContext) =>
+  runtime === 'web' && authService.getState().setupRequired
+
+function security(context: OnboardingContext) {
+  const { t } = context.i18n
+  const title = t('onboarding.security.title', 'Security and accounts')
+  if (context.runtime === 'desktop') {
+    return statement(
+      icon(readyIcon),
+      title,
+      t(
+        'onboarding.security.desktopHint',
+        'This Marwen runs on this computer alone: there are no accounts to set up here. You can finish.',
+      ),
+    )
+  }
+  if (!awaitsOwner(context)) {
+    return statement(
+      icon(readyIcon),
+      title,
+      t('onboarding.security.alreadyConfigured', 'Sign-in is already set up on this installation. Nothing to do here.'),
+    )
+  }
+  return html`
+    ${question(
+      title,
+      t(
+        'onboarding.security.webHint',
+        'Turn on sign-in and create the first administrator account, or go on without sign-in.',
+      ),
+    )}
+    ${form(
+      'createOwner',
+      html`
+        <div class="mw-fields">
+          ${loginField(t('login.login', 'Login'), html`autocomplete="username" maxlength="16"`)}
+          ${nameField(t)}
+        </div>
+        ${passwordField(t, 'new-password')}`,
+      t('onboarding.security.create', 'Create the administrator account'),
+    )}
+    <hr>
+    ${form(
+      'openAccess',
+      html`<p class="mw-muted">${t('login.setup.disableHint', 'Without authentication, anyone who reaches this address can change everything.')}</p>`,
+      t('login.setup.disable', 'Do not enable authentication'),
+      'secondary',
+    )}`
+}
+
+export interface Step {
+  label: (t: OnboardingContext['i18n']['t']) => string
+  render: (context: OnboardingContext) => Html
+}
+
+export const STEPS: Step[] = [
+  { label: (t) => t('onboarding.steps.welcome', 'Welcome'), render: welcome },
+  { label: (t) => t('onboarding.steps.organizer', 'Organiser'), render: organizer },
+  { label: (t) => t('onboarding.steps.theme', 'Theme'), render: theme },
+  { label: (t) => t('onboarding.steps.security', 'Security'), render: security },
+]
