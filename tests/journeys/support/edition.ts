@@ -40,7 +40,7 @@ export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false,
   beforeAll(async () => {
     const { file, env } = programs[edition](folder)
     program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
-    browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+    browser = await chromium.launch({ executablePath: findBrowser() })
     address = await printedAddress(program)
     if (edition === 'web' && !signIn) await fetch(new URL('api/v1/auth/disable', address), { method: 'POST' })
   })
