@@ -212,6 +212,16 @@ describe('the log', () => {
   })
 })
 
+describe('a long answer', () => {
+  const server = useWebServer(db, { routes: [get('/', () => Array(5000).fill('archer'))] })
+
+  test('travels compressed', async () => {
+    const answer = await server.fetch('/api/v1')
+    expect(answer.headers.get('Content-Encoding')).toBe('gzip')
+    expect((await answer.json()).data).toHaveLength(5000)
+  })
+})
+
 describe('files', () => {
   const server = useWebServer(db)
   for (const name of ['server.log', 'data.sqlite', '.env', '.hidden.js', 'app.js']) {

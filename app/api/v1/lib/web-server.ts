@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import compress from '@fastify/compress'
 import files from '@fastify/static'
 import { fastify } from 'fastify'
 import { type ApiOptions, api } from './api'
@@ -15,6 +16,8 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
     routerOptions: { caseSensitive: false },
     requestTimeout: REQUEST_MILLISECONDS,
   })
+  // A whole competition is read by phones at the edge of the hall's network.
+  await server.register(compress, { globalDecompression: false })
   await server.register(files, {
     root: pageFolder,
     wildcard: false,
