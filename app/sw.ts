@@ -7,19 +7,21 @@ interface FetchEvent extends Event {
 
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
+/** Files that keep their names from release to release. */
+const LASTING = [PAGE, `${PAGE}last-theme.js`]
 /** Built files, whose names change with their content. */
 const ASSETS = `${PAGE}assets/`
 
-/** The page as the server has it now, else as it was last seen. */
-async function openPage(request: Request): Promise<Response> {
+/** A file as the server has it now, else as it was last seen. */
+async function openLasting(request: Request, address: string): Promise<Response> {
   const cache = await caches.open(CACHE)
-  const last = await cache.match(PAGE)
+  const last = await cache.match(address)
   try {
     const answer = await fetch(request)
     if (!answer.ok || answer.redirected) return answer
-    const isNewRelease = last && (await last.clone().text()) !== (await answer.clone().text())
+    const isNewRelease = address === PAGE && last && (await last.clone().text()) !== (await answer.clone().text())
     if (isNewRelease) await Promise.all((await cache.keys()).map((key) => cache.delete(key)))
-    await cache.put(PAGE, answer.clone())
+    await cache.put(address, answer.clone())
     return answer
   } catch (error) {
     if (last) return last
@@ -39,6 +41,6 @@ async function openAsset(request: Request): Promise<Response> {
 self.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
   const address = request.url.split(/[?#]/)[0]!
-  if (request.mode === 'navigate' && address === PAGE) (event as FetchEvent).respondWith(openPage(request))
+  if (LASTING.includes(address)) (event as FetchEvent).respondWith(openLasting(request, address))
   else if (address.startsWith(ASSETS)) (event as FetchEvent).respondWith(openAsset(request))
 })
