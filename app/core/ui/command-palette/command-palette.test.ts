@@ -78,7 +78,7 @@ test('runs nothing while nothing is found, and starts anew when it is opened aga
   press('Enter')
   expect([isOpen(), labels()]).toEqual([true, []])
   press('Escape')
-  press('k', { metaKey: true })
+  window.dispatchEvent(new CustomEvent('marwen:open-command-palette'))
   expect([input().value, chosen()]).toEqual(['', 'importArchersDatabase'])
 })
 

@@ -110,7 +110,7 @@ export function createCommandPalette(options: CommandPaletteOptions) {
       })
       on<HTMLElement>(modal, 'pointermove', '[data-place]', ({ dataset }) => activate(Number(dataset.place)))
       on<HTMLElement>(modal, 'click', '[data-place]', ({ dataset }) => run(found[Number(dataset.place)]!))
-      modal.addEventListener('keydown', (event) => {
+      on<HTMLInputElement, 'keydown'>(modal, 'keydown', '[data-role=search]', (_input, event) => {
         const move = moves[event.key]
         if (!move) return
         event.preventDefault()

@@ -86,7 +86,10 @@ function security(context: OnboardingContext) {
     return statement(
       icon(readyIcon),
       title,
-      t('onboarding.security.alreadyConfigured', 'Sign-in is already set up on this installation. Nothing to do here.'),
+      t(
+        'onboarding.security.alreadyConfigured',
+        'Authentication is already set up on this installation. Nothing to do here.',
+      ),
     )
   }
   return html`
@@ -94,7 +97,7 @@ function security(context: OnboardingContext) {
       title,
       t(
         'onboarding.security.webHint',
-        'Turn on sign-in and create the first administrator account, or go on without sign-in.',
+        'Enable authentication and create the first administrator account, or go on without it.',
       ),
     )}
     ${form(

@@ -78,10 +78,10 @@ export function bindScreenControls(root: HTMLElement): () => void {
   }
 
   // The headers of the tables below stop under the bar.
-  const height = new ResizeObserver(([bar]) =>
+  const heights = new ResizeObserver(([bar]) =>
     root.style.setProperty('--controls-height', `${bar!.borderBoxSize[0]!.blockSize}px`),
   )
-  for (const bar of root.querySelectorAll('.mw-screen-controls')) height.observe(bar)
+  for (const bar of root.querySelectorAll('.mw-screen-controls')) heights.observe(bar)
 
   const binding = new AbortController()
   const listening = { capture: true, signal: binding.signal }
@@ -107,7 +107,7 @@ export function bindScreenControls(root: HTMLElement): () => void {
   )
   return () => {
     binding.abort()
-    height.disconnect()
+    heights.disconnect()
     close()
   }
 }
