@@ -18,19 +18,22 @@ const programs = {
     file: 'dist/desktop/main.js',
     env: { MARWEN_DATA_FOLDER: folder, DISPLAY: '', WAYLAND_DISPLAY: '' },
   }),
-  web(folder: string) {
+  web(folder: string, isSetUp: boolean) {
     const configFile = join(folder, 'config.json')
     const tenant = { dsn: `sqlite:${join(folder, 'marwen.sqlite')}`, user: '', pass: '' }
-    writeFileSync(configFile, JSON.stringify({ dbTenants: { default: tenant } }))
+    if (isSetUp) writeFileSync(configFile, JSON.stringify({ dbTenants: { default: tenant } }))
     return { file: 'dist/web/server.js', env: { MARWEN_CONFIG_FILE: configFile, PORT: '0' } }
   },
 }
 
 /**
- * Starts an edition on an empty database for the tests of a file or of the `describe` around the call. Nobody signs in
- * or answers the first questions, unless the tests are about that.
+ * Starts an edition on an empty database for the tests of a file or of the `describe` around the call. Nobody chooses a
+ * database, signs in or answers the first questions, unless the tests are about that.
  */
-export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false, onboarding = false } = {}) {
+export function useEdition(
+  edition: (typeof EDITIONS)[number],
+  { setUp = false, signIn = false, onboarding = false } = {},
+) {
   const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
   const problems: string[] = []
   let program: ChildProcess
@@ -38,7 +41,7 @@ export function useEdition(edition: (typeof EDITIONS)[number], { signIn = false,
   let address: string
 
   beforeAll(async () => {
-    const { file, env } = programs[edition](folder)
+    const { file, env } = programs[edition](folder, !setUp)
     program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
     browser = await chromium.launch({ executablePath: findBrowser() })
     address = await printedAddress(program)

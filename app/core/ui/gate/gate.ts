@@ -32,6 +32,11 @@ export const gateCard = (content: Html, badge = '') => html`
 
 export const symbol = (svg: string) => icon(svg, { className: 'gate__symbol' })
 
+export function mountWaitingScreen({ mountElementId, i18n }: { mountElementId: string; i18n: EarlyI18n }) {
+  const text = html`<p role="status">${i18n.t('prereq.waiting', 'Marwen is starting…')}</p>`
+  mountGate(mountElementId, 'waiting-screen-styles', i18n)?.insertAdjacentHTML('beforeend', gateCard(text).toString())
+}
+
 type Tone = 'success' | 'warning' | 'danger'
 
 /** Something to know, next to what it is about; screen readers say it when it appears. */
