@@ -31,6 +31,9 @@ const VERBATIM = html`autocomplete="off" autocapitalize="none" autocorrect="off"
 const button = (action: string, label: string) =>
   html`<button class="gate__button" type="button" data-action="${action}">${label}</button>`
 
+const problemOf = ({ problem }: WizardState) =>
+  problem && notice('danger', html`${problem.text}<small>${problem.detail}</small>`)
+
 const offer = ({ ianseoRoot, host, dbName, user }: DetectedIanseo, { t }: EarlyI18n) => html`
   <div class="gate__notice">
     ${t('setup.detect.found', 'An Ianseo installation was detected at:')} ${ianseoRoot}
@@ -103,7 +106,7 @@ function nextStep({ found }: WizardState, { t }: EarlyI18n) {
 const databaseForm = (state: WizardState, i18n: EarlyI18n) => html`
   <form class="gate__form">
     ${fields(state, i18n)}
-    ${state.problem && notice('danger', html`${state.problem.text}<small>${state.problem.detail}</small>`)}
+    ${problemOf(state)}
     ${state.found && finding(state.found, i18n)}
     <div class="gate__actions">
       <button class="gate__button gate__button--primary" ${state.working && html`disabled`}>${nextStep(state, i18n)}</button>
@@ -128,6 +131,6 @@ export function renderWizard(state: WizardState, i18n: EarlyI18n): Html {
     ${gateCard(html`
       <h1 class="gate__title">${t('setup.title', 'Database setup')}</h1>
       <p>${t('setup.sub', 'Before Marwen can start, it needs to know which database to use. This only happens once.')}</p>
-      ${state.phase === 'detect' ? offer(state.detected!, i18n) : databaseForm(state, i18n)}`)}
+      ${state.phase === 'detect' ? html`${offer(state.detected!, i18n)}${problemOf(state)}` : databaseForm(state, i18n)}`)}
     ${trial(i18n)}`
 }

@@ -50,6 +50,9 @@ const describedBy = (request: ApiRequest) => readConnection(inputOf(request), re
 export const testConnection = (request: ApiRequest) =>
   visit(describedBy(request), async (db) => ({ ok: true, state: await inspectDatabase(db) }))
 
+const notEmpty = ({ tableCount }: DatabaseState) =>
+  `This database already has ${tableCount} table(s) but none named \`Tournament\` - it does not look empty or Ianseo-compatible. Point to an empty database or an existing Ianseo/Marwen one.`
+
 /** Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. */
 export function chooseDatabase(request: ApiRequest) {
   const connection = describedBy(request)
@@ -72,6 +75,3 @@ export function startTrial(request: ApiRequest) {
   store(request, TRIAL)
   return { ok: true, seeded: true }
 }
-
-const notEmpty = ({ tableCount }: DatabaseState) =>
-  `This database already has ${tableCount} table(s) but none named \`Tournament\` - it does not look empty or Ianseo-compatible. Point to an empty database or an existing Ianseo/marwen one.`

@@ -21,22 +21,28 @@ const APP_FOLDER = join(import.meta.dirname, '../../../..')
 const ASSIGNMENT = /^\s*\$CFG->(\w+)\s*=\s*(['"])((?:\\.|(?!\2).)*)\2\s*;/gms
 
 /** The database settings in the text of Ianseo's configuration, which is never run. */
-function readSettings(file: string) {
+function readSettings(configuration: string) {
   const settings = new Map(
-    [...readFileSync(file, 'utf8').matchAll(ASSIGNMENT)].map(([, name, , value = '']) => [
-      name,
-      value.replace(/\\(['"\\])/g, '$1'),
-    ]),
+    [...configuration.matchAll(ASSIGNMENT)].map(([, name, , value = '']) => [name, value.replace(/\\(['"\\])/g, '$1')]),
   )
   const [host, user, pass, dbName] = ['W_HOST', 'W_USER', 'W_PASS', 'DB_NAME'].map((name) => settings.get(name))
   if (host === undefined || user === undefined || pass === undefined || dbName === undefined) return
   return { host, user, pass, dbName }
 }
 
+/** Empty where the server may not read it. */
+function readText(file: string) {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
 /** The Ianseo into which this server was placed, as one of its modules. */
 export function findIanseo(folder = APP_FOLDER, left = MOST_FOLDERS): IanseoInstallation | undefined {
   const isIanseo = LANDMARKS.every((file) => existsSync(join(folder, file)))
-  const settings = isIanseo && readSettings(join(folder, CONFIG))
+  const settings = isIanseo && readSettings(readText(join(folder, CONFIG)))
   if (settings) return { ...settings, ianseoRoot: folder }
   const parent = dirname(folder)
   return left > 1 && parent !== folder ? findIanseo(parent, left - 1) : undefined

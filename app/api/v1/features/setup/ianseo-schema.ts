@@ -46,8 +46,8 @@ export async function installIanseoSchema(db: Database) {
     }
     await create('Tournament')
   } catch (error) {
-    // The database commits each table by itself, so that no rollback takes them away.
-    await db.execute(`DROP TABLE IF EXISTS ${missing.map(quoteName).join(', ')}`)
+    // Tables are committed one by one, so no rollback takes them away. Should this fail as well, the first error says why.
+    await db.execute(`DROP TABLE IF EXISTS ${missing.map(quoteName).join(', ')}`).catch(() => {})
     throw error
   }
 }

@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { useEmptyMariaDb } from '../../../../../tests/support/empty-mariadb'
-import { useWebServer } from '../../../../../tests/support/web-server'
+import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import type { Database } from '../../../../core/db/database'
 import { ianseoTables } from '../../../../core/db/schema'
 import { changeConfig, createConfigReader } from '../../config/config'
 import { createDatabases } from '../../config/databases'
 import type { ApiRequest } from '../../lib/request'
 import { chooseDatabase } from './database-choice'
+import { checkEnvironment } from './environment'
 import { installIanseoSchema } from './ianseo-schema'
 
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
@@ -34,8 +35,8 @@ const complete = async (changes: object = {}) => {
   return (await server.send('POST', '/setup/complete', body)).data
 }
 /** One that passed the guard before anybody had set the server up. */
-const earlyRequest = (config = readConfig()) =>
-  ({ config, body: { ...mariadb.connection, confirmSeed: true } }) as unknown as ApiRequest
+const earlyRequest = () =>
+  ({ config: readConfig(), body: { ...mariadb.connection, confirmSeed: true } }) as unknown as ApiRequest
 
 test('an empty database gets its tables once, though two people ask, and serves from then on', async () => {
   expect(await read('/setup/status')).toMatchObject({ needsSetup: true, hasConfigOverride: false })
@@ -102,10 +103,12 @@ test('a configured database without competitions is offline, and only its owner 
 })
 
 test.each([
-  ['http://127.0.0.1:8080/', false],
-  [undefined, true],
-])('a page at %s may be told that its proxy hides the address: %s', async (Referer, ok) => {
-  const answer = await server.fetch('/api/v1/setup/environment', { headers: Referer ? { Referer } : {} })
-  const { data } = await answer.json()
-  expect([data.ok, data.failed.map(({ id }: { id: string }) => id)]).toEqual([ok, ok ? [] : ['proxy_host']])
+  ['a first run that could not be saved', { isFirstRun: true }, '', ['config_writable']],
+  ['the same once it is saved', {}, '', []],
+  ['a page at another address than the proxy passes on', {}, 'https://club.example/', ['proxy_host']],
+  ['a page at its own address', {}, 'http://marwen.example/#/results', []],
+])('%s fails the right checks', (_, changes, referer, failed) => {
+  const config = configWith({ file: '/absent/config/app.local.json', ...changes })
+  const answer = checkEnvironment({ config, host: 'marwen.example', headers: { referer } } as ApiRequest)
+  expect([answer.ok, answer.failed.map(({ id }) => id)]).toEqual([!failed.length, failed])
 })
