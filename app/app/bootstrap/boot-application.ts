@@ -1,5 +1,4 @@
 import { createSqliteClient } from '../../core/db/sqlite.client'
-import { messageOf } from '../../core/errors'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
@@ -52,7 +51,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   })
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
-  window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(messageOf(reason)))
+  window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
   shell.mount()
   commandPalette.mount()
   router.start()

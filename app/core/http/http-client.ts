@@ -24,9 +24,14 @@ function refusedRequest(url: string, status: number, { message, error }: Refusal
   return Object.assign(refusal, { status }, error?.code && { code: error.code })
 }
 
+/** What browsers say in a type error when a request finds nobody; there is no other mark of it. */
+const NO_ANSWER = /fetch|load failed|connection/i
+
 /** A request that nobody answered: there is no network, or the other end is asleep. */
 export const isUnanswered = (error: unknown) =>
-  error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError')
+  error instanceof TypeError
+    ? NO_ANSWER.test(error.message)
+    : error instanceof DOMException && error.name === 'TimeoutError'
 
 async function send<Answer>(method: string, url: string, content: Pick<RequestInit, 'body' | 'headers'> = {}) {
   const response = await fetch(url, { method, credentials: 'same-origin', ...content })

@@ -12,12 +12,8 @@ interface OpenCall {
 const RETRY_DELAY = 250
 const RETRIES = 60
 
-const answerLost = () =>
-  codedError(
-    'ANSWER_LOST',
-    'The connection to Marwen broke before it answered. Check whether the last change was saved.',
-  )
-const hostGone = () => codedError('HOST_GONE', 'Marwen is no longer running. Start it again.')
+const answerLost = () => codedError('ANSWER_LOST', 'errors.answerLost')
+const hostGone = () => codedError('HOST_GONE', 'errors.hostGone')
 
 /** The page's end of the bridge: an object with the groups and methods that the host offers. */
 export function connectToHost(groups: Record<string, string[]>, openSocket: () => WebSocket) {

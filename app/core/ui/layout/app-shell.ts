@@ -1,6 +1,5 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
-import { messageOf } from '../../errors'
 import { canManageUsers } from '../../services/auth.service'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
 import { elementAt, find, focusPath, on, redraw } from '../dom'
@@ -145,12 +144,8 @@ export function createAppShell(options: AppShellOptions) {
   }
 
   async function logout() {
-    try {
-      await authService.logout()
-      location.hash = '#/login'
-    } catch (error) {
-      toastService.error(messageOf(error))
-    }
+    await authService.logout()
+    location.hash = '#/login'
   }
 
   function listen() {

@@ -1,5 +1,5 @@
 import type { Runtime } from '../../config'
-import { messageOf } from '../../errors'
+import { failureText } from '../../i18n/failures'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
@@ -76,7 +76,7 @@ export function createRouter({
       if (isLatest()) shell.renderRoute(route, vm, featureModule)
     } catch (error) {
       console.error('[router] feature load failed', route.id, error)
-      if (isLatest()) shell.renderRouteState(route, { kind: 'error', detail: messageOf(error) })
+      if (isLatest()) shell.renderRouteState(route, { kind: 'error', detail: failureText(error, i18n) })
     } finally {
       clearTimeout(loading)
     }

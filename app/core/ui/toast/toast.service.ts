@@ -1,3 +1,4 @@
+import { failureText, translated } from '../../i18n/failures'
 import type { I18n } from '../../i18n/i18n'
 import { on, redraw } from '../dom'
 import { html } from '../html'
@@ -35,7 +36,6 @@ const TYPES: Record<ToastType, { title: string; duration: number }> = {
 
 const VISIBLE = 4
 const DUPLICATE_WINDOW = 2500
-const TRANSLATION_KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
 
 type Content = string | ToastContent | null | undefined
 type ToastCall = [first: Content, second?: string | ToastOptions, third?: ToastOptions]
@@ -44,7 +44,8 @@ const isRecord = (value: unknown): value is object => typeof value === 'object' 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 /** Title, message and options from the forms of a call: (content), (message, options) or (title, message, options). */
-function readCall(...[first, second, third]: ToastCall): ToastOptions & { title: string; message: string } {
+function readCall([given, second, third]: ToastCall, i18n: Pick<I18n, 't'>) {
+  const first = given instanceof Error ? { ...given, message: failureText(given, i18n) } : given
   const options = isRecord(first) ? (first.options ?? first) : isRecord(second) ? second : third
   const said = isRecord(first) ? first : hasText(second) ? { title: first, message: second } : { message: first }
   return { ...options, title: options?.title || said.title || '', message: options?.message || said.message || '' }
@@ -101,7 +102,7 @@ export function createToastService({ i18n }: { i18n: Pick<I18n, 't'> }) {
     const hasOwnTitle = call.title !== '' && call.title !== defaults.title
     if (!call.message && !hasOwnTitle) return null
     const title = hasOwnTitle ? call.title : i18n.t(`toast.title.${type}`, defaults.title)
-    const message = TRANSLATION_KEY.test(call.message) ? i18n.t(call.message) : call.message
+    const message = translated(call.message, i18n)
 
     const time = Date.now()
     const signature = [type, title, message].join('\n')
@@ -120,16 +121,16 @@ export function createToastService({ i18n }: { i18n: Pick<I18n, 't'> }) {
 
   return {
     success(...call: ToastCall) {
-      return show('success', readCall(...call))
+      return show('success', readCall(call, i18n))
     },
     info(...call: ToastCall) {
-      return show('info', readCall(...call))
+      return show('info', readCall(call, i18n))
     },
     warning(...call: ToastCall) {
-      return show('warning', readCall(...call))
+      return show('warning', readCall(call, i18n))
     },
     error(...call: ToastCall) {
-      return show('error', readCall(...call))
+      return show('error', readCall(call, i18n))
     },
 
     dismiss,

@@ -2,7 +2,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createToastService } from './toast.service'
 
-const texts: Record<string, string> = { 'toast.title.success': 'Fait', 'locks.errors.closed': 'Verrouillé' }
+const texts: Record<string, string> = {
+  'toast.title.success': 'Fait',
+  'locks.errors.closed': 'Verrouillé',
+  'errors.unanswered': 'Pas de réponse',
+}
 const i18n = { t: (key: string, fallback?: unknown) => texts[key] ?? (typeof fallback === 'string' ? fallback : key) }
 
 let toasts: ReturnType<typeof createToastService>
@@ -24,6 +28,7 @@ test.each([
   [['Archer added', ' '], 'Fait', 'Archer added'],
   [['Saved.', { title: 'Draft' }], 'Draft', 'Saved.'],
   [[new Error('locks.errors.closed')], 'Fait', 'Verrouillé'],
+  [[new TypeError('Failed to fetch')], 'Fait', 'Pas de réponse'],
   [['results.csv'], 'Fait', 'results.csv'],
   [[{ message: 'Saved.', options: { title: 'Draft', sticky: true } }], 'Draft', 'Saved.'],
 ] as [Parameters<typeof toasts.success>, string, string][])('%j says %s: %s', (call, title, message) => {
