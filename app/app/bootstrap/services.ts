@@ -7,6 +7,7 @@ import { createFeatureAccessService } from '../../core/services/feature-access.s
 import { createOnboardingService } from '../../core/services/onboarding.service'
 import { createSessionService } from '../../core/services/session.service'
 import { createSettingsService } from '../../core/services/settings.service'
+import { createShellHealthService } from '../../core/services/shell-health.service'
 import type { Services } from '../../core/ui/services'
 import { createToastService } from '../../core/ui/toast/toast.service'
 
@@ -45,5 +46,6 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
     tournamentService: repositoryFactory.create('tournament'),
     authService,
     featureAccessService: createFeatureAccessService(authService),
+    shellHealthService: createShellHealthService(foundation),
   } satisfies Partial<Services>
 }

@@ -106,7 +106,8 @@ export interface DesktopApi {
 
 declare global {
   interface Window {
-    /** Published by the desktop host before the page's own code runs. */
+    /** Published by the desktop host before the page's own code runs, and beside it the name of that runtime. */
     desktopAPI?: DesktopApi
+    __MARWEN_RUNTIME__?: string
   }
 }

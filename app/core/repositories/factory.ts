@@ -1,7 +1,7 @@
 import type { Database } from '../db/database'
 import type { ApiClient } from '../http/api-client'
 import type { RemoteLink } from '../platform/desktop-api'
-import { makeApiBuilders } from './api'
+import { makeWebBuilders } from './api'
 import type { Repositories } from './contracts'
 import { guardRepository } from './lock-guard'
 
@@ -19,7 +19,7 @@ export async function createRepositoryFactory({
   // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient
     ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient, remote)
-    : makeApiBuilders(apiClient)
+    : makeWebBuilders(apiClient)
   return {
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {
       const build = builders[name]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lockForRequest } from '../../api/v1/access/locks'
 import type { ApiClient } from '../http/api-client'
-import { makeApiBuilders } from './api'
+import { makeWebBuilders } from './api'
 import { LOCKED_METHODS } from './lock-guard'
 
 /** Stands for any argument: an id, and a record about competition 7. */
@@ -23,7 +23,7 @@ test('locks refuse the same writes in both editions', async () => {
   } as unknown as ApiClient
 
   const onWeb: Record<string, Record<string, number>> = {}
-  for (const [name, build] of Object.entries(makeApiBuilders(apiClient))) {
+  for (const [name, build] of Object.entries(makeWebBuilders(apiClient))) {
     for (const [method, run] of Object.entries(build())) {
       sent = []
       await Promise.resolve([anything, anything, anything])

@@ -13,6 +13,7 @@ import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
+import type { ShellHealthService } from '../services/shell-health.service'
 import type { CommandPalette } from './command-palette/command-palette'
 import type { Router } from './router/router'
 import type { ToastService } from './toast/toast.service'
@@ -37,6 +38,7 @@ export interface Services {
   configService: ConfigService
   authService: AuthService
   featureAccessService: FeatureAccessService
+  shellHealthService: ShellHealthService
   router: Router
   commandPalette: CommandPalette
 }

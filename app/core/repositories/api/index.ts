@@ -6,7 +6,7 @@ import { createSettingsApiRepository } from './settings'
 import { createTournamentApiRepository } from './tournament'
 
 /** The repositories of the web edition, each a table of API routes. */
-export const makeApiBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
+export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   auth: () => createAuthApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   session: () => createSessionApiRepository({ apiClient }),
