@@ -12,8 +12,8 @@ interface Wanted {
   originalOrder?: number | null
 }
 
-/** Who sends a list that was read before the sessions changed would take archers for those of other sessions. */
-const outdated = () => codedError('SESSIONS_CHANGED', 'sessions.errors.changed', { status: 409 })
+/** Refuses what names a session that is gone: it would take the archers of others, or leave places without one. */
+export const sessionsChanged = () => codedError('SESSIONS_CHANGED', 'sessions.errors.changed', { status: 409 })
 
 /**
  * Finds the stored session that each one of the list was. A list whose sessions do not say what they were takes the
@@ -24,7 +24,7 @@ export function matchSessions(stored: readonly number[], list: readonly Wanted[]
   const take = ({ originalOrder }: Wanted) => {
     const number = Number(originalOrder)
     if (!number) return undefined
-    if (!remaining.delete(number)) throw outdated()
+    if (!remaining.delete(number)) throw sessionsChanged()
     return number
   }
   const isByPlace = list.every(({ originalOrder }) => originalOrder === undefined)

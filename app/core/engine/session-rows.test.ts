@@ -6,12 +6,14 @@ import { readSchedule, type SessionScheduleItem } from './session-schedule'
 
 /** Session 1 has two distances; 2 is the next one to be added. */
 const STORED = {
-  sessions: [rowOf(Session, { SesOrder: 1, SesType: 'Q' })],
+  sessions: [rowOf(Session, { SesOrder: 1, SesType: 'Q', SesTar4Session: 20, SesAth4Target: 3, SesFirstTarget: 21 })],
   distances: [1, 2].map((DiDistance) =>
     rowOf(DistanceInformation, {
       DiSession: 1,
       DiDistance,
       DiType: 'Q',
+      DiEnds: 6,
+      DiArrows: 6,
       DiMaxpoints: 360,
       DiTargets: '1-10',
       DiOptions: 'Old',
@@ -46,10 +48,14 @@ test('only the first distance has a schedule, unless each has its own', () => {
   ])
 })
 
-test('a new session has the distances of the others, but not who shoots where', () => {
-  const { distances } = rowsOf({ ends: 12, arrowsPerEnd: 6 })
-  expect(distances).toMatchObject([
-    { DiSession: 2, DiDistance: 1, DiEnds: 12, DiArrows: 6, DiMaxpoints: 360, DiTargets: '' },
-    { DiSession: 2, DiDistance: 2, DiEnds: 12, DiArrows: 6, DiMaxpoints: 360, DiTargets: '' },
-  ])
+test('a stored session keeps its targets and what is shot where the list does not say them', () => {
+  const { sessions, distances } = rowsOf({ name: 'Afternoon', arrowsPerEnd: 3 }, 1)
+  expect(sessions).toMatchObject([{ SesTar4Session: 20, SesAth4Target: 3, SesFirstTarget: 21 }])
+  expect(distances).toMatchObject(Array(2).fill({ DiEnds: 6, DiArrows: 3, DiMaxpoints: 360 }))
+})
+
+test('a new session is shot like the others, but not by the same archers', () => {
+  const { sessions, distances } = rowsOf({ archersPerTarget: 30 })
+  expect(sessions).toMatchObject([{ SesTar4Session: 1, SesAth4Target: 26, SesFirstTarget: 1 }])
+  expect(distances).toMatchObject(Array(2).fill({ DiSession: 2, DiEnds: 6, DiArrows: 6, DiTargets: '' }))
 })

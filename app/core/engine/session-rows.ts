@@ -4,6 +4,7 @@ import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME
 import { DistanceInformation, Session } from '../db/schema/competition'
 import { alignRows } from '../db/statements'
 import { fitRows } from '../db/table-columns'
+import { MOST_ARCHERS_PER_TARGET } from './session-places'
 import { addMinutes, type PlannedDistance, type PlannedSession } from './session-schedule'
 
 /** The rows of a competition's shooting sessions, all of the type Q. */
@@ -55,13 +56,8 @@ const UNSCHEDULED = {
 }
 
 /** The distances that a new session starts from: those of the first session that has any. */
-export const modelDistances = ([first, ...others]: readonly DistanceInformationRow[]): DistanceInformationRow[] =>
-  first
-    ? [first, ...others.filter(({ DiSession }) => DiSession === first.DiSession)].map((row) => ({
-        ...row,
-        ...UNSCHEDULED,
-      }))
-    : []
+const modelDistances = (stored: readonly DistanceInformationRow[]): DistanceInformationRow[] =>
+  stored.filter(({ DiSession }) => DiSession === stored[0]?.DiSession).map((row) => ({ ...row, ...UNSCHEDULED }))
 
 function sessionRow(plan: PlannedSession, stored = rowOf(Session, {})): SessionRow {
   const { start, minutes } = plan.distances[0]
@@ -69,9 +65,9 @@ function sessionRow(plan: PlannedSession, stored = rowOf(Session, {})): SessionR
   return {
     ...stored,
     SesName: plan.name,
-    SesTar4Session: plan.targets,
-    SesAth4Target: plan.archersPerTarget,
-    SesFirstTarget: plan.firstTarget ?? Math.max(1, stored.SesFirstTarget),
+    SesTar4Session: plan.targets ?? (stored.SesTar4Session || 1),
+    SesAth4Target: Math.min(MOST_ARCHERS_PER_TARGET, plan.archersPerTarget ?? (stored.SesAth4Target || 4)),
+    SesFirstTarget: plan.firstTarget ?? (stored.SesFirstTarget || 1),
     SesDtStart,
     SesDtEnd: plan.date ? addMinutes(SesDtStart, minutes) : ZERO_DATE_TIME,
     SesLocation: plan.location,
@@ -97,16 +93,18 @@ function distanceRows(plan: PlannedSession, stored: readonly DistanceInformation
     const number = index + 1
     const distance = plan.distances.find((planned) => planned.number === number) ?? plan.distances[0]
     const before = stored.find(({ DiDistance }) => DiDistance === number) ?? rowOf(DistanceInformation, {})
+    const ends = distance.ends ?? (before.DiEnds || 10)
+    const arrows = distance.arrows ?? (before.DiArrows || 3)
     return {
       ...before,
       ...(number === 1 || plan.isDifferentiated ? scheduleOf(distance, plan.date) : UNSCHEDULED),
       DiDistance: number,
-      DiEnds: distance.ends,
-      DiArrows: distance.arrows,
-      DiMaxpoints: distance.maxScore || before.DiMaxpoints || 10 * distance.ends * distance.arrows,
+      DiEnds: ends,
+      DiArrows: arrows,
+      DiMaxpoints: distance.maxScore ?? (before.DiMaxpoints || 10 * ends * arrows),
       DiTourRules: '',
-      DiScoringEnds: distance.scoringEnds,
-      DiScoringOffset: distance.scoringOffset,
+      DiScoringEnds: distance.scoringEnds ?? before.DiScoringEnds,
+      DiScoringOffset: distance.scoringOffset ?? before.DiScoringOffset,
     }
   })
 }

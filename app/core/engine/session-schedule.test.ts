@@ -4,17 +4,17 @@ import { readSchedule, type SessionScheduleItem } from './session-schedule'
 const read = (item: SessionScheduleItem) => readSchedule([item])[0]!
 
 test.each<[SessionScheduleItem, object]>([
-  [{}, { name: 'Session 1', date: '', targets: 1, archersPerTarget: 4, firstTarget: undefined }],
+  [{}, { name: 'Session 1', date: '', targets: undefined, firstTarget: undefined }],
   [
-    { date: '0000-00-00', archersPerTarget: 30, targetsCount: 0 },
-    { date: '', archersPerTarget: 26, targets: 1 },
+    { date: '0000-00-00', targetsCount: 0 },
+    { date: '', targets: undefined },
   ],
 ])('%j fills a session with %j', (item, session) => {
   expect(read(item)).toMatchObject(session)
 })
 
 test.each<[SessionScheduleItem, object]>([
-  [{}, { start: '09:00', minutes: 180, ends: 10, arrows: 3, maxScore: 0, warmUp: undefined }],
+  [{}, { start: '09:00', minutes: 180, ends: undefined, warmUp: undefined }],
   [
     { startTime: '14:00', durationMinutes: 90, endTime: '18:00' },
     { start: '14:00', minutes: 90 },

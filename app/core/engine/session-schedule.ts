@@ -1,5 +1,4 @@
-import { atLeast, positive, within } from '../numbers'
-import { MOST_ARCHERS_PER_TARGET } from './session-places'
+import { notNegative, positive } from '../numbers'
 
 /** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
 interface Schedule {
@@ -45,18 +44,18 @@ export interface SessionScheduleItem extends Schedule {
   distanceDetails?: DistanceDetail[]
 }
 
+/** What is shot, and below on how many targets, is left out where the list does not say it. */
 export interface PlannedDistance {
   number: number
   start: string
   minutes: number
   comments: string
-  ends: number
-  arrows: number
-  /** 0 where it is not given. */
-  maxScore: number
-  scoringEnds: number
-  scoringOffset: number
   warmUp?: { start: string; minutes: number }
+  ends?: number
+  arrows?: number
+  maxScore?: number
+  scoringEnds?: number
+  scoringOffset?: number
 }
 
 export interface PlannedSession {
@@ -64,8 +63,8 @@ export interface PlannedSession {
   name: string
   date: string
   location: string
-  targets: number
-  archersPerTarget: number
+  targets?: number
+  archersPerTarget?: number
   firstTarget?: number
   isDifferentiated: boolean
   /** By their numbers; the first gives the session its start and duration. */
@@ -110,16 +109,16 @@ type SessionSchedule = Schedule & Required<Pick<Schedule, 'startTime' | 'duratio
 function readDistance(detail: DistanceDetail, index: number, session: SessionSchedule): PlannedDistance {
   const start = timeIn(detail.startTime) ?? session.startTime
   return {
-    number: within(1, MOST_DISTANCES, detail.distanceNo, index + 1),
+    number: Math.min(MOST_DISTANCES, positive(detail.distanceNo, index + 1)!),
     start,
     minutes: positive(detail.durationMinutes) ?? minutesUntil(start, detail.endTime) ?? session.durationMinutes,
     comments: textOf(255, detail.comments) || (index ? '' : session.comments),
-    ends: atLeast(1, detail.ends, session.ends, 10),
-    arrows: atLeast(1, detail.arrowsPerEnd, session.arrowsPerEnd, 3),
-    maxScore: atLeast(0, detail.maxScore, detail.maxPoints, session.maxScore, session.maxPoints, 0),
-    scoringEnds: atLeast(0, detail.scoringEnds, session.scoringEnds, 0),
-    scoringOffset: atLeast(0, detail.scoringOffset, session.scoringOffset, 0),
     warmUp: readWarmUp(detail, start),
+    ends: positive(detail.ends, session.ends),
+    arrows: positive(detail.arrowsPerEnd, session.arrowsPerEnd),
+    maxScore: positive(detail.maxScore, detail.maxPoints, session.maxScore, session.maxPoints),
+    scoringEnds: notNegative(detail.scoringEnds, session.scoringEnds),
+    scoringOffset: notNegative(detail.scoringOffset, session.scoringOffset),
   }
 }
 
@@ -141,8 +140,8 @@ function readSession(item: SessionScheduleItem, index: number): PlannedSession {
     name: textOf(100, item.name) || `Session ${index + 1}`,
     date: date.startsWith('0000') ? '' : date,
     location: textOf(255, item.location),
-    targets: atLeast(1, item.targetsCount, 1),
-    archersPerTarget: within(1, MOST_ARCHERS_PER_TARGET, item.archersPerTarget, 4),
+    targets: positive(item.targetsCount),
+    archersPerTarget: positive(item.archersPerTarget),
     firstTarget: positive(item.firstTarget),
     isDifferentiated: Boolean(item.isDifferentiatedDistances),
     distances: distances.sort((one, other) => one.number - other.number) as PlannedSession['distances'],

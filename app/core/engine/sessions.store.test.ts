@@ -171,9 +171,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(places.map(({ AtTargetNo }) => AtTargetNo)).toEqual(
       expect.arrayContaining(['10007B', '20021A', '20030C', '30007B']),
     )
-    await expect(store.saveSessionLayout({ ...layout, targetsCount: 9999 })).rejects.toThrow(
-      'Target numbers end at 9999',
-    )
+    const refused = store.saveSessionLayout({ ...layout, targetsCount: 9999 })
+    await expect(refused).rejects.toThrow('Target numbers end at 9999')
+    await expect(store.saveSessionLayout({ ...layout, sessionOrder: 4 })).rejects.toThrow('sessions.errors.changed')
   })
 
   test('one session can be named, or added in the shape of the others', async () => {

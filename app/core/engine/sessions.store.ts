@@ -4,10 +4,10 @@ import { deleteRows, insertRows, updateRows } from '../db/statements'
 import { badRequest } from '../errors'
 import { positive } from '../numbers'
 import { createRerankingStore, rankingLock } from './reranking.store'
-import { matchSessions } from './session-moves'
+import { matchSessions, sessionsChanged } from './session-moves'
 import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
 import { MOST_SESSIONS, renumberReferences } from './session-references'
-import { modelDistances, readSessionRows, rowsOfSession, sessionChanges, sessionNumbers } from './session-rows'
+import { readSessionRows, rowsOfSession, sessionChanges, sessionNumbers } from './session-rows'
 import { type PlannedSession, readSchedule, type SessionScheduleItem } from './session-schedule'
 import { renumberSettings } from './session-settings'
 
@@ -95,7 +95,8 @@ export function createSessionsStore(db: Database) {
 
       const firstTarget = await db.exclusive(async (db) => {
         const stored = (await readSessionRows(db, tournamentId)).sessions.find((row) => row.SesOrder === sessionOrder)
-        const first = positive(layout.firstTarget, stored?.SesFirstTarget) ?? 1
+        if (!stored) throw sessionsChanged()
+        const first = positive(layout.firstTarget, stored.SesFirstTarget) ?? 1
         if (first + targetsCount - 1 > LAST_TARGET) throw badRequest(`Target numbers end at ${LAST_TARGET}`)
         const size = { SesTar4Session: targetsCount, SesAth4Target: archersPerTarget, SesFirstTarget: first }
         await db.transaction([
@@ -128,14 +129,7 @@ export function createSessionsStore(db: Database) {
         await db.transaction([updateRows('Session', { SesName: name, SesTar4Session: targetsCount }, session)])
         return { sessionOrder, name, targetsCount, disposition: 'updated' }
       }
-      // A new session is shot like the others.
-      const distanceDetails = modelDistances(stored.distances).map((row) => ({
-        distanceNo: row.DiDistance,
-        ends: row.DiEnds,
-        arrowsPerEnd: row.DiArrows,
-        maxScore: row.DiMaxpoints,
-      }))
-      const [plan] = readSchedule([{ name, targetsCount, distanceDetails }])
+      const [plan] = readSchedule([{ name, targetsCount }])
       const added = rowsOfSession(tournamentId, sessionOrder, plan!, stored, sessionOrder)
       const before = { sessions: [], distances: stored.distances.filter(({ DiSession }) => DiSession === sessionOrder) }
       await db.transaction([
