@@ -16,9 +16,9 @@ interface Contest {
 }
 
 const TEAMS = [
-  { code: 'F', name: 'Équipe Femme', sexes: ['F'], perGroup: 3 },
-  { code: 'H', name: 'Équipe Homme', sexes: ['H'], perGroup: 3 },
-  { code: 'X', name: 'Double mixte', sexes: ['F', 'H'], perGroup: 1 },
+  { code: 'F', name: 'équipe femmes', sexes: ['F'], perGroup: 3 },
+  { code: 'H', name: 'équipe hommes', sexes: ['H'], perGroup: 3 },
+  { code: 'X', name: 'double mixte', sexes: ['F', 'H'], perGroup: 1 },
 ]
 
 /** By the number of archers on one side. */
