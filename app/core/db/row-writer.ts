@@ -1,12 +1,10 @@
 import type { Database, SqlValue, Statement } from './database'
+import { currentSqlDateTime } from './date-time'
 import { ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from './schema'
 import { insertRow, type RowValues, upsertRow } from './statements'
 import { type LiveColumn, tableColumns } from './table-columns'
 
 const ENTRY_TIMES = ['EnMainInfoUpdate', 'EnTimestamp', 'EnLueTimeStamp', 'EnBadgePrinted']
-
-/** The current time as the tables hold it, in UTC. */
-export const currentSqlDateTime = () => new Date().toISOString().slice(0, 19).replace('T', ' ')
 
 /**
  * Writes rows that come from elsewhere into the tables as this database has them: columns that it lacks are left out,

@@ -1,6 +1,6 @@
 import type { Database } from '../db/database'
+import { currentSqlDateTime } from '../db/date-time'
 import { noneWhereMissing } from '../db/missing'
-import { currentSqlDateTime } from '../db/row-writer'
 import { rowOf } from '../db/rows'
 import { type TournamentRow, ZERO_DATE } from '../db/schema'
 import { Tournament } from '../db/schema/competition'

@@ -1,3 +1,4 @@
+import { sqlDateTime } from '../db/date-time'
 import { notNegative, positive } from '../numbers'
 
 /** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
@@ -95,8 +96,7 @@ function minutesUntil(start: string, end?: string) {
 const instantOf = (dateTime = '') => Date.parse(`${dateTime.replace(' ', 'T')}Z`)
 
 /** The time so many minutes later, on whichever day it falls. */
-export const addMinutes = (dateTime: string, minutes: number) =>
-  new Date(instantOf(dateTime) + 60_000 * minutes).toISOString().slice(0, 19).replace('T', ' ')
+export const addMinutes = (dateTime: string, minutes: number) => sqlDateTime(instantOf(dateTime) + 60_000 * minutes)
 
 function readWarmUp({ warmupEnabled, warmupStartTime, warmupEndTime, warmupDurationMinutes }: Schedule, end: string) {
   if (!warmupEnabled) return

@@ -60,4 +60,3 @@ export const createHttpClient = () => ({
   delete: <Answer>(url: string, body?: unknown) =>
     send<Answer>('DELETE', url, body === undefined ? {} : contentOf(body)),
 })
-export type HttpClient = ReturnType<typeof createHttpClient>

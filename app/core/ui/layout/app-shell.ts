@@ -202,5 +202,3 @@ export function createAppShell(options: AppShellOptions) {
     getSidebarCollapsed: () => isCollapsed,
   }
 }
-
-export type AppShell = ReturnType<typeof createAppShell>

@@ -128,4 +128,3 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     },
   }
 }
-export type ModalController = ReturnType<typeof createModalController>

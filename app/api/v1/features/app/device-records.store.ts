@@ -1,4 +1,5 @@
 import type { Database } from '../../../../core/db/database'
+import { sqlDateTime } from '../../../../core/db/date-time'
 import { deleteRows } from '../../../../core/db/statements'
 import type { RoleId } from '../../../../core/engine/roles'
 import { createSettingsStore } from '../../../../core/engine/settings.store'
@@ -56,9 +57,8 @@ const MIGRATED = 'migrated.tables'
 const DAY = 86_400
 const IDLE_SECONDS = 30 * DAY
 
-/** The time so many seconds from now, in UTC and in the form in which times are stored and compared. */
-export const timeIn = (seconds: number) =>
-  new Date(Date.now() + 1000 * seconds).toISOString().slice(0, 19).replace('T', ' ')
+/** The time so many seconds from now, in the form in which times are stored and compared. */
+export const timeIn = (seconds: number) => sqlDateTime(Date.now() + 1000 * seconds)
 
 export const isIdle = ({ lastUsedAt }: TokenRecord) => lastUsedAt < timeIn(-IDLE_SECONDS)
 export const isExpired = ({ expiresAt }: { expiresAt: string }) => expiresAt < timeIn(0)

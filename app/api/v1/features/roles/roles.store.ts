@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../core/collections'
 import type { Database, SqlValue, Statement } from '../../../../core/db/database'
-import { currentSqlDateTime } from '../../../../core/db/row-writer'
+import { currentSqlDateTime } from '../../../../core/db/date-time'
 import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { deleteRows, updateRows, upsertRow } from '../../../../core/db/statements'
 import { decodeModuleParam } from '../../../../core/engine/module-params'

@@ -1,0 +1,4 @@
+/** A moment as the tables hold it, in UTC: "2027-05-01 09:30:00". */
+export const sqlDateTime = (moment: number) => new Date(moment).toISOString().slice(0, 19).replace('T', ' ')
+
+export const currentSqlDateTime = () => sqlDateTime(Date.now())
