@@ -24,7 +24,7 @@ beforeEach(async () => {
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' }).on('connection', host.connect)
   await once(server, 'listening')
   sockets = []
-  client = await openPage()
+  client = openPage()
   await database.execute('CREATE TABLE Notes (id INTEGER PRIMARY KEY, value)')
 })
 afterEach(() => {
@@ -42,7 +42,7 @@ function connect(): DesktopApi {
   })
 }
 
-async function openPage() {
+function openPage() {
   vi.stubGlobal('window', { desktopAPI: connect() })
   return createSqliteClient({ runtime: 'desktop' })!
 }
@@ -98,7 +98,7 @@ test('a lost connection is made anew, and no call is carried out twice', async (
 
 describe('exclusive', () => {
   test('keeps everybody else away until it ends', async () => {
-    const other = await openPage()
+    const other = openPage()
     const steps: string[] = []
     await client.exclusive(async (db) => {
       await db.execute(addNote('a').sql, ['a'])
@@ -130,7 +130,7 @@ describe('exclusive', () => {
   })
 
   test('is undone when its page goes away', async () => {
-    const other = await openPage()
+    const other = openPage()
     await client
       .exclusive(async (db) => {
         await db.transaction([addNote('a')])

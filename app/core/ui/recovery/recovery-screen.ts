@@ -81,7 +81,7 @@ export function mountRecoveryShell({
   on(gate, 'click', '[data-role=retry]', () => location.reload())
   on(gate, 'click', '[data-role=export]', () => exportDiagnostic(failure))
   if (failure.runtime === 'desktop') {
-    window.desktopAPI?.app.getDataPath().then((path) => {
+    window.desktopAPI!.app.getDataPath().then((path) => {
       find(gate, 'folder').textContent = path
     })
   }

@@ -23,7 +23,7 @@ const DEFAULT_PORT = 3306
 /** Time to read that it worked. */
 const RELOAD_MILLISECONDS = 900
 
-function explain({ code = '' }: Answer, { t }: EarlyI18n): string {
+function explain(code: string | undefined, { t }: EarlyI18n): string {
   switch (code) {
     case 'ER_ACCESS_DENIED_ERROR':
       return t('setup.error.denied', 'The database server does not accept this user with this password.')
@@ -80,7 +80,7 @@ export function mountSetupWizard({
     change({ working: true, problem: null })
     try {
       const { data } = await apiClient.post<Answer>(path, body)
-      const problem = data.ok || data.state ? null : { text: explain(data, i18n), detail: data.error }
+      const problem = data.ok || data.state ? null : { text: explain(data.code, i18n), detail: data.error }
       // Whoever has typed on meanwhile means another database.
       const found = (state.form === form && data.state) || null
       change({ working: false, problem, found })
