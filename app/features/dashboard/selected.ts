@@ -82,22 +82,28 @@ function renderStep(vm: DashboardViewModel, step: JourneyStep, isNext: boolean):
   const { t } = vm.i18n
   const { icon: drawing, route, title, detail } = displayOf(step, t)
   const isDone = step.state === 'done'
-  const access = vm.router.accessTo(route)
+  const soon = comingSoon(vm, route)
   return html`
-    <li class="is-${step.state}">
+    <li class="is-${step.state}" ${soon && html`title="${soon}"`}>
       <a class="dashboard-step" ${leadsTo(vm, route)} ${isNext && html`aria-current="step"`}>
         ${icon(isDone ? checkIcon : drawing, { className: 'mw-icon dashboard-node' })}
         <span class="mw-list__text">
           <span class="mw-list__title">${title} <em ${step.state !== 'alert' && html`class="mw-visually-hidden"`}>${getStepStateLabel(step.state, t)}</em></span>
-          <span class="mw-list__note">${!isDone && detail} ${comingSoon(vm, route)}</span>
+          ${!isDone && html`<span class="mw-list__note">${detail}</span>`}
         </span>
-        ${
-          isNext &&
-          access !== 'closed' &&
-          html`<span class="mw-btn mw-btn--primary" ${access === 'missing' && html`aria-disabled="true"`}>${t('dashboard.actions.resume', 'Resume')}${icon(arrowIcon)}</span>`
-        }
+        ${isNext ? renderResume(vm, route) : soon && html`<span class="mw-visually-hidden">${soon}</span>`}
       </a>
     </li>`
+}
+
+/** The one step whose missing screen is worth a visible word. */
+function renderResume(vm: DashboardViewModel, route: string) {
+  const soon = comingSoon(vm, route)
+  if (soon) return html`<span class="mw-btn mw-btn--primary" aria-disabled="true">${soon}</span>`
+  return (
+    vm.router.accessTo(route) === 'open' &&
+    html`<span class="mw-btn mw-btn--primary">${vm.i18n.t('dashboard.actions.resume', 'Resume')}${icon(arrowIcon)}</span>`
+  )
 }
 
 function renderJourney(vm: DashboardViewModel, steps: readonly JourneyStep[]): Html {
