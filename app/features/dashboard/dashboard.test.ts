@@ -15,7 +15,12 @@ async function open(tournaments: (typeof PAST)[], selectedTournamentId: number |
   const save = vi.fn(async (next: SessionState) => {
     session = next
   })
-  const getTournamentBundle = vi.fn(async (_id: number) => ({}))
+  const getTournamentBundle = vi.fn(async (id: number) => ({
+    tournament: tournaments.find(({ ToId }) => ToId === id) ?? null,
+  }))
+  async function deleteTournament(id: number) {
+    tournaments = tournaments.filter(({ ToId }) => ToId !== id)
+  }
   const services = {
     sessionService: { load: async () => session, save },
     settingsService: { getSettings: () => ({}) },
@@ -23,14 +28,12 @@ async function open(tournaments: (typeof PAST)[], selectedTournamentId: number |
       listTournaments: async () => tournaments,
       getTournamentBundle,
       getJudges: async () => ({}),
-      async deleteTournament(id: number) {
-        tournaments = tournaments.filter(({ ToId }) => ToId !== id)
-      },
+      deleteTournament,
     },
   }
   const locator = { get: (name: keyof typeof services) => services[name] } as unknown as ServiceLocator
   const vm = await createDashboardViewModel(locator)
-  return { vm, save, getTournamentBundle }
+  return { vm, save, getTournamentBundle, deleteTournament }
 }
 const shown = ({ state }: Awaited<ReturnType<typeof open>>['vm']) => state.selected?.tournament.ToId
 const saved = (id: number | '') => ({ selectedTournamentId: id, selectedTournamentCode: id && `T${id}` })
@@ -50,10 +53,21 @@ test.each([
 
 test('the last of several choices counts, whichever is read first', async () => {
   const { vm, save, getTournamentBundle } = await open([PAST, NEXT, LATER])
-  getTournamentBundle.mockImplementationOnce(() => new Promise((answer) => setTimeout(answer, 20, {})))
+  getTournamentBundle.mockImplementationOnce(
+    () => new Promise((answer) => setTimeout(answer, 20, { tournament: PAST })),
+  )
   await Promise.all([vm.selectTournament(1), vm.selectTournament(3)])
   expect(shown(vm)).toBe(3)
   expect(save).toHaveBeenLastCalledWith(saved(3))
+})
+
+test('one that somebody else has deleted is not selected, and leaves the list', async () => {
+  const { vm, save, deleteTournament } = await open([PAST, NEXT, LATER])
+  await deleteTournament(3)
+  await vm.selectTournament(3)
+  expect(shown(vm)).toBe(2)
+  expect(vm.state.tournaments).toHaveLength(2)
+  expect(save).toHaveBeenLastCalledWith(saved(2))
 })
 
 test('after the selected competition is deleted, the next one takes its place', async () => {

@@ -65,6 +65,8 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       const choice = ++latestChoice
       const selected = await read(state.tournaments.find(({ ToId }) => ToId === tournamentId)!)
       if (choice !== latestChoice) return
+      // Somebody else has deleted it since it was listed.
+      if (!selected.bundle.tournament) return load()
       state.selected = selected
       state.query = ''
       await keepSelection(selected.tournament)
