@@ -6,6 +6,7 @@ import { Qualifications } from '../../app/core/db/schema/qualification'
 import { TargetFaces } from '../../app/core/db/schema/targets'
 import { insertRows } from '../../app/core/db/statements'
 import { scoreArrowString } from '../../app/core/engine/arrows'
+import { placeNumber } from '../../app/core/engine/session-places'
 import { CLUBS, FAMILY_NAMES, MEN, TOWNS, WOMEN } from './french-names'
 import { rowOf } from './rows'
 import { createRandom, shoot } from './shooting'
@@ -146,9 +147,6 @@ function competitionRows(tournamentId: number, sessions: number) {
     ),
   }
 }
-
-const placeNumber = (session: number, target: number, letter: string) =>
-  `${session}${String(target).padStart(4, '0')}${letter}`
 
 const matchFormat = (ends: number, arrows: number, shootOff: number) => ({
   EvElimEnds: ends,

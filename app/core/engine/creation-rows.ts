@@ -4,10 +4,10 @@ import { ianseoTables, type Row, type Table, type TournamentRow, ZERO_TIME } fro
 import { DISTANCES } from '../db/schema/columns'
 import type { RowValues } from '../db/statements'
 import { badRequest } from '../errors'
-import type { RuleTemplate } from './rule-template'
+import { EXTRA_TABLES, type RuleTemplate } from './rule-template'
 
 /** The tables that a rule set may fill. */
-const RULE_TABLES = [
+const RULE_TABLES: readonly string[] = [
   'Divisions',
   'Classes',
   'TargetFaces',
@@ -17,13 +17,7 @@ const RULE_TABLES = [
   'DistanceInformation',
   'Session',
   'SubClass',
-  'Eliminations',
-  'RoundRobinLevel',
-  'RoundRobinGroup',
-  'RoundRobinGrids',
-  'RoundRobinParticipants',
-  'RoundRobinMatches',
-  'ModulesParameters',
+  ...EXTRA_TABLES,
 ]
 
 /** Names the rule set that a competition's rules came from, as Ianseo does. */

@@ -53,7 +53,7 @@ export interface TemplateContext {
   tourRules?: string
 }
 
-const EXTRA_TABLES: (keyof ExtraTables)[] = [
+export const EXTRA_TABLES: readonly (keyof ExtraTables)[] = [
   'Eliminations',
   'RoundRobinLevel',
   'RoundRobinGroup',
