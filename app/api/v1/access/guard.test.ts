@@ -103,14 +103,23 @@ test.each<[Person, request: string, outcome: string | number[]]>([
   expect(await ask(person, request)).toEqual(outcome)
 })
 
-test.each<[Person, status: number]>([
-  ['stranger', 401],
-  ['reader', 200],
-])('files of a %s are answered %i, wherever they are sent', async (person, status) => {
+const form = (content: string) => {
   const body = new FormData()
-  body.set('file', new File(['content'], 'dump.sql'))
-  const response = await server.fetch('/api/v1/auth/login', { method: 'POST', headers: headersOf(person), body })
-  expect(response.status).toBe(status)
+  body.set('file', new File([content], 'dump.sql'))
+  return body
+}
+const long = 'x'.repeat(70_000)
+
+test.each<[Person, body: BodyInit, status: number]>([
+  ['stranger', '{}', 200],
+  ['stranger', long, 401],
+  ['stranger', form(long), 401],
+  ['stranger', new Blob(['{}']).stream(), 401],
+  ['reader', long, 200],
+  ['reader', form(long), 200],
+])('a long body is read from people whom the server knows alone: %s, %#', async (person, body, status) => {
+  const init = { method: 'POST', headers: headersOf(person), body, duplex: 'half' }
+  expect((await server.fetch('/api/v1/auth/login', init)).status).toBe(status)
 })
 
 test('a refusal says what was missing', async () => {

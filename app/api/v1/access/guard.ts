@@ -21,8 +21,8 @@ const FINAL_REPORT = /^\/tournaments\/(\d+)\/final-report$/
 
 const isFirstSetUp = ({ config, path }: ApiRequest) => config.isFirstRun && path.startsWith('/setup/')
 
-/** Strangers could fill the server's disk with files. */
-export async function admitForm(request: ApiRequest) {
+/** Strangers could fill the server's memory and disk. */
+export async function admitLong(request: ApiRequest) {
   if (!isFirstSetUp(request)) await requireCaller(request)
 }
 

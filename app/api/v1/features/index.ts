@@ -14,7 +14,7 @@ import { tournaments } from './tournaments/tournaments.routes'
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
 export const guards: Guard[] = [guardAccess, guardLocks]
 
-export { admitForm } from '../access/guard'
+export { admitLong } from '../access/guard'
 
 /** Routes are tried in this order, and the first that matches answers. */
 const FAMILIES = [

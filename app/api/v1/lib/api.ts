@@ -11,10 +11,12 @@ import { createBrowserSession } from './browser-session'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { isAskedUnpaired } from './device-token'
 import { createLog } from './log'
-import { type ApiRequest, openRequest, receiveForm } from './request'
+import { type ApiRequest, openRequest, receiveBody } from './request'
 import { findRoute, type Route } from './routes'
 import type { SessionStore } from './sessions'
 
+/** What people send before they have signed in is far shorter. */
+const SHORT_BYTES = 64 * 1024
 /** A whole competition may come in one body; forms bring backups and database dumps. */
 const BODY_BYTES = 32 * 1024 * 1024
 const FILE_BYTES = 1024 * 1024 * 1024
@@ -28,8 +30,8 @@ export type Guard = (request: ApiRequest) => void | Promise<void>
 
 export interface ApiOptions {
   routes: readonly Route[]
-  /** Says from whom forms are taken, with whatever files they hold. */
-  admitForm: Guard
+  /** Says from whom more is taken than a few fields, before any of it is read. */
+  admitLong: Guard
   guards: readonly Guard[]
   readConfig: () => ApiConfig
   databases: Databases
@@ -39,27 +41,34 @@ export interface ApiOptions {
 
 const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER, '') || '/'
 
+/** What comes in chunks does not tell its length. */
+const isLong = ({ headers }: FastifyRequest) =>
+  Number(headers['content-length'] ?? 0) > SHORT_BYTES || 'transfer-encoding' in headers
+
 const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
 
 /** Answers the requests below the API's folder. */
 export async function api(
   server: FastifyInstance,
-  { routes, admitForm, guards, readConfig, databases, sessions, logFile }: ApiOptions,
+  { routes, admitLong, guards, readConfig, databases, sessions, logFile }: ApiOptions,
 ) {
   server.removeAllContentTypeParsers()
   server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
   await server.register(cookie)
   await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
 
-  server.decorateRequest('config')
+  server.decorateRequest('opened')
   server.addHook('onRequest', async (raw, reply) => {
     reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
     const config = readConfig()
-    raw.setDecorator('config', config)
     const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
-    if (raw.method !== 'GET' && !isAskedUnpaired(pathOf(raw))) refuseForeignWrite(allowed, raw)
+    const path = pathOf(raw)
+    if (raw.method !== 'GET' && !isAskedUnpaired(path)) refuseForeignWrite(allowed, raw)
+    const request = openRequest(raw, path, config, createBrowserSession(sessions, raw, reply), databases, logFile)
+    raw.setDecorator('opened', request)
+    if (isLong(raw)) await admitLong(request)
   })
 
   server.setErrorHandler((error, raw, reply) => {
@@ -71,14 +80,10 @@ export async function api(
   })
 
   const answer = async (raw: FastifyRequest, reply: FastifyReply) => {
-    const path = pathOf(raw)
-    const found = findRoute(routes, raw.method, path)
+    const request = raw.getDecorator<ApiRequest>('opened')
+    const found = findRoute(routes, request.method, request.path)
     if (!found) throw notFound('Route not found')
-    const request = openRequest(raw, path, createBrowserSession(sessions, raw, reply), databases, logFile)
-    if (raw.isMultipart()) {
-      await admitForm(request)
-      await receiveForm(request, raw)
-    }
+    await receiveBody(request, raw)
     for (const guard of guards) await guard(request)
     return send(reply, answerOf(await found.route.handle(request, found.params)))
   }

@@ -43,16 +43,16 @@ export interface ApiRequest {
   readonly log: Log
 }
 
-/** Takes up a request. What a form holds is received later, by `receiveForm`. */
+/** Takes up a request before anything of its body is read. */
 export function openRequest(
   raw: FastifyRequest,
   path: string,
+  config: ApiConfig,
   session: Session,
   databases: Databases,
   logFile: string,
 ): ApiRequest {
   const { method, headers, url } = raw
-  const config = raw.getDecorator<ApiConfig>('config')
   const header = (name: string) => String(headers[name] ?? '')
   const tenant = tenantNamed(config, header('x-tenant-id').trim())
   const isOffline = header('x-offline-mode') === '1'
@@ -62,7 +62,7 @@ export function openRequest(
     headers,
     config,
     query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
-    body: readJson(raw.body),
+    body: {},
     files: [],
     tenant,
     isOffline,
@@ -99,8 +99,9 @@ function readJson(content: unknown): Record<string, unknown> {
   }
 }
 
-/** Adds the fields and files of a form to its request. */
-export async function receiveForm(request: ApiRequest, raw: FastifyRequest) {
+/** Adds to a request what was sent: JSON, or the fields and files of a form. */
+export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
+  if (!raw.isMultipart()) return void Object.assign(request, { body: readJson(raw.body) })
   const { files, values } = await raw.saveRequestFiles()
   const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
   Object.assign(request, {
