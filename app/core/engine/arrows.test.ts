@@ -50,6 +50,7 @@ test('a face decides which letter a value stands for', () => {
   const face = resolveTargetFaceLetters({ TarId: 9, B_size: 0, H_size: '20', Q_size: 4, '3_size': 8 })
   expect(face).toEqual(new Set(['A', 'H', 'Q', '3']))
   expect(encodeArrowsToLetters(['X', '16*', '7', 'M', '9'], face)).toBe('Q3HAJ')
+  expect(resolveTargetFaceLetters(undefined)).toBeNull()
 })
 
 test.each([

@@ -67,6 +67,9 @@ export const letterOf = (character: string) => byLetter.get(character)
 export const arrowsOf = (arrows: string): ArrowLetter[] =>
   [...arrows.toUpperCase()].flatMap((character) => letterOf(character) ?? [])
 
+/** The points of some arrows together. */
+export const arrowValue = (arrows: string) => arrowsOf(arrows).reduce((sum, { points }) => sum + points, 0)
+
 export const letterPrinting = (print: string) => LETTERS.find((known) => known.print === print)
 
 /** The value as stored: known letters and blanks only, filled up or cut to `length` where one is given. */
@@ -111,13 +114,11 @@ export const encodeArrowsToLetters = (values: readonly string[], face?: Readonly
   values.map((value) => encodeLetterFromPrint(value, face)).join('')
 
 /** The letters that a target face offers: a miss, and every ring that has a size. */
-export function resolveTargetFaceLetters(face: Readonly<Record<string, unknown>>): Set<string> {
+export function resolveTargetFaceLetters(face?: Readonly<Record<string, unknown>> | null): Set<string> | null {
+  if (!face) return null
   const rings = LETTERS.filter(({ letter }) => Number(face[`${letter}_size`]))
   return new Set([MISS, ...rings.map(({ letter }) => letter)])
 }
-
-/** The points of some arrows together. */
-export const arrowValue = (arrows: string) => arrowsOf(arrows).reduce((sum, { points }) => sum + points, 0)
 
 /** Cuts arrows into ends, the last one as long as it is; an `end` of 0 leaves them in one piece. */
 export function cutIntoEnds(arrows: string, end: number): string[] {

@@ -98,7 +98,8 @@ export type Match = readonly [MatchRow, MatchRow]
 export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T): [T, T] => [read(first), read(second)]
 
 /** Slots 0 and 1 are the gold match, 2 and 3 the bronze match; phase p from 2 up has the slots 2p to 4p - 1. */
-export const phaseOf = (matchNo: number) => (matchNo < 4 ? matchNo >> 1 : 2 ** (30 - Math.clz32(matchNo)))
+export const phaseOf = (matchNo: number) =>
+  matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)
 
 /** The match that a slot belongs to. */
 export function matchAt({ finals }: FinalsState, matchNo: number): Match | undefined {

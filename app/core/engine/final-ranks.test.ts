@@ -83,6 +83,20 @@ test('a classification event ranks the archers of the main event', () => {
   expect(finalRanks({ ...state, individuals: rootIndividuals })).toEqual([0, 0, 7, 8, 0, 0, 0, 0])
 })
 
+test('a correction further up leaves the places that were decided in a classification event', () => {
+  const state = drawnBracketOf(8, 16, { childPhases: [2] })
+  for (const phase of [8, 4]) playRound(state, phase)
+  for (const [place, row] of [...state.individuals.values()].entries()) if (place < 8) row.IndRankFinal = place + 1
+  enterSides(state, 16, [{ arrows: 'LLLLLLLLL' }, { arrows: 'IIIIIIIII' }])
+  expect(finalRanks(state).slice(0, 8)).toEqual([0, 0, 0, 0, 5, 6, 7, 8])
+})
+
+test('a preview, which has no phases, ranks nobody', () => {
+  const state = { ...drawnBracketOf(2, 4), phases: [] }
+  for (const phase of [2, 1, 0]) playRound(state, phase)
+  expect(finalRanks(state)).toEqual([0, 0, 0, 0])
+})
+
 test('whoever was disqualified in the finals keeps the rank that he has', () => {
   const state = drawnBracketOf(2, 4)
   Object.assign(state.individuals.get(102)!, { IndIrmTypeFinal: IRM.disqualified, IndRankFinal: 99 })

@@ -96,14 +96,24 @@ function rankPhase(state: FinalsState, phase: number, matches: readonly Match[],
   for (const [loser, rank] of ranks) setFinalRank(isFrench ? state.individuals : main, loser.FinAthlete, rank)
 }
 
-/** Ranks whoever has left the bracket from a round on, after a match of that round changed. */
+/**
+ * Ranks whoever has left the bracket from a round on, after a match of that round changed. A preview, which has no
+ * phases, ranks nobody.
+ */
 export function computeFinalRanks(state: FinalsState, fromPhase: number) {
-  for (const phase of STANDARD_PHASES.filter((phase) => phase <= fromPhase)) {
+  if (!state.phases.length) return
+  const rounds = STANDARD_PHASES.filter((phase) => phase <= fromPhase).map((phase) => {
     const matches = matchesOf(state, phase)
-    const losers = new Set(matches.flatMap(losersOf))
-    for (const side of matches.flat()) if (!losers.has(side)) clearFinalRank(state, side.FinAthlete)
-    if (losers.size) rankPhase(state, phase, matches, [...losers])
+    return { phase, matches, losers: matches.flatMap(losersOf) }
+  })
+  // The last match tells who is still in. Whoever lost his may have a rank from a classification event.
+  const hasLost = new Map<number, boolean>()
+  for (const { matches, losers } of rounds) {
+    for (const match of matches) for (const side of match) hasLost.set(side.FinAthlete, false)
+    for (const loser of losers) hasLost.set(loser.FinAthlete, true)
   }
+  for (const [id, isOut] of hasLost) if (!isOut) clearFinalRank(state, id)
+  for (const { phase, matches, losers } of rounds) if (losers.length) rankPhase(state, phase, matches, losers)
 }
 
 /** Ranks everyone beyond the places of the bracket as in the qualification; those inside have no final rank yet. */

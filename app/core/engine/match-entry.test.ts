@@ -32,6 +32,7 @@ test.each<[string, Side, Side, string]>([
     '6*-5 first',
   ],
   ['one side has yet to shoot', { ...A, tiebreak: 'L' }, B, '5-5 open'],
+  ['whoever retires after it has won it', { ...A, tiebreak: 'L', irm: 5 }, { ...B, tiebreak: 'J' }, '6*-5 first'],
   ['the second round counts', { ...A, tiebreak: 'KJ' }, { ...B, tiebreak: 'KL' }, '5-6* second'],
   ['a doubtful 9 may be worth the set', { arrows: 'LLI' }, { arrows: 'LIj' }, '0-0 open'],
   ['but not against two points more', { arrows: 'LLJ' }, { arrows: 'LIj' }, '2-0 open'],
@@ -104,10 +105,10 @@ test.each<[string, { EvCheckGolds?: number; EvCheckXNines?: number }, Side, Side
 test.each<[string, number, EntryMode, Side, Side, string]>([
   ['ends make sets', 1, 'totals', { ends: ['28', '27', '29'] }, { ends: [27, 27, 26] }, '5-1 open'],
   ['an end not typed keeps its place', 1, 'totals', { ends: ['', 29, 29] }, { ends: [30, 28, 28] }, '4-0 open'],
-  ['no match gives ten points', 1, 'totals', { ends: [9, 9, 9, 9, 9] }, { ends: [8, 8, 8, 8, 8] }, '0-0 open'],
   ['ends make the total', 0, 'totals', { ends: [28, 28, 28, 28, 28] }, { ends: [28, 28, 28, 28, 27] }, '140-139 first'],
   ['a total stands for its ends', 0, 'totals', { total: '140', ends: [''] }, { total: 141 }, '140-141 second'],
   ['a total of some ends is none yet', 0, 'totals', { ends: [28, 28] }, { ends: [28, 27] }, '56-55 open'],
+  ['nor does a shoot-off decide before any end', 0, 'totals', { ends: [''], closest: 1 }, { ends: [''] }, '0-0 open'],
   ['a result in sets', 1, 'result', { score: 2 }, { score: 6 }, '2-6 second'],
   ['a result with its shoot-off', 1, 'result', { score: 6, tie: 1 }, { score: 5 }, '6*-5 first'],
   ['whatever its score', 1, 'result', { score: 4 }, { score: 4, tie: 1 }, '4-4* second'],
@@ -120,10 +121,14 @@ test.each<[string, number, EntryMode, Side, Side, string]>([
   expect(resultOf(state)).toBe(result)
 })
 
-test('a team may win with every end entered', () => {
-  const state = drawnBracketOf(2, 4, { team: true })
-  enterSides(state, 4, [{ ends: [59, 59, 59, 59, 59] }, { ends: [50, 50, 50, 50, 50] }], 'totals')
-  expect(resultOf(state)).toBe('10-0 first')
+test.each([
+  ['a team may win with ends after the last that counts', true, '10-0 first'],
+  ['an archer may not, but sees the sets', false, '0-0 open'],
+])('%s', (_, team, result) => {
+  const state = drawnBracketOf(2, 4, { team })
+  enterSides(state, 4, [{ ends: [29, 29, 29, 29, 29] }, { ends: [25, 25, 25, 25, 25] }], 'totals')
+  expect(resultOf(state)).toBe(result)
+  expect(matchAt(state, 4)).toMatchObject([{ FinSetPointsByEnd: '2|2|2|2|2' }, { FinSetPointsByEnd: '0|0|0|0|0' }])
 })
 
 test('an announced shoot-off holds against arrows entered before', () => {

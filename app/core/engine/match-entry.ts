@@ -10,7 +10,7 @@ import {
   WON_SHOOT_OFF,
   winnerOf,
 } from './bracket'
-import { clearFinalRank, computeFinalRanks } from './final-ranks'
+import { computeFinalRanks } from './final-ranks'
 import { decide, formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
 import { advance } from './progression'
 
@@ -119,8 +119,7 @@ export function enterMatch(
   decide(state, match, isTotal && !format.winAt)
   if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
 
-  if (winnerOf(match) !== former) for (const row of match) clearFinalRank(state, row.FinAthlete)
-  advance(state, match)
+  advance(state, match, former)
   computeFinalRanks(state, phaseOf(matchNo))
   return true
 }

@@ -105,7 +105,7 @@ export function scoreEnds(state: FinalsState, match: Match) {
   scoreSets(match, sets)
   // No archer can win that much: ends were entered that were never shot.
   const most = formatOf(state, match).ends + 2
-  if (!state.team && match.some((side) => side.FinSetScore > most)) scoreSets(match, [])
+  if (!state.team && match.some((side) => side.FinSetScore > most)) for (const side of match) side.FinSetScore = 0
 }
 
 /** Whether what was entered ends the match, if only for a shoot-off. */
@@ -118,8 +118,9 @@ function isOver(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean 
     side.FinArrowstring.trim()
       ? isShot(side.FinArrowstring, maxArrows)
       : endTotals(side).filter((total) => total !== undefined).length === ends
-  // A total alone was announced as the result.
-  return match.every((side) => !side.FinSetPoints) || match.every(isComplete)
+  // A total without its ends was announced as the result.
+  const isTotalAlone = match.some((side) => side.FinScore) && match.every((side) => !side.FinSetPoints)
+  return isTotalAlone || match.every(isComplete)
 }
 
 /** The side that is ahead by more than 0; nobody where both are level. */
@@ -171,7 +172,7 @@ export function award(match: Match, winner?: MatchRow, tie = 0) {
   for (const side of match) {
     side.FinWinLose = side === winner && side.FinAthlete ? 1 : 0
     side.FinTie = side === winner ? tie : 0
-    if (side.FinTie !== WON_SHOOT_OFF) side.FinTbClosest = 0
+    if (tie !== BYE && side.FinTie !== WON_SHOOT_OFF) side.FinTbClosest = 0
   }
 }
 
@@ -185,19 +186,18 @@ export function decide(state: FinalsState, match: Match, isAnnounced = false) {
   // A shoot-off only decides a level match; in the set system its point may count already.
   const isLevel = Math.abs(score - other) <= (format.winAt ? 1 : 0)
   if (!isLevel) for (const side of match) side.FinTie = 0
-  const leader = leaderOf(state, match, format)
 
   const coded = match.find((side) => side.FinIrmType)
-  if (coded) {
-    const opponent = match.find((side) => side !== coded)!
-    if (opponent.FinIrmType) return award(match)
-    if (isOut(coded.FinIrmType, state.team)) return award(match, opponent, BYE)
-    return award(match, leader ?? opponent)
-  }
+  const opponent = coded && match.find((side) => side !== coded)
+  if (opponent?.FinIrmType) return award(match)
+  if (coded && isOut(coded.FinIrmType, state.team)) return award(match, opponent, BYE)
+  if (!coded && !isAnnounced && !isOver(match, format)) return award(match)
 
-  if (!isAnnounced && !isOver(match, format)) return award(match)
+  const leader = leaderOf(state, match, format)
   if (leader) return award(match, leader, leader.FinTie)
   const winner = shootOffWinner(state, match, format)
-  if (winner && format.winAt) winner.FinSetScore += 1
+  // A level match is lost by whoever retired from it.
+  if (!winner) return award(match, opponent)
+  if (format.winAt) winner.FinSetScore += 1
   award(match, winner, WON_SHOOT_OFF)
 }

@@ -43,6 +43,23 @@ test('a match that is open again takes its archers back, and gives them back onc
   expect(state).toEqual(played)
 })
 
+test('whoever comes back into a bracket finds his matches as they were shot', () => {
+  const state = drawnBracketOf(4, 8, { event: { EvMatchMode: 0 } })
+  const [tens, nines] = ['L', 'J'].map((arrow) => arrow.repeat(15)) as [string, string]
+  for (const phase of [4, 2, 1, 0]) playRound(state, phase, () => nines)
+  const level = { arrows: tens, tiebreak: 'K' }
+  enterSides(state, 4, [{ ...level, closest: 1 }, level])
+  const played = structuredClone(state)
+
+  enterSides(state, 8, [{ irm: 10 }, { irm: 10 }])
+  expect(finalRanks(state).slice(0, 4)).toEqual([8, 2, 3, 1])
+  enterSides(state, 8, [
+    { arrows: tens, irm: 0 },
+    { arrows: nines, irm: 0 },
+  ])
+  expect(state).toEqual(played)
+})
+
 test('with three archers the third has the bronze match to himself', () => {
   const state = drawnBracketOf(2, 3)
   expect(matchAt(state, 2)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 0 }])

@@ -10,7 +10,7 @@ import {
   phaseOf,
   winnerOf,
 } from './bracket'
-import { computeFinalRanks } from './final-ranks'
+import { clearFinalRank, computeFinalRanks } from './final-ranks'
 import { award, decide } from './match'
 
 type Entrant = Pick<MatchRow, 'FinAthlete' | 'FinCoach'>
@@ -39,11 +39,14 @@ function settle(state: FinalsState, match: Match) {
   const [side, opponent] = match.filter(({ FinAthlete }) => FinAthlete)
   const empty = match.find(({ FinAthlete }) => !FinAthlete)
   const winner = winnerOf(match)
+  const hadBye = hasBye(match)
   if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty!.FinMatchNo)) award(match, side, BYE)
-  else if (hasBye(match)) award(match)
-  else if (winner) award(match, winner, winner.FinTie)
-  else decide(state, match)
-  advance(state, match)
+  else if (winner && !hadBye) award(match, winner, winner.FinTie)
+  else {
+    if (hadBye) for (const row of match) row.FinTie = 0
+    decide(state, match)
+  }
+  advance(state, match, winner)
 }
 
 /** Puts somebody, or nobody, into a slot of a later round, where the match may have been shot already. */
@@ -56,12 +59,16 @@ function fill(state: FinalsState, matchNo: number, { FinAthlete, FinCoach }: Ent
   settle(state, match)
 }
 
-/** Sends the winner of a match to the next round and the loser of a semi-final to the bronze match, or takes them back. */
-export function advance(state: FinalsState, match: Match) {
+/**
+ * Sends the winner of a match to the next round and the loser of a semi-final to the bronze match, or takes them back.
+ * Where the winner is not the `former` one, what both had reached since is void.
+ */
+export function advance(state: FinalsState, match: Match, former?: MatchRow) {
+  const winner = winnerOf(match)
+  if (winner !== former) for (const side of match) clearFinalRank(state, side.FinAthlete)
   const matchNo = match[0].FinMatchNo
   const phase = phaseOf(matchNo)
   if (phase < 2) return
-  const winner = winnerOf(match)
   if (phase > 2) return fill(state, matchNo / 2, winner ?? NOBODY)
   const loser = winner && match.find((side) => side !== winner)
   fill(state, matchNo / 2 - 2, winner ?? NOBODY)

@@ -134,10 +134,9 @@ export function rankForBracket(ordered: readonly Scored[], bracket?: BracketPlac
 
   const { first, qualified, saved } = bracket
   const last = first + qualified - 1
-  const shootOffs = [saved && first + saved - 1, last].flatMap((place) => {
-    const score = ordered[place - 1]?.score
-    return score === undefined || score !== ordered[place]?.score ? [] : score
-  })
+  const shootOffs = (saved ? [first + saved - 1, last] : [last])
+    .filter((place) => ordered[place] && ordered[place].score === ordered[place - 1]?.score)
+    .map((place) => ordered[place]!.score)
   const isShootOff = (row: Scored) => shootOffs.includes(row.score)
   const ranks = competitionRanks(ordered, (row, previous) =>
     isShootOff(row) ? row.score === previous.score : isTied(row, previous),

@@ -19,8 +19,6 @@ export interface Tiebreak {
   closest: number
 }
 
-const FULL_GRID = 48
-
 /** The row of `Phases` at which a bracket starts; none where its kind of event has no such bracket. */
 const startOf = ({ EvFinalFirstPhase, EvTeamEvent }: BracketEvent, phases: FinalsState['phases']) =>
   phases.find(({ PhId, PhIndTeam }) => PhId === EvFinalFirstPhase && PhIndTeam & (2 ** EvTeamEvent))
@@ -64,8 +62,10 @@ export function pendingTies(event: BracketEvent, individuals: FinalsState['indiv
 function seedBracket({ event, grids, phases, finals, individuals }: FinalsState): number | undefined {
   const start = startOf(event, phases)
   if (!start) return undefined
+  // Two archers alone meet in the gold match: `PhLevel` is 0 there.
   const firstRound = start.PhLevel < 0 ? start.PhId : start.PhLevel
-  const position = start.PhId === FULL_GRID ? 'GrPosition2' : 'GrPosition'
+  // From 1/48 the eight best skip two rounds, which takes an order of its own.
+  const position = start.PhId === 48 ? 'GrPosition2' : 'GrPosition'
   const slots = new Map(grids.filter(({ GrPhase }) => GrPhase === firstRound).map((slot) => [slot[position], slot]))
   const { first, last } = windowOf(event)
   for (const [id, { IndRank }] of individuals) {
