@@ -1,3 +1,4 @@
+import { dayOf } from '../days'
 import { ZERO_DATE } from '../db/schema/columns'
 import { Tournament } from '../db/schema/competition'
 import type { RowValues } from '../db/statements'
@@ -49,7 +50,8 @@ function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
   const { sqlite, mysql } = Tournament[column]
   if (column === 'ToCode') return codeOf(given)
   if (sqlite === 'INTEGER') return Number(given) || 0
-  return String(given ?? '').trim() || (mysql === 'DATE' ? ZERO_DATE : '')
+  const text = String(given ?? '').trim()
+  return mysql === 'DATE' ? (dayOf(text) ?? ZERO_DATE) : text
 }
 
 /** The columns that the fields set. A column that is given by its own name wins over the field's. */

@@ -83,7 +83,7 @@ inBothEditions((create, db) => {
     test.each<[string, object, string | RegExp]>([
       ['without a template', { ruleTemplate: undefined }, 'Missing rule template'],
       ['without a name', { name: ' ' }, 'Missing required field: ToName'],
-      ['without a date', { start_date: null }, 'Missing required field: ToWhenFrom'],
+      ['without a date', { start_date: '16/05/2026' }, 'Missing required field: ToWhenFrom'],
       ['under a code that is no code', { code: 'cup-26' }, 'Invalid tournament code'],
       ['under the code of another one', { code: 'test7' }, 'Tournament code already exists'],
       [

@@ -1,6 +1,7 @@
 import { createTournament } from '../../../../core/engine/creation'
 import { createTournamentStore } from '../../../../core/engine/tournament.store'
 import { badRequest } from '../../../../core/errors'
+import { notNegative } from '../../../../core/numbers'
 import { openOnes } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
@@ -51,8 +52,8 @@ export const tournaments = [
 
   get('/tournaments/#tournamentId/locks', (request, { tournamentId }) => store(request).getLocks(tournamentId)),
   put('/tournaments/#tournamentId/locks', (request, { tournamentId }) => {
-    const { phase = -1, locked } = request.body
-    return store(request).setLock(tournamentId, Number(phase), isOn(locked))
+    const { phase, locked } = request.body
+    return store(request).setLock(tournamentId, notNegative(phase) ?? -1, isOn(locked))
   }),
 
   get('/tournaments/#tournamentId/judges', (request, { tournamentId }) => store(request).getJudges(tournamentId)),
