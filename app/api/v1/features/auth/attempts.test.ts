@@ -46,3 +46,18 @@ test('guesses sent together take their turns, and keep nobody at another address
   expect(await guessing).toBeGreaterThan(100)
   await refused
 })
+
+test('one address keeps no more than one processor busy', async () => {
+  const attempt = createAttempts()
+  let [running, most] = [0, 0]
+  const slow = async () => {
+    most = Math.max(most, ++running)
+    await new Promise((resolve) => setTimeout(resolve, 60))
+    running--
+  }
+  const guesses = Array.from({ length: 110 }, (_, index) => attempt(`user${index}`, '10.0.0.1', slow))
+  const outcomes = Promise.allSettled(guesses)
+  await vi.runAllTimersAsync()
+  expect((await outcomes).filter(({ status }) => status === 'rejected')).toHaveLength(10)
+  expect(most).toBe(1)
+})

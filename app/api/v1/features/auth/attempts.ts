@@ -3,8 +3,8 @@ import { codedError } from '../../../../core/errors'
 const SECOND = 1000
 /** After this time without a failure, those before it are forgotten. */
 const MEMORY = 15 * 60 * SECOND
-/** How many attempts on one account may wait for each other at one address, where volunteers may share it. */
-const QUEUE = 20
+/** How many attempts at one address may wait for each other, on one account and on all. Volunteers may share it. */
+const QUEUES = { account: 20, address: 100 }
 
 interface Limits {
   /** Failures that cost nothing: people mistype, and the phones of a hall share one address. */
@@ -52,9 +52,9 @@ export function createAttempts() {
   const queues = new Map<string, { length: number; last: Promise<unknown> }>()
 
   /** Guesses sent together take their turns. */
-  async function inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
+  async function inTurn<T>(key: string, longest: number, work: () => Promise<T>): Promise<T> {
     const queue = queues.get(key) ?? { length: 0, last: Promise.resolve() }
-    if (queue.length === QUEUE) {
+    if (queue.length === longest) {
       throw codedError('TOO_MANY_ATTEMPTS', 'Too many attempts at once. Try again in a moment.', { status: 429 })
     }
     queues.set(key, queue)
@@ -71,9 +71,10 @@ export function createAttempts() {
   /** Runs a check that answers nothing when it fails, after the delay that earlier failures have earned. */
   return <T>(account: string, address: string, check: () => Promise<T | undefined>) => {
     const site = siteOf(address)
-    return inTurn(JSON.stringify([account, site]), async () => {
+    return inTurn(JSON.stringify([account, site]), QUEUES.account, async () => {
       await wait(Math.max(byAccount.delay(account), byAddress.delay(site)))
-      const result = await check()
+      // Each check keeps a processor busy, which others need meanwhile.
+      const result = await inTurn(site, QUEUES.address, check)
       if (result === undefined) {
         byAccount.add(account)
         byAddress.add(site)

@@ -2,7 +2,7 @@ import type { AclUsersRow } from '../../../../core/db/schema'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from './account-links.store'
-import { createAccountsStore, sanitizeUsername } from './accounts.store'
+import { createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { limitAttempts } from './attempts'
 import { currentSettings } from './ianseo-login'
 import { fetchIdentity } from './maker-account'
@@ -17,15 +17,14 @@ export const checkPassword = (
   { tenantDb, address }: ApiRequest,
   login: string,
   password: string,
-): Promise<AclUsersRow | undefined> => {
-  return limitAttempts(sanitizeUsername(login).toLowerCase(), address, async () => {
+): Promise<AclUsersRow | undefined> =>
+  limitAttempts(sanitizeUsername(login).slice(0, LOGIN_LENGTH).toLowerCase(), address, async () => {
     const accounts = createAccountsStore(tenantDb)
     const account = await accounts.findTyped(login)
     const matches = await matchesPassword(password, account?.AclUsPwd)
     if (!account?.AclUsEnabled || !matches) return
     return isOutdated(account.AclUsPwd) ? accounts.renewHash(account, await hashPassword(password)) : account
   })
-}
 
 export async function login(request: ApiRequest) {
   const { body } = request
