@@ -105,7 +105,7 @@ export function createSessionsStore(db: Database) {
           ...insertRows('AvailableTarget', placesOf(tournamentId, sessionOrder, first, targetsCount, archersPerTarget)),
         ])
         return first
-      })
+      }, rankingLock(tournamentId))
       const availableTargetCount = targetsCount * archersPerTarget
       return { ok: true, tournamentId, sessionOrder, targetsCount, archersPerTarget, firstTarget, availableTargetCount }
     },
