@@ -72,6 +72,7 @@ test('with three archers the third has the bronze match to himself', () => {
 test('whoever waits for a match that nobody can win goes through, until it is corrected', () => {
   const state = drawnBracketOf(4, 8)
   enterSides(state, 10, [LOSS, WIN])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 104, FinTie: 0, FinWinLose: 0 }])
   enterSides(state, 8, [{ irm: 10 }, { irm: 10 }])
   expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 104, FinTie: BYE }])
   expect(athletes(state, 0, 2)).toEqual([104, 0])

@@ -43,6 +43,7 @@ function settle(state: FinalsState, match: Match) {
   if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty!.FinMatchNo)) award(match, side, BYE)
   else if (winner && !hadBye) award(match, winner, winner.FinTie)
   else {
+    // An opponent has come after all.
     if (hadBye) for (const row of match) row.FinTie = 0
     decide(state, match)
   }
