@@ -96,7 +96,7 @@ function renderStep(vm: DashboardViewModel, step: JourneyStep, isNext: boolean):
     </li>`
 }
 
-/** The one step whose missing screen is worth a visible word. */
+/** The way on from the next step. Of the others only their names say that their screens are still to come. */
 function renderResume(vm: DashboardViewModel, route: string) {
   const soon = comingSoon(vm, route)
   if (soon) return html`<span class="mw-btn mw-btn--primary" aria-disabled="true">${soon}</span>`
