@@ -2,6 +2,8 @@
 export interface CodedError extends Error {
   code: string
   status?: number
+  /** Tells apart failures that share a code. */
+  reason?: string
   lockBit?: number
 }
 

@@ -8,20 +8,21 @@ export interface Envelope<Data> {
 /** What the API answered, out of its envelope. */
 export const dataOf = async <Data>(answer: Promise<Envelope<Data>>): Promise<Data> => (await answer).data
 
-/** What a refused request throws: `status` is HTTP's, `code` names the failure where the API gave one. */
+/** What a refused request throws: `status` is HTTP's, `code` and `reason` name the failure where the API did. */
 export interface TransportError extends Error {
   status: number
   code?: string
+  reason?: string
 }
 
 interface Refusal {
   message?: string
-  error?: { code?: string; message?: string; lockBit?: number }
+  error?: { code?: string; message?: string; reason?: string; lockBit?: number }
 }
 
 function refusedRequest(url: string, status: number, { message, error }: Refusal): TransportError {
   const refusal = new Error(error?.message || message || `HTTP ${status}: ${url}`)
-  return Object.assign(refusal, { status }, error?.code && { code: error.code })
+  return Object.assign(refusal, { status }, error?.code && { code: error.code, reason: error.reason })
 }
 
 /** What browsers say in a type error when a request finds nobody; there is no other mark of it. */

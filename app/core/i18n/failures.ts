@@ -1,4 +1,4 @@
-import { messageOf } from '../errors'
+import { isCoded, messageOf } from '../errors'
 import { isUnanswered } from '../http/http-client'
 import type { I18n } from './i18n'
 
@@ -9,8 +9,10 @@ const KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
 /** A message that is the key of a text gives that text; any other stays as it is. */
 export const translated = (message: string, { t }: Translator) => (KEY.test(message) ? t(message) : message)
 
-/** What to tell the user of a failure. */
-export const failureText = (error: unknown, i18n: Translator): string =>
-  isUnanswered(error)
-    ? i18n.t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.')
-    : translated(messageOf(error), i18n)
+/** What to tell the user of a failure: the text for its reason or its code, else its own message. */
+export function failureText(error: unknown, i18n: Translator): string {
+  if (isUnanswered(error))
+    return i18n.t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.')
+  const message = translated(messageOf(error), i18n)
+  return isCoded(error) ? i18n.t(`errors.${error.reason}`, i18n.t(`errors.${error.code}`, message)) : message
+}

@@ -80,7 +80,7 @@ export function bind(container: HTMLElement, vm: LoginViewModel) {
       await actions[name](values)
       await router.navigate(name === 'disable' ? '/dashboard' : returnTo)
     }
-    await submit(form, work, i18n.t)
+    await submit(form, work, i18n)
   })
   on(container, 'click', '[data-method]', (button: HTMLElement) => {
     state.method = button.dataset.method as LoginViewModel['state']['method']

@@ -1,5 +1,6 @@
-import { isCoded, messageOf } from '../../core/errors'
+import { isCoded } from '../../core/errors'
 import { isUnanswered } from '../../core/http/http-client'
+import { failureText } from '../../core/i18n/failures'
 import { renderDeviceCode, renderWaiting, verificationAddress } from '../../core/ui/device-code/device-code'
 import { find, on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
@@ -47,7 +48,8 @@ const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
 export const makerCard = (title: string, lead: string, { state: { flow }, i18n: { t } }: LoginViewModel) =>
   card(title, lead, flow.isWaiting ? waiting(flow, t) : idle(flow, t))
 
-function problemOf(error: unknown, t: Translate): string {
+function problemOf(error: unknown, i18n: LoginViewModel['i18n']): string {
+  const { t } = i18n
   if (isUnanswered(error)) {
     return t(
       'login.marwen.unreachable',
@@ -66,17 +68,19 @@ function problemOf(error: unknown, t: Translate): string {
       'No account of this install matches your Marwen account. Ask the owner to add you to the team, or sign in with the recovery account.',
     ),
   }
-  return (
-    (isCoded(error) && texts[error.code]) ||
-    messageOf(error) ||
-    t('login.marwen.device.errors.generic', 'Could not sign in with Marwen. Please try again.')
-  )
+  const known = isCoded(error) && !error.reason && texts[error.code]
+  if (known) return known
+  const text = failureText(error, i18n)
+  // The account server may give a code where words should be.
+  return /\s/.test(text)
+    ? text
+    : t('login.marwen.device.errors.generic', 'Could not sign in with Marwen. Please try again.')
 }
 
 /** Shows a code and waits for its approval, one at a time. Leaving the screen ends it. */
 export function bindMakerAccount(
   container: HTMLElement,
-  { authService, authState, router, returnTo, state, i18n: { t } }: LoginViewModel,
+  { authService, authState, router, returnTo, state, i18n }: LoginViewModel,
   draw: () => void,
 ) {
   let latest = 0
@@ -106,7 +110,7 @@ export function bindMakerAccount(
       await authService.loginWithMarwenToken(accessToken)
       await router.navigate(returnTo)
     } catch (error) {
-      if (!isOver()) show({ problem: problemOf(error, t) })
+      if (!isOver()) show({ problem: problemOf(error, i18n) })
     }
   }
 

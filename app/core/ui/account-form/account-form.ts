@@ -1,6 +1,7 @@
 import eyeIcon from 'lucide-static/icons/eye.svg?raw'
-import { isCoded, messageOf } from '../../errors'
-import { isUnanswered } from '../../http/http-client'
+import { isCoded } from '../../errors'
+import { failureText } from '../../i18n/failures'
+import { inTime } from '../../in-time'
 import { find, on } from '../dom'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
@@ -69,29 +70,11 @@ export function checkPassword({ password, confirmation }: Values, t: Translate) 
   if (password !== confirmation) throw new Error(t('login.recovery.mismatch', 'The two passwords do not match.'))
 }
 
-/** What to tell of a failure: the server's own words where there are none for its code. */
-function problemOf(error: unknown, t: Translate): string {
-  if (isUnanswered(error)) {
-    return t(
-      'login.errors.unanswered',
-      'Marwen does not answer. Check that this device is on the right network and that the computer that runs Marwen is awake, then try again.',
-    )
-  }
-  return isCoded(error) ? t(`login.errors.${error.code}`, messageOf(error)) : messageOf(error)
-}
-
-/** Fails when nobody answers for long. What arrives later still counts. */
-const inTime = <Answer>(work: Promise<Answer>) =>
-  Promise.race([
-    work,
-    new Promise<never>((_, reject) => setTimeout(() => reject(new DOMException('', 'TimeoutError')), PATIENCE)),
-  ])
-
 /** Does what a form asks for. What went wrong stands in the form, and what was typed stays. */
 export async function submit<Typed = Values>(
   element: HTMLFormElement,
   work: (values: Typed) => Promise<unknown>,
-  t: Translate,
+  i18n: Services['i18n'],
 ) {
   const button = element.querySelector<HTMLButtonElement>('button:not([type])')!
   const problem = find(element, 'problem')
@@ -99,9 +82,9 @@ export async function submit<Typed = Values>(
   button.ariaBusy = 'true'
   problem.textContent = ''
   try {
-    await inTime(work(Object.fromEntries(new FormData(element)) as Typed))
+    await inTime(work(Object.fromEntries(new FormData(element)) as Typed), PATIENCE, '')
   } catch (error) {
-    problem.textContent = problemOf(error, t)
+    problem.textContent = failureText(error, i18n)
     if (isCoded(error, 'LOGIN_FAILED')) element.querySelector<HTMLInputElement>('[name=password]')!.select()
   } finally {
     button.ariaBusy = null

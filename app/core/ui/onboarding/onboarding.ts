@@ -102,7 +102,7 @@ export async function openOnboardingModal(options: OnboardingOptions) {
 
   on(modal, 'submit', 'form', (form: HTMLFormElement, event) => {
     event.preventDefault()
-    submit(form, actions[form.dataset.form as keyof typeof actions], i18n.t)
+    submit(form, actions[form.dataset.form as keyof typeof actions], i18n)
   })
   on(modal, 'click', '[data-role=back]', () => go(step - 1))
   // Seen at once, it needs no notice, which would cover the buttons.

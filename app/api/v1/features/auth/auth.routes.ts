@@ -1,4 +1,4 @@
-import { codedError, isCoded, messageOf } from '../../../../core/errors'
+import { codedError, isCoded } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
@@ -15,19 +15,18 @@ import { deleteUser, requireUserAdmin, saveUser } from './user-administration'
 
 type Failure = readonly [status: number, code: string]
 
-/** Answers a failure of the work under the route's own codes, unless it has a status of its own. */
+/** Answers what the work refuses under the route's own codes. */
 const failing =
   (refused: Failure, invalid: Failure, work: (request: ApiRequest) => Promise<unknown>) =>
   async (request: ApiRequest) => {
+    const failures: Record<string, Failure | undefined> = { REFUSED: refused, FORBIDDEN: refused, INVALID: invalid }
     try {
       return await work(request)
     } catch (error) {
-      const isRefusal = isCoded(error, 'REFUSED') || isCoded(error, 'FORBIDDEN')
-      if (isCoded(error) && error.status && !isRefusal) throw error
-      const isInvalid = isCoded(error, 'INVALID')
-      if (!isInvalid && !isRefusal) request.log.error('auth', 'request.failed', { error: String(error) })
-      const [status, code] = isInvalid ? invalid : refused
-      throw codedError(code, messageOf(error), { status })
+      const failure = isCoded(error) && failures[error.code]
+      if (!failure) throw error
+      const [status, code] = failure
+      throw codedError(code, error.message, { status, reason: error.reason })
     }
   }
 

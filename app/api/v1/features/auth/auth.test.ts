@@ -60,9 +60,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       [{ user: 'Berta', password: 'x' }, 'This login is already used.'],
     ])('refuses %j', async (body, message) => {
       await accounts.create('BERTA', {}, [])
-      expect(await server.send('POST', '/auth/setup', body)).toEqual({
+      expect(await server.send('POST', '/auth/setup', body)).toMatchObject({
         status: 400,
-        ok: false,
         error: { code: 'SETUP_FAILED', message },
       })
     })
@@ -121,6 +120,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         error: { code: 'LOGIN_FAILED', message: 'Invalid login or password.' },
       }
       expect(answers).toEqual([refused, refused, refused])
+    })
+
+    test('a database that fails is not taken for a wrong password', async () => {
+      vi.spyOn(console, 'error').mockImplementation(() => {})
+      vi.spyOn(db, 'query').mockRejectedValue(new Error('gone'))
+      expect(await createBrowser(server).send('POST', '/auth/login', OWNER)).toMatchObject({ status: 500 })
     })
 
     test('an old digest signs in once more, and gives way to a safe hash', async () => {

@@ -40,7 +40,8 @@ interface Owner {
 
 /** First launch lasts until there is an administrator, whatever other accounts exist. */
 async function refuseOnceSetUp(db: Database) {
-  if ((await createAccountsStore(db).count()).admins) throw refusal('Initial setup is already completed.')
+  if ((await createAccountsStore(db).count()).admins)
+    throw refusal('Initial setup is already completed.', 'ALREADY_SET_UP')
 }
 
 /** Of several people who try at the same moment, one becomes the owner. */
@@ -49,7 +50,7 @@ async function createOwner(request: ApiRequest, { login, name, password, sub }: 
   const owner = await request.tenantDb.exclusive(async (db) => {
     await refuseOnceSetUp(db)
     const accounts = createAccountsStore(db)
-    if (await accounts.userExists(login)) throw invalid('This login is already used.')
+    if (await accounts.userExists(login)) throw invalid('This login is already used.', 'LOGIN_TAKEN')
     await deleteAccount(db, login)
     const account = await accounts.create(
       login,
@@ -71,7 +72,7 @@ export async function setUp(request: ApiRequest) {
   await refuseOnceSetUp(request.tenantDb)
   const login = sanitizeUsername(textOf(request.body.user))
   const password = textOf(request.body.password)
-  if (!login || !password) throw invalid('Login and password are required.')
+  if (!login || !password) throw invalid('Login and password are required.', 'LOGIN_UNUSABLE')
   if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
   await createOwner(request, { login, name: textOf(request.body.name).trim() || login, password })
 }

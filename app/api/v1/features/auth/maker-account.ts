@@ -3,6 +3,7 @@ import type { Log } from '../../lib/log'
 import { refusal } from './refusals'
 
 const MILLISECONDS = 15_000
+const UNREACHABLE = 'MARWEN_UNREACHABLE'
 
 export interface MakerIdentity {
   /** Never changes, unlike the address. */
@@ -36,10 +37,12 @@ const reasonOf = (error: unknown) => messageOf((error as Error).cause ?? error)
 /** Whose access token it is. */
 export async function fetchIdentity(accessToken: string): Promise<MakerIdentity> {
   const { status, content } = await ask('MARWEN_AUTH_BASE_URL', '/api/v1/auth/userinfo', accessToken).catch((error) => {
-    throw refusal(`Network call to Marwen failed: ${reasonOf(error)}`)
+    throw refusal(`Network call to Marwen failed: ${reasonOf(error)}`, UNREACHABLE)
   })
   const { sub, email, email_verified: emailVerified } = content
-  if (status !== 200 || !sub || !email) throw refusal(`Invalid or unreachable Marwen profile (HTTP ${status}).`)
+  if (status !== 200 || !sub || !email) {
+    throw refusal(`Invalid or unreachable Marwen profile (HTTP ${status}).`, UNREACHABLE)
+  }
   return { sub: String(sub), email: String(email), emailVerified: emailVerified === true }
 }
 

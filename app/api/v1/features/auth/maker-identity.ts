@@ -21,7 +21,7 @@ export async function linkOwnIdentity(db: Database, login: string, sub: string) 
   const links = createAccountLinks(db)
   const linked = await links.loginOf(sub)
   if (linked && linked !== login) {
-    throw refusal('This Marwen account is already linked to a different local account.')
+    throw refusal('This Marwen account is already linked to a different local account.', 'MARWEN_ACCOUNT_TAKEN')
   }
   await links.replace(login, sub)
 }

@@ -30,7 +30,7 @@ export async function updateAccount(request: ApiRequest) {
   const { user = former, name = AclUsName } = request.body
   const password = textOf(request.body.password)
   const login = user === former ? former : sanitizeUsername(textOf(user))
-  if (!login) throw invalid('User is required.')
+  if (!login) throw invalid('User is required.', 'LOGIN_UNUSABLE')
   if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
   const changes = {
     AclUsName: textOf(name).trim() || login,
@@ -39,7 +39,7 @@ export async function updateAccount(request: ApiRequest) {
   const account = await request.tenantDb.exclusive(async (db) => {
     const accounts = createAccountsStore(db)
     const holder = await accounts.find(login)
-    if (holder && holder.AclUsUser !== former) throw invalid('This login is already used.')
+    if (holder && holder.AclUsUser !== former) throw invalid('This login is already used.', 'LOGIN_TAKEN')
     if (login !== former) await renameAccount(db, former, login)
     return accounts.update(login, changes)
   }, ACCOUNTS_LOCK)

@@ -41,6 +41,7 @@ export async function loginWithMarwen(request: ApiRequest) {
   if (!(await currentSettings(request)).marwenLogin) {
     throw refusal(
       'La connexion avec un compte Marwen est désactivée sur cette installation : utilisez votre identifiant et votre mot de passe.',
+      'MARWEN_LOGIN_OFF',
     )
   }
   const account = await resolveMarwenUser(request, accessToken)

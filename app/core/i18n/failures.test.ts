@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { codedError } from '../errors'
+import { failureText } from './failures'
+import { createI18n } from './i18n'
+
+test.each([
+  [codedError('APP_FORBIDDEN', 'Ton rôle ne permet pas cette action dans Marwen.'), 'Your role does not allow this.'],
+  [codedError('SETUP_FAILED', 'In use', { reason: 'LOGIN_TAKEN' }), 'This login is already used. Choose another one.'],
+  [codedError('SETUP_FAILED', 'In use', { reason: 'UNHEARD_OF' }), 'In use'],
+  [codedError('LOCKED', 'common.cancel'), 'Cancel'],
+  [new TypeError('Failed to fetch'), 'Marwen does not answer. Check the network, then try again.'],
+])('of the failure %s the user reads %j', async (failure, text) => {
+  const i18n = await createI18n()
+  await i18n.setLocale('en')
+  expect(failureText(failure, i18n)).toBe(text)
+})
