@@ -34,3 +34,22 @@ export interface EnvironmentConfig {
 export interface AppConfig extends Omit<EnvironmentConfig, 'authBaseUrl'> {
   runtime: Runtime
 }
+
+/** What a deployment may tell the page, and everybody who opens it. */
+export const PAGE_SETTINGS = [
+  'apiBaseUrl',
+  'authBaseUrl',
+  'updateBaseUrl',
+  'assistantBaseUrl',
+  'liveBaseUrl',
+  'inscriptionsBaseUrl',
+  'resultsBaseUrl',
+  'appName',
+  'appVersion',
+  'buildChannel',
+  'updateChannel',
+  'environmentName',
+  'buildDate',
+  'releaseTitle',
+] as const
+export type PageConfig = Partial<Record<(typeof PAGE_SETTINGS)[number], string>>

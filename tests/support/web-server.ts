@@ -15,6 +15,7 @@ export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
   CORS_ALLOW_ORIGIN: [],
   recoveryReset: '',
   dbTenants: {},
+  page: {},
   host: '127.0.0.1',
   port: 0,
   ...changes,

@@ -1,22 +1,8 @@
-import type { AppConfig, EnvironmentConfig, ReleaseInfo, Runtime } from '../../core/config'
-
-/** What a hosting page may set before the system starts. An outside service without an address is not asked. */
-export interface PageConfig {
-  apiBaseUrl?: string
-  authBaseUrl?: string
-  updateBaseUrl?: string
-  assistantBaseUrl?: string
-  appName?: string
-  appVersion?: string
-  buildChannel?: string
-  updateChannel?: string
-  environmentName?: string
-  buildDate?: string
-  releaseTitle?: string
-}
+import type { AppConfig, EnvironmentConfig, PageConfig, ReleaseInfo, Runtime } from '../../core/config'
 
 declare global {
   interface Window {
+    /** Set before the system starts. An outside service without an address is not asked. */
     MARWEN_CONFIG?: PageConfig
   }
 }

@@ -83,3 +83,10 @@ test('the offline store is made once and never filled again', async () => {
   databases = createDatabases(folder)
   await expect(databases.offline().query('SELECT * FROM op_log')).rejects.toThrow('no such table')
 })
+
+test('the page learns its own settings, and nothing else that stands among them', () => {
+  vi.stubEnv('MARWEN_AUTH_BASE_URL', 'https://account.example')
+  configure('{"page":{"liveBaseUrl":"https://live.example","pass":"secret"}}')
+  const config = { authBaseUrl: 'https://account.example', liveBaseUrl: 'https://live.example' }
+  expect(JSON.parse(JSON.stringify(readConfig().page))).toEqual(config)
+})

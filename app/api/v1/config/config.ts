@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { PAGE_SETTINGS, type PageConfig } from '../../../core/config'
 
 export interface TenantConnection {
   /** The driver, a colon, and what it connects to: `mysql:host=…;port=…;dbname=…;charset=…` or `sqlite:<file>`. */
@@ -16,6 +17,8 @@ export interface ApiConfig {
   /** A value by which the platform's administrator lets the recovery account choose a new password, once. */
   recoveryReset: string
   dbTenants: Readonly<Record<string, TenantConnection>>
+  /** What everybody who opens the page may know. */
+  page: PageConfig
   /** No database is chosen yet: whoever opens the server first sets it up. */
   isFirstRun?: boolean
   host: string
@@ -33,12 +36,19 @@ function parse(file: string): LocalConfig {
   }
 }
 
+/** The page signs people in at the account server that this server asks about them, unless told otherwise. */
+function pageConfigOf(given: PageConfig = {}): PageConfig {
+  const config: PageConfig = { authBaseUrl: process.env.MARWEN_AUTH_BASE_URL, ...given }
+  return Object.fromEntries(PAGE_SETTINGS.map((name) => [name, config[name]]))
+}
+
 const configOf = (file: string, local: LocalConfig): ApiConfig => ({
   file,
   CORS_ALLOW_ORIGIN: [local.CORS_ALLOW_ORIGIN ?? []].flat(),
   recoveryReset: (local.recoveryReset || process.env.MARWEN_RECOVERY_RESET || '').trim(),
   dbTenants: local.dbTenants ?? {},
   isFirstRun: !local.dbTenants,
+  page: pageConfigOf(local.page),
   host: local.host ?? '127.0.0.1',
   port: local.port ?? 8080,
 })

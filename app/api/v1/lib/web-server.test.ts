@@ -223,8 +223,10 @@ describe('a long answer', () => {
 })
 
 describe('files', () => {
-  const server = useWebServer(db)
-  for (const name of ['server.log', 'data.sqlite', '.env', '.hidden.js', 'app.js']) {
+  const server = useWebServer(db, {
+    readConfig: () => configWith({ page: { authBaseUrl: 'https://account.example' } }),
+  })
+  for (const name of ['server.log', 'data.sqlite', '.env', '.hidden.js', 'app.js', 'page-config.js']) {
     writeFileSync(join(server.folder, name), 'content')
   }
 
@@ -244,5 +246,11 @@ describe('files', () => {
     ['/%', 400],
   ])('%s is answered %i', async (path, status) => {
     expect((await server.fetch(path)).status).toBe(status)
+  })
+
+  test('the configuration of the page is that of the server', async () => {
+    const answer = await server.fetch('/page-config.js')
+    expect(await answer.text()).toBe('MARWEN_CONFIG = {"authBaseUrl":"https://account.example"}')
+    expect(answer.headers.get('Content-Type')).toContain('text/javascript')
   })
 })

@@ -6,6 +6,9 @@ import { type ApiOptions, api } from './api'
 
 const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map)$/
 
+/** Tells the page how this deployment is configured, before its own code runs. */
+const PAGE_CONFIG = 'page-config.js'
+
 /** Time enough for a large upload; a client that never finishes its request holds no connection for ever. */
 const REQUEST_MILLISECONDS = 10 * 60 * 1000
 
@@ -21,6 +24,7 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
   await server.register(files, {
     root: pageFolder,
     wildcard: false,
+    globIgnore: [PAGE_CONFIG],
     serveDotFiles: false,
     allowedPath: (path) => path.endsWith('/') || PAGE_FILE.test(path),
     cacheControl: false,
@@ -31,6 +35,12 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
       response.setHeader('X-Content-Type-Options', 'nosniff')
     },
   })
+  server.get(`/${PAGE_CONFIG}`, (_request, reply) =>
+    reply
+      .headers({ 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' })
+      .type('text/javascript')
+      .send(`MARWEN_CONFIG = ${JSON.stringify(options.readConfig().page)}`),
+  )
   await server.register(api, { prefix: '/api/v1', ...options })
   server.setNotFoundHandler((_request, reply) => reply.code(404).type('text/plain').send('Not found'))
   return server
