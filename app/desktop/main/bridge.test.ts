@@ -96,6 +96,19 @@ test('a lost connection is made anew, and no call is carried out twice', async (
   expect(asked).toEqual(['first', 'second'])
 })
 
+test('a call gives up on a host that stays away', async () => {
+  vi.useFakeTimers()
+  const { db } = connectToHost({ db: ['query'] }, () => {
+    const socket = { OPEN: 1, readyState: 0, onclose() {} }
+    setTimeout(() => socket.onclose(), 3000)
+    return socket as unknown as globalThis.WebSocket
+  })
+  const refused = expect(db.query('SELECT 1')).rejects.toMatchObject({ code: 'HOST_GONE' })
+  await vi.advanceTimersByTimeAsync(25_000)
+  await refused
+  vi.useRealTimers()
+})
+
 describe('exclusive', () => {
   test('keeps everybody else away until it ends', async () => {
     const other = openPage()

@@ -10,7 +10,8 @@ interface OpenCall {
 }
 
 const RETRY_DELAY = 250
-const RETRIES = 60
+/** Told by the clock: browsers make whoever connects in vain wait longer each time. */
+const PATIENCE = 15_000
 
 const answerLost = () => codedError('ANSWER_LOST', 'errors.answerLost')
 const hostGone = () => codedError('HOST_GONE', 'errors.hostGone')
@@ -32,21 +33,22 @@ export function connectToHost(groups: Record<string, string[]>, openSocket: () =
 function createHostConnection(openSocket: () => WebSocket) {
   const calls = new Map<number, OpenCall>()
   let lastId = 0
-  let failures = 0
+  let lostAt: number | undefined
   let socket = connect()
 
   function connect() {
     const opening = openSocket()
     opening.binaryType = 'arraybuffer'
     opening.onopen = () => {
-      failures = 0
+      lostAt = undefined
       calls.forEach(send)
     }
     opening.onmessage = ({ data }) => settle(unpack<Answer>(data))
     opening.onclose = () => {
-      failures++
+      lostAt ??= performance.now()
+      const isGone = performance.now() - lostAt > PATIENCE
       for (const [id, { message, reject }] of calls) {
-        if (message && failures <= RETRIES) continue
+        if (message && !isGone) continue
         calls.delete(id)
         reject(message ? hostGone() : answerLost())
       }
