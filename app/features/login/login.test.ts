@@ -11,14 +11,16 @@ const authService = {
   getRecoveryStatus: vi.fn(async () => ({ resetAvailable: true, user: 'anna' })),
   getMarwenAccessToken: vi.fn<(flow: DeviceFlow) => Promise<string>>(),
   loginWithMarwenToken: vi.fn(async () => {}),
-  setupWithMarwen: vi.fn(async () => {}),
+  setupWithMarwen: vi.fn(async () => ({ user: { user: '123456A' } })),
 }
+const toastService = { info: vi.fn() }
 const router = { navigate: vi.fn() }
 const code = { deviceCode: 'd', userCode: 'WDJB-MJHT', verificationUri: 'https://account.example/device', interval: 5 }
 
 beforeEach(() => {
   vi.clearAllMocks()
   vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  Element.prototype.scrollIntoView = vi.fn()
   location.hash = '#/login?return=%2Fresults%3Fsession%3D2'
 })
 
@@ -27,7 +29,8 @@ async function open(state: SignInAnswer, authBaseUrl = 'https://account.example'
   const services: Record<string, unknown> = {
     authService,
     router,
-    i18n: { t: (key: string) => key },
+    toastService,
+    i18n: { t: (key: string, variables?: { user?: string }) => [key, variables?.user].join(' ').trim() },
     configService: { getEnvironmentConfig: () => ({ authBaseUrl }) },
   }
   const vm = await screen.createViewModel({ get: (name: string) => services[name] } as unknown as ServiceLocator)
@@ -111,4 +114,6 @@ test.each([
     password: 'gold in the centre',
     name: '',
   })
+  const [notice] = toastService.info.mock.calls[0]!
+  expect(notice).toBe('login.setup.recovery.login 123456A')
 })

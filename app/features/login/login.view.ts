@@ -42,7 +42,16 @@ const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i1
     async setUpWithMarwen(values) {
       checkPassword(values, t)
       const { name, password } = values
-      await authService.setupWithMarwen({ accessToken: state.accessToken!, password, name })
+      const { user } = await authService.setupWithMarwen({ accessToken: state.accessToken!, password, name })
+      // The server has made the login, and nobody else will tell.
+      toastService.info(
+        t(
+          'login.setup.recovery.login',
+          { user: user?.user },
+          'Without network, you sign in with the login {user} and the password that you have just chosen.',
+        ),
+        { sticky: true },
+      )
     },
 
     async resetPassword(values) {

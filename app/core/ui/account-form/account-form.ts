@@ -30,7 +30,11 @@ export const loginField = (label: string, attributes = html`autocomplete="userna
   labelled(label, html`<input class="mw-input" name="user" required ${VERBATIM} ${attributes}>`)
 
 export const nameField = (t: Translate) =>
-  labelled(t('login.name', 'Display name'), html`<input class="mw-input" name="name" autocomplete="name">`)
+  labelled(
+    t('login.name', 'Display name'),
+    html`<input class="mw-input" name="name" autocomplete="name">`,
+    t('login.nameHint', 'Optional'),
+  )
 
 export const resetValueField = (t: Translate) =>
   labelled(
@@ -85,6 +89,8 @@ export async function submit<Typed = Values>(
     await inTime(work(Object.fromEntries(new FormData(element)) as Typed), PATIENCE, '')
   } catch (error) {
     problem.textContent = failureText(error, i18n)
+    // On a phone, the last field may stand at the edge.
+    button.scrollIntoView({ block: 'nearest' })
     if (isCoded(error, 'LOGIN_FAILED')) element.querySelector<HTMLInputElement>('[name=password]')!.select()
   } finally {
     button.ariaBusy = null
