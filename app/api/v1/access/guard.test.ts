@@ -142,6 +142,7 @@ test.each<[Person, request: string, headers: Record<string, string>, outcome: st
   ['owner', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, []],
   ['everywhere', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, 'OWNER_REQUIRED'],
   ['stranger', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, 'AUTH_REQUIRED'],
+  ['stranger', 'POST /auth/login', { 'X-Offline-Mode': '1' }, []],
 ])('%s: %s with %j is %j', async (person, request, headers, outcome) => {
   expect(await ask(person, request, undefined, headers)).toEqual(outcome)
 })

@@ -7,9 +7,12 @@ import { moduleForPath } from './areas'
 import { ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
 import { competitionsOf } from './competitions'
 
-/** What anybody may read, and the families whose routes check by themselves who asks. */
+/** The routes of accounts check by themselves who asks, and never work on the offline store. */
+const OF_ACCOUNTS = /^\/(?:auth|app)(?=\/|$)/
+
+/** What anybody may read, and the settings, whose routes know which of them are whose. */
 const OPEN =
-  /^(?:GET \/(?:health|setup\/status|setup\/environment|installed-modules)|\w+ \/(?:auth|app|module-preferences)(?:\/.*)?)$/
+  /^(?:GET \/(?:health|setup\/status|setup\/environment|installed-modules)|\w+ \/module-preferences(?:\/.*)?)$/
 
 /** What concerns the server with all the installations on it. */
 const OF_SERVER = /^\/(?:setup|update|release|ianseo-auth)(?=\/|$)/
@@ -42,6 +45,7 @@ export async function guardAccess(request: ApiRequest): Promise<void> {
   const { method, path, headers, isOffline } = request
   // A phone that is no longer paired is told so, whatever it asks for.
   if (deviceTokenOf(headers) && !isAskedUnpaired(path)) await bearerUser(request)
+  if (OF_ACCOUNTS.test(path)) return
   if (isOffline) return requireServerOwner(request)
   if (OPEN.test(`${method} ${path}`) || isFirstSetUp(request)) return
   if (OF_SERVER.test(path)) return requireServerOwner(request)

@@ -17,7 +17,10 @@ export const crossOriginHeaders = (allowed: readonly string[], origin = ''): Rec
 /** Where the page came from over plain http, a browser tells its origin alone. */
 function isOwnPage({ 'sec-fetch-site': site, origin }: IncomingHttpHeaders, host: string) {
   if (site) return site === 'same-origin' || site === 'none'
-  return !origin || (URL.canParse(origin) && new URL(origin).host === host)
+  if (!origin) return true
+  // Some proxies add the port to the host where browsers leave it out.
+  const own = `${origin.split('//')[0]}//${host}`
+  return URL.canParse(own) && new URL(own).origin === origin
 }
 
 /**

@@ -188,7 +188,7 @@ describe('another site', () => {
     ['', { 'Sec-Fetch-Site': 'same-origin' }, 200],
     ['', { Origin: 'http://127.0.0.1:1' }, 403],
     ['', { Origin: 'null' }, 403],
-    ['', { Origin: 'http://club.fr', 'X-Forwarded-Host': 'club.fr' }, 200],
+    ['', { Origin: 'http://club.fr', 'X-Forwarded-Host': 'club.fr:80' }, 200],
     ['', { Origin: 'http://127.0.0.1:1', Authorization: 'Bearer mwapp_1' }, 401],
     ['/app/pair', { Origin: 'http://127.0.0.1:1' }, 200],
   ])('a write to %j with %j is answered %i', async (path, headers, status) => {
