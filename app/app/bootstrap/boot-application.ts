@@ -14,6 +14,7 @@ import { createAppConfig, createEnvironmentConfig } from '../config/config'
 import { loadBundledReleaseInfo } from '../config/release-info'
 import { createFeatureRegistry } from './feature-registry'
 import { passGates } from './gates'
+import { followNewRelease } from './new-release'
 import { createRouteRegistry } from './route-registry'
 import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
@@ -24,6 +25,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   initHelpTooltips()
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
+  followNewRelease()
 
   const [releaseInfo, i18n] = await Promise.all([loadBundledReleaseInfo({ runtime }), createI18n()])
   await i18n.setLocale(i18n.detectBrowserLocale())

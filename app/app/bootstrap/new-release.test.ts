@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { followNewRelease } from './new-release'
+
+beforeAll(() => {
+  document.head.innerHTML = '<script type="module" src="./assets/index-old.js"></script>'
+  followNewRelease()
+})
+afterAll(() => vi.unstubAllGlobals())
+
+test.each([
+  ['starts anew where the server has another release', './assets/index-new.js', 1],
+  ['stays where the server merely failed', './assets/index-old.js', 0],
+])('a page that misses a part %s', async (_, served, reloads) => {
+  const reload = vi.fn()
+  vi.stubGlobal('location', { reload })
+  const answer = new Response(`<script src="${served}"></script>`)
+  vi.stubGlobal('fetch', async () => answer)
+  window.dispatchEvent(new Event('vite:preloadError'))
+  await vi.waitFor(() => expect(answer.bodyUsed).toBe(true))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(reload).toHaveBeenCalledTimes(reloads)
+})

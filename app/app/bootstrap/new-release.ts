@@ -1,0 +1,11 @@
+/**
+ * A page may stay open while its server gets a new release, which no longer has the parts that this page loads later.
+ * It then starts anew, on the screen that it was going to.
+ */
+export function followNewRelease() {
+  window.addEventListener('vite:preloadError', async () => {
+    const entry = document.querySelector('script[src*="/assets/"]')?.getAttribute('src')
+    const answer = await fetch('./', { cache: 'no-store' })
+    if (entry && answer.ok && !(await answer.text()).includes(entry)) location.reload()
+  })
+}
