@@ -9,10 +9,14 @@ import {
   writeFeatureRules,
 } from '../../../../core/engine/access-rules'
 import type { Account } from '../../../../core/engine/sign-in-state'
+import { CODES_LOCK } from '../../../../core/engine/tournament-code'
 import { unknownPassword } from './passwords'
 
-/** Held by whatever reads the accounts to decide how it changes them. */
-export const ACCOUNTS_LOCK = 'accounts'
+/**
+ * Held by whatever reads the accounts to decide how it changes them. Rights are stored by the codes of competitions,
+ * so that accounts and codes take turns, too.
+ */
+export const ACCOUNTS_LOCK = CODES_LOCK
 
 export const LOGIN_LENGTH = 16
 const NAME_LENGTH = 100

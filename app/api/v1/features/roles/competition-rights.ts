@@ -1,6 +1,5 @@
 import type { Database } from '../../../../core/db/database'
 import { patternOf } from '../../../../core/engine/roles'
-import { CODES_LOCK } from '../../../../core/engine/tournament-code'
 import { tournamentCode } from '../../access/competitions'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAppTokens } from '../app/app-tokens.store'
@@ -34,7 +33,7 @@ export const changeWithRights = <Result>(
     }
     await createRolesStore(own).syncTournament(tournamentId)
     return result
-  }, CODES_LOCK)
+  }, ACCOUNTS_LOCK)
 
 /** Ends all rights on a competition and deletes it. */
 export const deleteWithRights = <Result>(

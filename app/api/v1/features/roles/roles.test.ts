@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { rowOf } from '../../../../../tests/support/rows'
@@ -8,6 +9,7 @@ import { insertRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access-rules'
 import { ASSIGNABLE_ROLES, shippedMatrix } from '../../../../core/engine/roles'
 import { createAccountsStore } from '../auth/accounts.store'
+import { changeWithRights } from './competition-rights'
 import { syncOfficials } from './officials'
 import { describeGrid, matrixWith } from './role-grid'
 import { createRolesStore } from './roles.store'
@@ -198,6 +200,18 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect([await scopesOf('organizer'), await scopesOf('HAND')]).toEqual([['OTHER'], ['OTHER']])
       expect(await ask('organizer', 'GET /tournaments/1')).toMatchObject({ ToCode: 'OTHER' })
       expect(await ask('organizer', 'GET /tournaments/3')).toMatchObject({ code: 'APP_FORBIDDEN' })
+    })
+
+    test('inherits none that are given while the code changes', async () => {
+      let giving: Promise<unknown> | undefined
+      await changeWithRights(db, 1, async (own) => {
+        giving = roles.set({ user: 'reader', tournamentId: 1, roles: ['scoring'], by: 'owner' })
+        const first = await Promise.race([giving.then(() => 'the roles'), wait(100, 'the code')])
+        expect(first).toBe('the code')
+        await own.execute("UPDATE Tournament SET ToCode = 'OTHER' WHERE ToId = 1")
+      })
+      await giving
+      expect(await scopesOf('reader')).toEqual(['OTHER'])
     })
 
     test('inherits none when the first was deleted', async () => {
