@@ -3,6 +3,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     globalSetup: ['tests/support/mariadb.ts'],
+    silent: 'passed-only',
     projects: [
       {
         test: {
