@@ -33,8 +33,11 @@ export function failureOf(error: unknown): Answer {
   }
   const { statusCode } = error as { statusCode?: number }
   if (statusCode) return refused(statusCode, statusCode === 413 ? 'TOO_LARGE' : 'BAD_REQUEST', messageOf(error))
-  return refused(500, 'INTERNAL_ERROR', publicMessage(error))
+  return refused(500, 'INTERNAL_ERROR', publicMessage(error), isDatabaseLost(error) ? { reason: 'databaseLost' } : {})
 }
+
+/** So the driver marks what ended its connection, or kept it from getting one. */
+const isDatabaseLost = (error: unknown) => error instanceof Error && 'fatal' in error && error.fatal === true
 
 /** Where the server keeps its files is nobody's business. */
 const publicMessage = (error: unknown) =>

@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import type { MultipartFields } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
+import { badRequest, isCoded, messageOf } from '../../../core/errors'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
@@ -102,7 +103,10 @@ function readJson(content: unknown): Record<string, unknown> {
 /** Adds to a request what was sent: JSON, or the fields and files of a form. */
 export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
   if (!raw.isMultipart()) return void Object.assign(request, { body: readJson(raw.body) })
-  const { files, values } = await raw.saveRequestFiles()
+  const { files, values } = await raw.saveRequestFiles().catch((error) => {
+    // The parser's own errors alone have no code: the form is broken.
+    throw isCoded(error) ? error : badRequest(messageOf(error))
+  })
   const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
   Object.assign(request, {
     body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),

@@ -5,6 +5,7 @@ import { useDatabase } from '../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../tests/support/open-access'
 import { configWith, useWebServer } from '../../../../tests/support/web-server'
 import type { Database } from '../../../core/db/database'
+import { openMariaDb } from '../../../core/db/drivers/mariadb'
 import { codedError } from '../../../core/errors'
 import { Answer, ok } from './answers'
 import { get, post } from './routes'
@@ -81,6 +82,7 @@ describe('a handler', () => {
       get('/file', () => new Answer('a;b', 200, { 'Content-Type': 'text/csv' })),
       get('/refusal', fail(codedError('TAKEN', 'judges.taken', { status: 409, module: 'judges' }))),
       get('/database', () => db.query('SELECT * FROM Missing')),
+      get('/lost', () => openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1')),
       get('/disk', () => readFileSync(join(server.folder, 'missing'))),
     ],
   })
@@ -92,6 +94,7 @@ describe('a handler', () => {
     ['/created', 201, { ok: true, data: { id: 7 }, meta: null }],
     ['/refusal', 409, { ok: false, error: { code: 'TAKEN', message: 'judges.taken', module: 'judges' } }],
     ['/database', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'no such table: Missing' } }],
+    ['/lost', 500, { ok: false, error: expect.objectContaining({ code: 'INTERNAL_ERROR', reason: 'databaseLost' }) }],
     ['/disk', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'A file on the server could not be used' } }],
   ])('%s is answered %i', async (path, status, envelope) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -155,6 +158,11 @@ describe('a body', () => {
     form.set('confirm', '1')
     form.set('file', new File(['DROP'], 'dump.sql'))
     expect(await read(form)).toEqual({ body: { confirm: '1' }, files: [['file', 'dump.sql', 'DROP']] })
+  })
+
+  test('is refused when it is a broken form', async () => {
+    const headers = { 'Content-Type': 'multipart/form-data; boundary=x' }
+    expect((await server.fetch('/api/v1', { method: 'POST', headers, body: '--x' })).status).toBe(400)
   })
 
   test('is refused when it is too large', async () => {
