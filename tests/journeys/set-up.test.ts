@@ -15,9 +15,9 @@ test('the first visitor of a server chooses its database, and learns later when 
   await page.getByRole('alert').getByText('Unknown database').waitFor()
 
   await page.locator('[name=dbName]').fill(dbName)
-  await page.keyboard.press('Enter')
+  await next.press('Enter')
   await page.getByRole('status').getByText('empty').waitFor()
-  await next.click()
+  await page.keyboard.press('Enter')
   const firstAccount = page.locator('[data-form=setUp]')
   await firstAccount.waitFor()
 

@@ -75,7 +75,11 @@ export function mountSetupWizard({
     redraw(gate, renderWizard(state, i18n))
   }
 
+  /** Puts the focus where the next key belongs: what had it may be gone. */
+  const focus = (selector: string) => gate.querySelector<HTMLElement>(selector)!.focus()
+
   async function ask(path: string, body?: object) {
+    if (state.working) return false
     const { form } = state
     change({ working: true, problem: null })
     try {
@@ -106,11 +110,18 @@ export function mountSetupWizard({
 
   const actions: Record<string, () => void> = {
     useDetected() {
-      change({ phase: 'form', form: proposal })
+      change({ phase: 'form', form: proposal, found: null })
+      focus('.gate__button--primary')
       proceed()
     },
-    typeIn: () => change({ phase: 'form' }),
-    back: () => change({ phase: 'detect', found: null, problem: null }),
+    typeIn() {
+      change({ phase: 'form' })
+      focus('input')
+    },
+    back() {
+      change({ phase: 'detect', found: null, problem: null })
+      focus('.gate__button--primary')
+    },
     tryOut: () => finish('/setup/trial'),
   }
 

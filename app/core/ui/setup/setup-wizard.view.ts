@@ -109,7 +109,7 @@ const databaseForm = (state: WizardState, i18n: EarlyI18n) => html`
     ${problemOf(state)}
     ${state.found && finding(state.found, i18n)}
     <div class="gate__actions">
-      <button class="gate__button gate__button--primary" ${state.working && html`disabled`}>${nextStep(state, i18n)}</button>
+      <button class="gate__button gate__button--primary" ${state.working && html`aria-busy="true"`}>${nextStep(state, i18n)}</button>
       ${state.detected && button('back', i18n.t('setup.action.back', 'Back'))}
     </div>
   </form>`
