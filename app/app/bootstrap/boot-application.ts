@@ -58,6 +58,5 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   commandPalette.mount()
   router.start()
   // Not for those who could save nothing in it.
-  const isOrganizer = services.featureAccessService.canAccessFeature('settings')
-  if (isOrganizer && services.onboardingService.shouldShowOnStartup()) openOnboardingModal(services)
+  if (services.featureAccessService.canAccessFeature('settings')) openOnboardingModal(services)
 }

@@ -46,6 +46,8 @@ export function createOnboardingService(settingsService: Pick<SettingsService, '
     markShown: async () => (getState().firstShownAt ? getState() : change({ firstShownAt: now() })),
     complete: () => change({ completed: true, completedAt: now() }),
     replay: () => change({ lastReplayAt: now() }),
+    /** The guides tell here which page was opened; the state keeps nothing of it. */
+    markGuideViewed: async (_pageId: string) => getState(),
   }
 }
 export type OnboardingService = ReturnType<typeof createOnboardingService>

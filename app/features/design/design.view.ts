@@ -181,7 +181,7 @@ export function bind(container: HTMLElement, vm: DesignViewModel) {
       requireText: t('design.sample.morning', 'Morning'),
     }),
   )
-  on(container, 'click', '[data-role=onboarding]', () => openOnboardingModal({ ...vm, isReplay: true }))
+  on(container, 'click', '[data-role=onboarding]', () => openOnboardingModal({ ...vm, force: true }))
   on(container, 'click', '[data-role=choose]', () =>
     openChoiceDialog({
       i18n,

@@ -6,7 +6,12 @@ const settingsService = {
   getSettings: () => ({ organizerCode: '1175001', organizerName: '', theme: 'theme-auto' }),
   setMany: vi.fn(async () => {}),
 }
-const onboardingService = { markShown: vi.fn(), replay: vi.fn(), complete: vi.fn(async () => {}) }
+const onboardingService = {
+  shouldShowOnStartup: vi.fn(() => true),
+  markShown: vi.fn(),
+  replay: vi.fn(),
+  complete: vi.fn(async () => {}),
+}
 const state = { setupRequired: true }
 const authService = {
   getState: () => state,
@@ -26,12 +31,13 @@ async function next() {
 /** What the form with this name tells of its failure. */
 const problemIn = (form: string) => dialog()!.querySelector(`[data-form=${form}] [role=alert]`)!.textContent
 
-async function open(runtime: 'web' | 'desktop') {
+async function open(runtime: 'web' | 'desktop', force = false) {
   document.body.innerHTML = ''
   const i18n = { t: (key: string) => key }
   await openOnboardingModal({
     i18n,
     runtime,
+    force,
     settingsService,
     onboardingService,
     authService,
@@ -44,6 +50,7 @@ async function openLastStep() {
 
 beforeEach(() => {
   vi.clearAllMocks()
+  onboardingService.shouldShowOnStartup.mockReturnValue(true)
   state.setupRequired = true
   Element.prototype.scrollIntoView = vi.fn()
 })
@@ -63,6 +70,14 @@ test('leads through its steps, and saves each answer as it is given', async () =
   await next()
   await next()
   expect([dialog(), onboardingService.complete.mock.calls.length]).toEqual([null, 1])
+})
+
+test('comes back once it is finished only when it is asked for', async () => {
+  onboardingService.shouldShowOnStartup.mockReturnValue(false)
+  await open('desktop')
+  expect(dialog()).toBeNull()
+  await open('desktop', true)
+  expect([dialog(), onboardingService.replay.mock.calls.length]).toEqual([expect.any(HTMLElement), 1])
 })
 
 test('stays on a step whose answer could not be saved', async () => {

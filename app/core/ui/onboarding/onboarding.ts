@@ -8,8 +8,8 @@ import { awaitsOwner, type OnboardingContext, STEPS } from './steps'
 
 export interface OnboardingOptions extends OnboardingContext {
   onboardingService: OnboardingService
-  /** Opened again from the settings. */
-  isReplay?: boolean
+  /** Opens it even when it was finished before, as the settings do. */
+  force?: boolean
 }
 
 type Typed = Values & Record<'organizerCode' | 'organizerName', string>
@@ -54,9 +54,10 @@ function renderDialog(step: number, context: OnboardingContext) {
 
 /** The first conversation with whoever installs Marwen. It comes back at each start until it is finished. */
 export async function openOnboardingModal(options: OnboardingOptions) {
-  const { i18n, settingsService, onboardingService, authService, isReplay } = options
+  const { i18n, settingsService, onboardingService, authService, force } = options
+  if (!force && !onboardingService.shouldShowOnStartup()) return
   await onboardingService.markShown()
-  if (isReplay) await onboardingService.replay()
+  if (force) await onboardingService.replay()
 
   const modal = document.createElement('div')
   modal.className = 'mw-modal onboarding'
