@@ -78,6 +78,8 @@ export function createCommandPalette(options: CommandPaletteOptions) {
     typed = ''
     active = 0
     draw()
+    // Before signing in there is nowhere to go.
+    if (!found.length) return
     find<HTMLInputElement>(modal, 'search').value = ''
     controller.open()
   }
