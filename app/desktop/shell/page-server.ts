@@ -1,10 +1,8 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { PAGE_POLICY } from '../../core/page-policy'
 import type { Page } from './page'
-
-const POLICY =
-  "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'; frame-ancestors 'self'"
 
 /** Shown only after a while: the system's own window passes here for a moment before it gets its key. */
 const REFUSAL = `<!doctype html><title>Marwen</title><style>
@@ -53,7 +51,7 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
       response.writeHead(403, { 'Content-Type': 'text/html; charset=utf-8' }).end(REFUSAL)
     } else if (path === '/') {
       response
-        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': POLICY })
+        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': PAGE_POLICY })
         .end(await document())
     } else {
       page.serve(request, response)

@@ -256,6 +256,10 @@ describe('files', () => {
     expect((await server.fetch(path)).status).toBe(status)
   })
 
+  test('the page runs its own scripts alone', async () => {
+    expect((await server.fetch('/')).headers.get('Content-Security-Policy')).toContain("script-src 'self'")
+  })
+
   test('the configuration of the page is that of the server', async () => {
     const answer = await server.fetch('/page-config.js')
     expect(await answer.text()).toBe('MARWEN_CONFIG = {"authBaseUrl":"https://account.example"}')

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import { fastify } from 'fastify'
+import { PAGE_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
 
 const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map)$/
@@ -33,6 +34,7 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
       const built = path.includes(join('/', 'assets', '/'))
       response.setHeader('Cache-Control', built ? 'public, max-age=31536000, immutable' : 'no-cache')
       response.setHeader('X-Content-Type-Options', 'nosniff')
+      if (path.endsWith('.html')) response.setHeader('Content-Security-Policy', PAGE_POLICY)
     },
   })
   server.get(`/${PAGE_CONFIG}`, (_request, reply) =>

@@ -1,0 +1,3 @@
+/** What the browser lets the page run and who may frame it; both hosts send it along. */
+export const PAGE_POLICY =
+  "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'none'; frame-ancestors 'self'"
