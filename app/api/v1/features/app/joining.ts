@@ -1,4 +1,5 @@
 import type { Database } from '../../../../core/db/database'
+import { codedError } from '../../../../core/errors'
 import { tournamentCode } from '../../access/competitions'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
@@ -9,7 +10,7 @@ import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../role
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
 import type { InvitationRecord } from './device-records.store'
-import { askMaker, issueToken, noLinkedAccount, refuse } from './pairing'
+import { askMaker, issueToken, noLinkedAccount } from './pairing'
 
 type Identity = Awaited<ReturnType<typeof marwenIdentity>>
 
@@ -17,10 +18,10 @@ type Identity = Awaited<ReturnType<typeof marwenIdentity>>
 export async function join(request: ApiRequest) {
   const invitation = await createAppTokens(request.tenantDb).useInvitation(textOf(request.body.code))
   if (!invitation) {
-    throw refuse(
-      400,
+    throw codedError(
       'INVITATION_INVALID',
       "Invitation inconnue ou expirée. Demandez à l'organisateur d'afficher un nouveau QR code.",
+      { status: 400 },
     )
   }
   const identity = await askMaker(
@@ -30,17 +31,17 @@ export async function join(request: ApiRequest) {
   const licence = loginOf(identity.licence)
   const login = identity.user ?? licence
   if (!login) {
-    throw refuse(
-      409,
+    throw codedError(
       'LICENCE_REQUIRED',
       'Ajoutez votre numéro de licence à votre profil Marwen pour rejoindre une compétition.',
+      { status: 409 },
     )
   }
   if (invitation.licence && invitation.licence !== licence && invitation.licence !== login) {
-    throw refuse(
-      403,
+    throw codedError(
       'INVITATION_NOT_FOR_YOU',
       'Cette invitation est nominative : elle est réservée à une autre licence.',
+      { status: 403 },
     )
   }
   const user = await request.tenantDb.exclusive(async (db) => {
@@ -59,10 +60,10 @@ async function accountFor(db: Database, login: string, { sub, user, name }: Iden
     throw noLinkedAccount()
   }
   if (found && !found.AclUsAuthAdmin && (await hasOtherRights(db, found))) {
-    throw refuse(
-      409,
+    throw codedError(
       'UNMANAGED_ACCOUNT',
       'Votre compte sur ce Marwen a des droits écrits à la main : demandez au propriétaire de le convertir en rôles.',
+      { status: 409 },
     )
   }
   const { AclUsUser } = found ?? (await createTeamAccount(db, login, fittingName(name)))

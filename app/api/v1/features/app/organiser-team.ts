@@ -1,11 +1,10 @@
 import type { Database } from '../../../../core/db/database'
 import { assignableRoles, legacyNames, shippedMatrix } from '../../../../core/engine/roles'
-import { textOf } from '../../lib/body'
+import { recordsOf, textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
-import { rolesIn } from '../roles/team'
 import { createAppTokens } from './app-tokens.store'
 import { requireAdmin } from './pairing'
 
@@ -27,10 +26,11 @@ async function saveMember(db: Database, member: Member, by: string, seen: Set<st
   seen.add(user)
   const name = fittingName(member.name) || user
   // An administrator may hold roles too, but no list shuts one out.
-  if (account && (account.AclUsAuthAdmin || !(await store.isManaged(user))))
+  if (account && (account.AclUsAuthAdmin || !(await store.isManaged(user)))) {
     return { licence: user, status: 'unmanaged' }
+  }
 
-  const roles = assignableRoles(shippedMatrix, rolesIn(member.roles))
+  const roles = assignableRoles(shippedMatrix, textsOf(member.roles))
   if (!roles.length) {
     if (!account) return { licence: user, status: 'no_access' }
     await shutOut(db, user)
@@ -55,7 +55,7 @@ export async function saveOrganiserTeam(request: ApiRequest) {
   return request.tenantDb.exclusive(async (db) => {
     const seen = new Set<string>()
     const items: object[] = []
-    for (const member of Array.isArray(members) ? members : []) items.push(await saveMember(db, member, by, seen))
+    for (const member of recordsOf(members)) items.push(await saveMember(db, member, by, seen))
     if (prune !== true) return { items }
     for (const user of await createRolesStore(db).managedUsernames()) {
       const account = await createAccountsStore(db).find(user)

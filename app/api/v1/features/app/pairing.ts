@@ -26,12 +26,10 @@ const MODULES = [
 
 const DEFAULT_LABEL = 'Pellick'
 
-export const refuse = (status: number, code: string, message: string) => codedError(code, message, { status })
-
 /** Lets a paired device pass, and answers its account. */
 export async function requireApp(request: ApiRequest): Promise<AclUsersRow> {
   const account = await bearerUser(request)
-  if (!account) throw refuse(401, 'APP_TOKEN_REQUIRED', "Appaire d'abord ce téléphone avec Marwen.")
+  if (!account) throw codedError('APP_TOKEN_REQUIRED', "Appaire d'abord ce téléphone avec Marwen.", { status: 401 })
   return account
 }
 
@@ -39,7 +37,7 @@ export async function requireApp(request: ApiRequest): Promise<AclUsersRow> {
 export async function requireAdmin(request: ApiRequest): Promise<string> {
   const account = await currentAccount(request)
   if (account?.AclUsAuthAdmin) return account.AclUsUser
-  throw refuse(403, 'FORBIDDEN', 'Réservé à un administrateur des utilisateurs de Marwen.')
+  throw codedError('FORBIDDEN', 'Réservé à un administrateur des utilisateurs de Marwen.', { status: 403 })
 }
 
 /** What a device may do with its account. */
@@ -61,7 +59,9 @@ export async function describeAccount({ tenantDb }: ApiRequest, { AclUsUser, Acl
 /** Pairs the device that asks with an account. */
 export async function issueToken(request: ApiRequest, login: string) {
   const account = await createAccountsStore(request.tenantDb).find(login)
-  if (!account?.AclUsEnabled) throw refuse(401, 'ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.')
+  if (!account?.AclUsEnabled) {
+    throw codedError('ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.', { status: 401 })
+  }
   const label = textOf(request.body.deviceLabel).trim() || DEFAULT_LABEL
   const { id: tokenId, token } = await createAppTokens(request.tenantDb).issue(account.AclUsUser, label)
   return { token, tokenId, ...(await describeAccount(request, account)) }
@@ -70,7 +70,9 @@ export async function issueToken(request: ApiRequest, login: string) {
 export async function pair(request: ApiRequest) {
   const login = await createAppTokens(request.tenantDb).consumePairingCode(textOf(request.body.code))
   if (login !== undefined) return issueToken(request, login)
-  throw refuse(400, 'PAIRING_CODE_INVALID', 'Code inconnu, déjà utilisé ou expiré. Demande un nouveau code.')
+  throw codedError('PAIRING_CODE_INVALID', 'Code inconnu, déjà utilisé ou expiré. Demande un nouveau code.', {
+    status: 400,
+  })
 }
 
 /** What the maker's account server says; `message` tells when it cannot be asked or refuses the access token. */
@@ -78,25 +80,25 @@ export async function askMaker<Answer>(message: string, answer: Promise<Answer>)
   try {
     return await answer
   } catch (error) {
-    if (isCoded(error, 'REFUSED')) throw refuse(502, 'MARWEN_UNREACHABLE', message)
+    if (isCoded(error, 'REFUSED')) throw codedError('MARWEN_UNREACHABLE', message, { status: 502 })
     throw error
   }
 }
 
 export const noLinkedAccount = () =>
-  refuse(
-    401,
+  codedError(
     'NO_LINKED_ACCOUNT',
     "Aucun utilisateur de ce Marwen ne correspond à ton compte (nom d'utilisateur = numéro de licence).",
+    { status: 401 },
   )
 
 export async function pairWithMarwen(request: ApiRequest) {
   const accessToken = textOf(request.body.accessToken).trim()
   if (!accessToken) {
-    throw refuse(
-      400,
+    throw codedError(
       'PASSWORD_PAIRING_REMOVED',
       "L'appairage par mot de passe n'existe plus : connecte Pellick à ton compte Marwen, ou scanne le QR code affiché dans Marwen (Équipe & appareils).",
+      { status: 400 },
     )
   }
   const account = await askMaker(
@@ -110,6 +112,8 @@ export async function pairWithMarwen(request: ApiRequest) {
 export async function createPairingCode(request: ApiRequest) {
   const by = await requireAdmin(request)
   const account = await createAccountsStore(request.tenantDb).findTyped(textOf(request.body.user))
-  if (!account) throw refuse(404, 'USER_NOT_FOUND', 'Aucun utilisateur Marwen avec ce nom (numéro de licence).')
+  if (!account) {
+    throw codedError('USER_NOT_FOUND', 'Aucun utilisateur Marwen avec ce nom (numéro de licence).', { status: 404 })
+  }
   return createAppTokens(request.tenantDb).createPairingCode(account.AclUsUser, by)
 }

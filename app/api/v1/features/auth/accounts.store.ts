@@ -19,7 +19,7 @@ import { unknownPassword } from './passwords'
 export const ACCOUNTS_LOCK = CODES_LOCK
 
 export const LOGIN_LENGTH = 16
-const NAME_LENGTH = 100
+export const NAME_LENGTH = 100
 
 /** A login as somebody typed it, without the blanks and signs that no login holds. */
 export const sanitizeUsername = (text: string) => text.replace(/[^\w.-]/g, '')

@@ -8,7 +8,7 @@ import {
 } from '../../../../core/engine/access-rules'
 import type { Account } from '../../../../core/engine/sign-in-state'
 import { codedError } from '../../../../core/errors'
-import { textOf } from '../../lib/body'
+import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
@@ -33,8 +33,6 @@ export async function requireSettingsAdmin(request: ApiRequest) {
 
 type Given = Readonly<Record<string, unknown>>
 
-const listOf = (value: unknown) => (Array.isArray(value) ? (value as Given[]) : [])
-
 /** A rule as the users screen or an older client names its parts. */
 const featureRuleOf = (given: Given): FeatureRule => ({
   feature: Number(given.feature ?? given.featureId) || 0,
@@ -43,7 +41,7 @@ const featureRuleOf = (given: Given): FeatureRule => ({
 })
 
 function ruleOf(given: Given): ScopedRule {
-  const items = listOf(given.featureRules ?? given.rules).map(featureRuleOf)
+  const items = recordsOf(given.featureRules ?? given.rules).map(featureRuleOf)
   return {
     pattern: textOf(given.pattern),
     featureRules: items.length ? items : readFeatureRules(textOf(given.features)),
@@ -57,7 +55,7 @@ export async function saveUser(request: ApiRequest, typed: string): Promise<Acco
   if (!login) throw new Error('User is required.')
   if (login.length > LOGIN_LENGTH) throw new Error('User must be 16 characters or less.')
   const password = textOf(body.password)
-  const rules = listOf(body.rules).map(ruleOf)
+  const rules = recordsOf(body.rules).map(ruleOf)
   const changes = {
     AclUsName: textOf(body.name ?? login).trim(),
     AclUsEnabled: body.enabled ? 1 : 0,

@@ -8,11 +8,10 @@ import {
 } from '../../../../core/engine/access-rules'
 import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/roles'
 import { isCoded } from '../../../../core/errors'
-import { textOf } from '../../lib/body'
+import { textOf, textsOf } from '../../lib/body'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { fittingName } from './people'
 import { createRolesStore } from './roles.store'
-import { rolesIn } from './team'
 
 /** From the role that grants most to the one that grants least. */
 const CANDIDATES: readonly RoleId[] = ['organizer', 'scoring', 'greffe', 'referee', 'reader']
@@ -69,7 +68,7 @@ async function applyItem(db: Database, user: string, item: Readonly<Record<strin
   // A pattern for several competitions has none: it must not become a role on all of them.
   if (typeof tournamentId !== 'number') return 'invalid'
   try {
-    const assignment = { user, tournamentId, roles: rolesIn(item.roles), name: fittingName(item.name), by }
+    const assignment = { user, tournamentId, roles: textsOf(item.roles), name: fittingName(item.name), by }
     return (await createRolesStore(db).set({ ...assignment, chief: item.chief === true })) ? 'applied' : 'removed'
   } catch (error) {
     if (isCoded(error, 'TOURNAMENT_NOT_FOUND')) return 'invalid'

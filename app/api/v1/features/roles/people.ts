@@ -1,10 +1,8 @@
 import type { Database } from '../../../../core/db/database'
 import type { AclUsersRow } from '../../../../core/db/schema'
 import { deleteAccount } from '../auth/account-changes'
-import { createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from '../auth/accounts.store'
+import { createAccountsStore, LOGIN_LENGTH, NAME_LENGTH, sanitizeUsername } from '../auth/accounts.store'
 import { createRolesStore } from './roles.store'
-
-const NAME_LENGTH = 100
 
 export const fittingName = (name: unknown) => (typeof name === 'string' ? name.trim().slice(0, NAME_LENGTH) : '')
 

@@ -8,6 +8,7 @@ import {
   type RolesMatrix,
   shippedMatrix,
 } from '../../../../core/engine/roles'
+import { textsOf } from '../../lib/body'
 
 /** The parts of the application whose level the owner may set for each role. */
 const GRID_MODULES = [
@@ -75,8 +76,6 @@ function rulesFor(levels: RoleSettings['modules']): RoleRights['acl'] {
   return rules.filter(([, , level]) => level > 0)
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 /** Takes from what was sent the roles whose settings differ from the shipped ones. */
 export function readGridChanges(sent: unknown): GridChanges {
   const given = (sent ?? {}) as Record<string, Partial<Record<keyof RoleSettings, unknown>> | undefined>
@@ -87,8 +86,8 @@ export function readGridChanges(sent: unknown): GridChanges {
     const levels = (line.modules ?? {}) as Record<string, unknown>
     const settings: RoleSettings = {
       modules: levelsWhere((module) => clampLevel(levels[module])),
-      actions: GRID_ACTIONS.filter((action) => listOf(line.actions).includes(action)),
-      chiefActions: GRID_ACTIONS.filter((action) => listOf(line.chiefActions).includes(action)),
+      actions: GRID_ACTIONS.filter((action) => textsOf(line.actions).includes(action)),
+      chiefActions: GRID_ACTIONS.filter((action) => textsOf(line.chiefActions).includes(action)),
     }
     if (JSON.stringify(settings) !== JSON.stringify(settingsOf(shippedMatrix, role))) changes[role] = settings
   }

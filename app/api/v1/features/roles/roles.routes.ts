@@ -1,4 +1,5 @@
 import { requireCaller, requireOwner } from '../../access/caller'
+import { recordsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, post, put } from '../../lib/routes'
 import { applyMigration, reportMigration } from './migration'
@@ -53,7 +54,7 @@ export const roles = [
   post(
     '/roles/migration',
     byOwner(async ({ tenantDb, body: { items } }, _params, owner) => ({
-      items: await applyMigration(tenantDb, Array.isArray(items) ? items : [], owner),
+      items: await applyMigration(tenantDb, recordsOf(items), owner),
     })),
   ),
 

@@ -1,7 +1,7 @@
 import { ASSIGNABLE_ROLES, assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/roles'
 import { codedError } from '../../../../core/errors'
 import { requireCaller } from '../../access/caller'
-import { textOf } from '../../lib/body'
+import { textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokens } from '../app/app-tokens.store'
 import { timeIn } from '../app/device-records.store'
@@ -13,39 +13,36 @@ import { createRolesStore, tournamentNotFound } from './roles.store'
 /** How long a personal invitation outlasts the start of the competition's last day. */
 const INVITATION_SECONDS = 48 * 3600
 
-const refuse = (status: number, code: string, message: string, fields = {}) =>
-  codedError(code, message, { status, ...fields })
-
-const unknownRole = (message: string) => refuse(400, 'UNKNOWN_ROLE', message, { allowed: ASSIGNABLE_ROLES })
-
-export const rolesIn = (sent: unknown): string[] => (Array.isArray(sent) ? sent.map(textOf) : [])
+const unknownRole = (message: string) => codedError('UNKNOWN_ROLE', message, { status: 400, allowed: ASSIGNABLE_ROLES })
 
 /** Lets those pass who manage the competition's team. */
 export async function requireTeamManager(request: ApiRequest, tournamentId: number) {
   await requireCaller(request)
   if (await mayDo(request, 'team.manage', tournamentId)) return
-  throw refuse(403, 'TEAM_MANAGE_FORBIDDEN', 'Seul un organisateur de cette compétition peut gérer son équipe.')
+  throw codedError('TEAM_MANAGE_FORBIDDEN', 'Seul un organisateur de cette compétition peut gérer son équipe.', {
+    status: 403,
+  })
 }
 
-const invalidLicence = () => refuse(400, 'INVALID_LICENCE', 'Numéro de licence invalide.')
+const invalidLicence = () => codedError('INVALID_LICENCE', 'Numéro de licence invalide.', { status: 400 })
 
 const unmanaged = () =>
-  refuse(
-    409,
+  codedError(
     'UNMANAGED_ACCOUNT',
     "Ce compte a des droits écrits à la main : le propriétaire doit d'abord le convertir en rôles.",
+    { status: 409 },
   )
 
 /** Gives a person the roles that were sent, on one competition or on all (0). Only the owner converts other rights. */
 export async function assignRoles(request: ApiRequest, tournamentId: number, typed: string) {
   const { roles: sent, chief, name: sentName, adopt } = request.body
   const caller = await requireCaller(request)
-  const roles = rolesIn(sent)
+  const roles = textsOf(sent)
   if (roles.includes('owner')) {
-    throw refuse(
-      400,
+    throw codedError(
       'OWNER_NOT_ASSIGNABLE',
       "Le rôle propriétaire se donne depuis les utilisateurs de l'installation.",
+      { status: 400 },
     )
   }
   if (roles.some((role) => !rolesNamed(shippedMatrix, role.trim()))) throw unknownRole('Rôle inconnu.')
@@ -67,7 +64,7 @@ export async function removeRoles(request: ApiRequest, tournamentId: number, typ
   return request.tenantDb.exclusive(async (db) => {
     const account = await createAccountsStore(db).findTyped(typed)
     if (!account && !loginOf(typed)) throw invalidLicence()
-    if (!account) throw refuse(404, 'USER_NOT_FOUND', 'Aucun compte pour cette licence.')
+    if (!account) throw codedError('USER_NOT_FOUND', 'Aucun compte pour cette licence.', { status: 404 })
     if (await hasOtherRights(db, account)) throw unmanaged()
     const user = account.AclUsUser
     await createRolesStore(db).set({ user, tournamentId, roles: [], by })
@@ -99,7 +96,7 @@ export async function invite(request: ApiRequest, tournamentId: number) {
     [tournamentId],
   )
   if (!tournament) throw tournamentNotFound()
-  const roles = assignableRoles(shippedMatrix, rolesIn(sent))
+  const roles = assignableRoles(shippedMatrix, textsOf(sent))
   if (!roles.length) throw unknownRole('Choisissez au moins un rôle.')
 
   const licence = typed ? loginOf(textOf(typed)) : ''
