@@ -3,10 +3,11 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
+import { createSettingsStore } from '../../app/core/engine/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { benchRatio } from './support/ratio'
 
-const { openPage } = useEdition('desktop')
+const { openPage, withDatabase } = useEdition('desktop')
 const emptySite = createServer((_request, response) =>
   response.setHeader('Content-Type', 'text/html').end('<h1>Empty</h1>'),
 )
@@ -18,6 +19,8 @@ beforeAll(async () => {
   await once(emptySite.listen(0, '127.0.0.1'), 'listening')
   emptyAddress = `http://127.0.0.1:${(emptySite.address() as AddressInfo).port}/`
   page = await openPage()
+  // Whoever has answered the first questions is not asked again.
+  await withDatabase((db) => createSettingsStore(db).setSetting('onboardingState', '{"completed":true}'))
   address = new URL('/', page.url()).href
 })
 afterAll(() => {
@@ -32,7 +35,7 @@ async function open(url: string) {
 }
 
 benchRatio('Opening the page until its first screen is painted, against an empty page', {
-  atMost: 3,
+  atMost: 2,
   work: () => open(address),
   baseline: () => open(emptyAddress),
 })
