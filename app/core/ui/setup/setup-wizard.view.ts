@@ -103,11 +103,11 @@ function nextStep({ found }: WizardState, { t }: EarlyI18n) {
   return t('setup.action.test', 'Test connection')
 }
 
+/** The place of the answer stays when it is empty, so that the button behind it keeps the focus. */
 const databaseForm = (state: WizardState, i18n: EarlyI18n) => html`
   <form class="gate__form">
     ${fields(state, i18n)}
-    ${problemOf(state)}
-    ${state.found && finding(state.found, i18n)}
+    <div class="gate__answer">${problemOf(state)}${state.found && finding(state.found, i18n)}</div>
     <div class="gate__actions">
       <button class="gate__button gate__button--primary" ${state.working && html`aria-busy="true"`}>${nextStep(state, i18n)}</button>
       ${state.detected && button('back', i18n.t('setup.action.back', 'Back'))}
