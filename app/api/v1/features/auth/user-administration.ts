@@ -58,8 +58,8 @@ export async function saveUser(request: ApiRequest, typed: string): Promise<Acco
   const rules = recordsOf(body.rules).map(ruleOf)
   const changes = {
     AclUsName: textOf(body.name ?? login).trim(),
-    AclUsEnabled: body.enabled ? 1 : 0,
-    AclUsAuthAdmin: body.authAdmin ? 1 : 0,
+    AclUsEnabled: Number(body.enabled === true),
+    AclUsAuthAdmin: Number(body.authAdmin === true),
     ...(password && { AclUsPwd: await hashPassword(password) }),
   }
   const own = await currentAccount(request)
