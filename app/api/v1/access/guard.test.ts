@@ -110,14 +110,14 @@ const form = (content: string) => {
 }
 const long = 'x'.repeat(70_000)
 
-test.each<[Person, body: BodyInit, status: number]>([
-  ['stranger', '{}', 200],
-  ['stranger', long, 401],
-  ['stranger', form(long), 401],
-  ['stranger', new Blob(['{}']).stream(), 401],
-  ['reader', long, 200],
-  ['reader', form(long), 200],
-])('a long body is read from people whom the server knows alone: %s, %#', async (person, body, status) => {
+test.each<[Person, status: number, body: BodyInit]>([
+  ['stranger', 200, '{}'],
+  ['stranger', 401, long],
+  ['stranger', 401, form(long)],
+  ['stranger', 401, new Blob(['{}']).stream()],
+  ['reader', 403, form(long)],
+  ['organizer', 200, form(long)],
+])('a %s is answered %i: nothing long is read from people who may not write (%#)', async (person, status, body) => {
   const init = { method: 'POST', headers: headersOf(person), body, duplex: 'half' }
   expect((await server.fetch('/api/v1/auth/login', init)).status).toBe(status)
 })

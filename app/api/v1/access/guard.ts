@@ -24,9 +24,10 @@ const FINAL_REPORT = /^\/tournaments\/(\d+)\/final-report$/
 
 const isFirstSetUp = ({ config, path }: ApiRequest) => config.isFirstRun && path.startsWith('/setup/')
 
-/** Strangers could fill the server's memory and disk. */
+/** Whoever may change nothing there could only fill the server's memory and disk. */
 export async function admitLong(request: ApiRequest) {
-  if (!isFirstSetUp(request)) await requireCaller(request)
+  if (isFirstSetUp(request)) return
+  await requireModule(request, { module: moduleForPath(request.path) ?? 'marwen.settings', level: ACL_READ_WRITE })
 }
 
 async function requireServerOwner(request: ApiRequest) {
