@@ -8,6 +8,12 @@ export const codeOf = (text: unknown) =>
     .trim()
     .toUpperCase()
 
+/** The code by which the access rules know a competition; none when it does not exist. */
+export async function tournamentCode(db: Database, tournamentId: number): Promise<string | undefined> {
+  const [row] = await db.query<{ ToCode: string }>('SELECT ToCode FROM Tournament WHERE ToId = ?', [tournamentId])
+  return row?.ToCode
+}
+
 /** The competition that has the code, other than the given one. */
 export async function holderOf(db: Database, code: string, otherThan = 0): Promise<number | undefined> {
   const [holder] = await db.query<{ ToId: number }>(

@@ -6,12 +6,12 @@ import {
   type ScopedRule,
 } from '../../../core/engine/access-rules'
 import { moduleLevel } from '../../../core/engine/roles'
+import { tournamentCode } from '../../../core/engine/tournament-code'
 import { codedError } from '../../../core/errors'
 import { createAccountsStore } from '../features/auth/accounts.store'
 import { currentSettings } from '../features/auth/ianseo-login'
 import { currentAccount } from '../features/auth/session'
 import { type ApiRequest, oncePerRequest } from '../lib/request'
-import { tournamentCode } from './competitions'
 
 /** Who asks, with the access rules of that person. */
 interface Caller {

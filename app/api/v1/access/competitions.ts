@@ -73,9 +73,3 @@ export async function competitionOf(request: ApiRequest): Promise<number> {
   if (others.length) throw badRequest('This concerns one competition at a time')
   return competition
 }
-
-/** The code by which the access rules know a competition; none when it does not exist. */
-export async function tournamentCode(db: Database, tournamentId: number): Promise<string | undefined> {
-  const [row] = await db.query<{ ToCode: string }>('SELECT ToCode FROM Tournament WHERE ToId = ?', [tournamentId])
-  return row?.ToCode
-}

@@ -1,6 +1,6 @@
 import type { Database } from '../../../../core/db/database'
+import { tournamentCode } from '../../../../core/engine/tournament-code'
 import { codedError } from '../../../../core/errors'
-import { tournamentCode } from '../../access/competitions'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from '../auth/account-links.store'

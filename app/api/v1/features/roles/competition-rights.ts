@@ -1,6 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import { patternOf } from '../../../../core/engine/roles'
-import { tournamentCode } from '../../access/competitions'
+import { tournamentCode } from '../../../../core/engine/tournament-code'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAppTokens } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK } from '../auth/accounts.store'

@@ -13,8 +13,8 @@ import {
   shippedMatrix,
 } from '../../../../core/engine/roles'
 import type { RoleAssignment } from '../../../../core/engine/sign-in-state'
+import { tournamentCode } from '../../../../core/engine/tournament-code'
 import { codedError } from '../../../../core/errors'
-import { tournamentCode } from '../../access/competitions'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { readLegacyTeam } from './legacy-team'
 import { type GridChanges, matrixWith } from './role-grid'
