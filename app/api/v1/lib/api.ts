@@ -47,6 +47,20 @@ const isLong = ({ headers }: FastifyRequest) =>
 
 const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
 
+/** Reads anew in each turn of the event loop: requests that arrive together share what was read. */
+function oncePerTurn<T>(read: () => T) {
+  let shared: { value: T } | undefined
+  return () => {
+    if (!shared) {
+      shared = { value: read() }
+      setImmediate(() => {
+        shared = undefined
+      })
+    }
+    return shared.value
+  }
+}
+
 /** Answers the requests below the API's folder. */
 export async function api(
   server: FastifyInstance,
@@ -57,10 +71,11 @@ export async function api(
   await server.register(cookie)
   await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
 
+  const currentConfig = oncePerTurn(readConfig)
   server.decorateRequest('opened')
   server.addHook('onRequest', async (raw, reply) => {
     reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
-    const config = readConfig()
+    const config = currentConfig()
     const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
