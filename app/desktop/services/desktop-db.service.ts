@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, statSync } from 'node:fs'
+import { closeSync, copyFileSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
@@ -64,6 +64,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
         copyFileSync(sourcePath, incoming)
         checkSnapshot(incoming)
         openDesktopFile(incoming).close()
+        storeSafely(incoming)
         await queue.run(async () => {
           close()
           // What an unreadable file left behind would be written into the new one.
@@ -91,6 +92,13 @@ function orNull<T>(question: () => T): T | null {
   } catch {
     return null
   }
+}
+
+/** The rename could outlast a power cut that the file's content does not. */
+function storeSafely(file: string) {
+  const handle = openSync(file, 'r+')
+  fsyncSync(handle)
+  closeSync(handle)
 }
 
 function checkSnapshot(file: string) {
