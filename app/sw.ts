@@ -8,7 +8,7 @@ interface FetchEvent extends Event {
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
 /** Files that keep their names from release to release. */
-const LASTING = [PAGE, `${PAGE}last-theme.js`]
+const LASTING = [PAGE, `${PAGE}last-theme.js`, `${PAGE}page-config.js`]
 /** Built files, whose names change with their content. */
 const ASSETS = `${PAGE}assets/`
 
