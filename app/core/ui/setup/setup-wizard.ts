@@ -1,4 +1,4 @@
-import { messageOf } from '../../errors'
+import { isCoded, messageOf } from '../../errors'
 import type { ApiClient } from '../../http/api-client'
 import { isUnanswered } from '../../http/http-client'
 import { on, redraw } from '../dom'
@@ -41,10 +41,16 @@ function explain(code: string | undefined, { t }: EarlyI18n): string {
   }
 }
 
-const failure = (error: unknown, { t }: EarlyI18n) =>
-  isUnanswered(error)
-    ? { text: t('setup.error.unanswered', 'Marwen does not answer. Check the network, then try again.') }
-    : { text: t('setup.error.failed', 'The database could not be prepared.'), detail: messageOf(error) }
+function failure(error: unknown, { t }: EarlyI18n) {
+  if (isUnanswered(error)) {
+    return { text: t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.') }
+  }
+  // Once somebody has chosen a database, only who signs in may choose another.
+  if (isCoded(error, 'ALREADY_SET_UP') || isCoded(error, 'AUTH_REQUIRED')) {
+    return { text: t('errors.ALREADY_SET_UP', 'Marwen has been set up in the meantime. Reload the page.') }
+  }
+  return { text: t('setup.error.failed', 'The database could not be prepared.'), detail: messageOf(error) }
+}
 
 /** Leads the organiser to the database that the server will use, and then reloads the page. */
 export function mountSetupWizard({
