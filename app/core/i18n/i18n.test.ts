@@ -16,7 +16,7 @@ async function translator(locale = 'fr') {
 test.each([
   ['de', 'test.ja', 'Ja'],
   ['de', 'test.non', 'Non'],
-  ['de', 'test.only', 'English only'],
+  ['de', 'test.english', 'English only'],
   ['de', 'test.leer', ''],
   ['en', 'test.non', 'No'],
   ['en', 'test.leer', 'plein'],
