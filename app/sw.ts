@@ -1,5 +1,8 @@
 // Keeps the page's own files at hand, so that it opens while the network is away. It never answers for the API.
 
+interface InstallEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
 interface FetchEvent extends Event {
   request: Request
   respondWith(answer: Promise<Response>): void
@@ -38,6 +41,14 @@ async function openAsset(request: Request): Promise<Response> {
   return answer
 }
 
+/** Keeps what the page starts with. The browser loaded it before there was a worker to see it. */
+async function keepPage() {
+  const [page] = await Promise.all(LASTING.map((address) => openLasting(new Request(address), address)))
+  const assets = (await page!.text()).matchAll(/assets\/[^"]+/g)
+  await Promise.all([...assets].map(([path]) => openAsset(new Request(PAGE + path))))
+}
+
+self.addEventListener('install', (event) => (event as InstallEvent).waitUntil(keepPage()))
 self.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
   const address = request.url.split(/[?#]/)[0]!

@@ -15,4 +15,15 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('heading', { level: 1 }).waitFor()
     expect(await page.getAttribute('body', 'data-theme')).toBe('theme-light')
   })
+
+  test.runIf(edition === 'web')('opens while its server is away, and says so', async () => {
+    const page = await openPage()
+    await page.evaluate(() => navigator.serviceWorker.ready)
+    await page.context().setOffline(true)
+    await page.reload()
+    await page.getByRole('heading', { name: 'Marwen does not answer' }).waitFor()
+    await page.context().setOffline(false)
+    await page.getByRole('button', { name: 'Retry' }).click()
+    await page.getByRole('navigation').getByRole('link').first().waitFor()
+  })
 })
