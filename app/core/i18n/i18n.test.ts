@@ -7,7 +7,7 @@ async function translator(locale = 'fr') {
   i18n.registerNamespace('test', {
     de: { ja: 'Ja', leer: '' },
     fr: { ja: 'Oui', non: 'Non', leer: 'plein', count: '{{n}} archers, {n} cibles' },
-    en: { ja: 'Yes', non: 'No', only: 'English only', deep: { number: 3, list: [1, 2] } },
+    en: { ja: 'Yes', non: 'No', english: 'English only', deep: { number: 3, list: [1, 2] } },
   })
   await i18n.setLocale(locale)
   return i18n
