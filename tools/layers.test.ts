@@ -1,0 +1,47 @@
+import { dirname, join } from 'node:path/posix'
+import { expect, test } from 'vitest'
+
+/** From the bottom to the top: code imports from its own layer and from those before it. */
+const LAYERS = [
+  '/app/core/db/',
+  '/app/core/engine/',
+  '/app/core/repositories/',
+  '/app/core/services/',
+  '/app/core/ui/',
+  '/app/features/',
+  '/app/app/',
+]
+
+const sources = import.meta.glob<string>(['/app/**/*.ts', '!/app/**/*.test.ts'], {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+const imports = Object.entries(sources).flatMap(([file, source]) =>
+  [...source.matchAll(/(?:from |import\()'(\.[^']+)'/g)].map(([, path = '']) => ({
+    from: file,
+    to: join(dirname(file), path),
+  })),
+)
+
+const layerOf = (path: string) => LAYERS.findIndex((folder) => path.startsWith(folder))
+const screenOf = (path: string) => path.match(/^\/app\/features\/([^/]+)/)?.[1]
+
+test('no layer imports from one above it', () => {
+  expect(imports.length).toBeGreaterThan(0)
+  expect(imports.filter(({ from, to }) => layerOf(from) >= 0 && layerOf(to) > layerOf(from))).toEqual([])
+})
+
+test('no screen imports from another', () => {
+  const isForeign = ({ from, to }: (typeof imports)[number]) =>
+    screenOf(from) && screenOf(to) && screenOf(from) !== screenOf(to)
+  expect(imports.filter(isForeign)).toEqual([])
+})
+
+test('the host and the web server import no screen', () => {
+  const isServer = /^\/app\/(api|desktop)\//
+  expect(imports.filter(({ from, to }) => isServer.test(from) && /^\/app\/(features|app|core\/ui)\//.test(to))).toEqual(
+    [],
+  )
+})
