@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApiClient } from '../../core/http/api-client'
-import type { EarlyI18n } from '../../core/ui/gate/gate'
+import type { I18n } from '../../core/i18n/i18n'
 import { passGates } from './gates'
 
-const i18n = { t: (_key: string, text: string) => text, getLocale: () => 'en' } as EarlyI18n
+const i18n = { t: (_key: string, text: string) => text, getLocale: () => 'en' } as I18n
 const page = () => document.getElementById('app')!
 
 beforeEach(() => {

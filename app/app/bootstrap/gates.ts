@@ -1,6 +1,7 @@
 import type { Runtime } from '../../core/config'
 import type { ApiClient } from '../../core/http/api-client'
-import { type EarlyI18n, mountWaitingScreen } from '../../core/ui/gate/gate'
+import type { I18n } from '../../core/i18n/i18n'
+import { mountWaitingScreen } from '../../core/ui/gate/gate'
 import { checkDatabaseHealth } from '../../core/ui/recovery/database-health'
 import { mountRecoveryShell } from '../../core/ui/recovery/recovery-screen'
 import { checkServerPrerequisites } from '../../core/ui/setup/prerequisites'
@@ -14,7 +15,7 @@ interface Start {
   mountElementId: string
   runtime: Runtime
   apiClient: ApiClient
-  i18n: EarlyI18n
+  i18n: I18n
 }
 
 /** Whether the server can work and knows its database. */

@@ -1,8 +1,6 @@
 import { isCoded, messageOf } from '../errors'
 import { isUnanswered } from '../http/http-client'
-import type { I18n } from './i18n'
-
-type Translator = Pick<I18n, 't'>
+import type { Translator } from './i18n'
 
 const KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
 

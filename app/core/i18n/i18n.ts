@@ -138,3 +138,6 @@ export async function createI18n() {
 }
 
 export type I18n = Awaited<ReturnType<typeof createI18n>>
+/** Gives texts, which is all that most code needs of it. */
+export type Translator = Pick<I18n, 't'>
+export type Translate = I18n['t']

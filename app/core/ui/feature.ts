@@ -1,6 +1,7 @@
 import type { Runtime } from '../config'
+import type { I18n } from '../i18n/i18n'
 import type { Html } from './html'
-import type { ServiceLocator, Services } from './services'
+import type { ServiceLocator } from './services'
 
 export type NavSection = 'primary' | 'system'
 export type NavGroup = 'prepare' | 'day' | 'more' | 'modules'
@@ -45,7 +46,7 @@ export interface RouteRecord
 }
 
 export interface ScreenContext {
-  i18n: Services['i18n']
+  i18n: I18n
   route: RouteRecord
   runtime: Runtime
 }

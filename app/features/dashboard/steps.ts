@@ -7,7 +7,7 @@ import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
 import finalsIcon from 'lucide-static/icons/trophy.svg?raw'
 import type { JourneyStep, StepKey, StepState } from '../../core/engine/journey'
-import type { I18n } from '../../core/i18n/i18n'
+import type { Translate } from '../../core/i18n/i18n'
 
 interface StepDisplay {
   icon: string
@@ -18,7 +18,7 @@ interface StepDisplay {
 }
 
 /** What the screen shows of the journey's steps. */
-const displays: Record<StepKey, (t: I18n['t'], count: JourneyStep['count']) => StepDisplay> = {
+const displays: Record<StepKey, (t: Translate, count: JourneyStep['count']) => StepDisplay> = {
   configuration: (t) => ({
     icon: configurationIcon,
     route: '/tournament',
@@ -73,9 +73,9 @@ const displays: Record<StepKey, (t: I18n['t'], count: JourneyStep['count']) => S
   }),
 }
 
-export const displayOf = ({ key, count }: JourneyStep, t: I18n['t']) => displays[key](t, count)
+export const displayOf = ({ key, count }: JourneyStep, t: Translate) => displays[key](t, count)
 
-export const getStepStateLabel = (state: StepState, t: I18n['t']) =>
+export const getStepStateLabel = (state: StepState, t: Translate) =>
   ({
     done: t('dashboard.state.done', 'Done'),
     current: t('dashboard.state.current', 'Current'),

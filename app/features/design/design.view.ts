@@ -1,6 +1,6 @@
+import type { I18n } from '../../core/i18n/i18n'
 import './design.css'
 import { on } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
@@ -22,8 +22,6 @@ import {
 } from './tokens'
 
 export { createDesignViewModel as createViewModel } from './design.vm'
-
-type I18n = ScreenContext['i18n']
 
 // Told that they are lengths, the browser gives their final values instead of the sums they are made of.
 for (const name of [...TYPE_SCALE_TOKENS, ...SPACE_TOKENS]) {

@@ -10,12 +10,10 @@ import plus from 'lucide-static/icons/plus.svg?raw'
 import magnifier from 'lucide-static/icons/search.svg?raw'
 import bin from 'lucide-static/icons/trash-2.svg?raw'
 import warning from 'lucide-static/icons/triangle-alert.svg?raw'
-import type { ScreenContext } from '../../core/ui/feature'
+import type { Translate } from '../../core/i18n/i18n'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
-
-type Translate = ScreenContext['i18n']['t']
 
 /** A line of the sample table: names stay as they are in every language. */
 const ARCHERS = [

@@ -1,3 +1,4 @@
+import type { I18n } from '../../core/i18n/i18n'
 import './login.css'
 import { codedError } from '../../core/errors'
 import { bindSecrets, checkPassword, submit, type Values } from '../../core/ui/account-form/account-form'
@@ -63,7 +64,7 @@ const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i1
     disable: () => authService.disableAuthentication(),
   }) satisfies Record<string, (values: Values) => Promise<unknown>>
 
-const confirmUnlink = (i18n: LoginViewModel['i18n']) =>
+const confirmUnlink = (i18n: I18n) =>
   openConfirmDialog({
     i18n,
     title: i18n.t('login.desktop.unlinkConfirm', 'Unlink this computer from the Marwen web?'),

@@ -1,14 +1,13 @@
 import { isCoded } from '../../core/errors'
 import { isUnanswered } from '../../core/http/http-client'
 import { failureText } from '../../core/i18n/failures'
+import type { I18n, Translate } from '../../core/i18n/i18n'
 import { renderDeviceCode, renderWaiting, verificationAddress } from '../../core/ui/device-code/device-code'
 import { find, on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { createQrSvg } from '../../core/ui/qr'
 import { card } from './cards'
 import type { LoginViewModel, MakerFlow } from './login.vm'
-
-type Translate = LoginViewModel['i18n']['t']
 
 const idle = ({ problem }: MakerFlow, t: Translate) => html`
   ${problem && html`<p class="mw-alert mw-alert--danger" role="alert">${problem}</p>`}
@@ -48,7 +47,7 @@ const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
 export const makerCard = (title: string, lead: string, { state: { flow }, i18n: { t } }: LoginViewModel) =>
   card(title, lead, flow.isWaiting ? waiting(flow, t) : idle(flow, t))
 
-function problemOf(error: unknown, i18n: LoginViewModel['i18n']): string {
+function problemOf(error: unknown, i18n: I18n): string {
   const { t } = i18n
   if (isUnanswered(error)) {
     return t(

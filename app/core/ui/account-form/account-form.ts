@@ -1,13 +1,11 @@
 import eyeIcon from 'lucide-static/icons/eye.svg?raw'
 import { isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
+import type { I18n, Translate } from '../../i18n/i18n'
 import { inTime } from '../../in-time'
 import { find, on } from '../dom'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
-import type { Services } from '../services'
-
-type Translate = Services['i18n']['t']
 
 /** What is typed in the forms; each has some of these fields. */
 export type Values = Record<'user' | 'name' | 'password' | 'confirmation' | 'recoveryReset', string>
@@ -78,7 +76,7 @@ export function checkPassword({ password, confirmation }: Values, t: Translate) 
 export async function submit<Typed = Values>(
   element: HTMLFormElement,
   work: (values: Typed) => Promise<unknown>,
-  i18n: Services['i18n'],
+  i18n: I18n,
 ) {
   const button = element.querySelector<HTMLButtonElement>('button:not([type])')!
   const problem = find(element, 'problem')

@@ -1,6 +1,6 @@
 import chevronIcon from 'lucide-static/icons/chevron-right.svg?raw'
 import moreIcon from 'lucide-static/icons/ellipsis-vertical.svg?raw'
-import type { I18n } from '../../i18n/i18n'
+import type { Translator } from '../../i18n/i18n'
 import { find, on, redraw } from '../dom'
 import { helpTooltipMarkup } from '../help-tooltip/help-tooltip'
 import { type Html, html } from '../html'
@@ -8,7 +8,7 @@ import { icon } from '../icons/icons'
 import { type ActionEntry, findAction, shownEntries } from './action-items'
 
 interface ActionsMenuOptions {
-  i18n: Pick<I18n, 't'>
+  i18n: Translator
   /** Asked at every drawing, and again when an action is chosen. */
   getItems: () => ActionEntry[]
   /** The menu's name, where "More actions" says too little. */

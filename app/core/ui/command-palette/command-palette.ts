@@ -1,4 +1,5 @@
 import searchIcon from 'lucide-static/icons/search.svg?raw'
+import type { I18n, Translator } from '../../i18n/i18n'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
@@ -9,7 +10,7 @@ import { type Command, findCommands } from './search'
 import { shortcutHint } from './shortcut'
 
 export interface CommandPaletteOptions extends CommandSources {
-  i18n: Pick<Services['i18n'], 't' | 'getLocale'>
+  i18n: Pick<I18n, 't' | 'getLocale'>
   router: Pick<Services['router'], 'navigate'>
   toastService: Pick<Services['toastService'], 'error'>
 }
@@ -23,7 +24,7 @@ const renderCommand = ({ label, description, iconName }: Command, place: number,
     </span>
   </li>`
 
-const renderPalette = (found: readonly Command[], active: number, { t }: Pick<Services['i18n'], 't'>) => html`
+const renderPalette = (found: readonly Command[], active: number, { t }: Translator) => html`
   <div class="mw-modal__overlay" data-mw-modal-overlay></div>
   <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="command-palette-title">
     <header class="command-palette__header">

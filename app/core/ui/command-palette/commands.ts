@@ -1,4 +1,5 @@
 import type { Runtime } from '../../config'
+import type { Translator } from '../../i18n/i18n'
 import { canManageUsers } from '../../services/auth.service'
 import type { RouteRecord } from '../feature'
 import { offeredRoutes } from '../offered-routes'
@@ -8,7 +9,7 @@ import type { Command } from './search'
 
 export interface CommandSources {
   routes: readonly RouteRecord[]
-  i18n: Pick<Services['i18n'], 't'>
+  i18n: Translator
   featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
   runtime: Runtime
   authService: Pick<Services['authService'], 'getState'>

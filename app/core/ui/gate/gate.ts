@@ -4,13 +4,10 @@ import { icon } from '../icons/icons'
 import { renderBrandMark } from '../layout/brand-mark'
 import styles from './gate.css?inline'
 
-/** The translator as it is before any setting can be read. */
-export type EarlyI18n = Pick<I18n, 't' | 'getLocale'>
-
 /**
  * Puts a screen of its own in the page's place and answers its element. It brings its styles along, under the given id.
  */
-export function mountGate(mountElementId: string, stylesId: string, i18n: EarlyI18n): HTMLElement | undefined {
+export function mountGate(mountElementId: string, stylesId: string, i18n: I18n): HTMLElement | undefined {
   const mountElement = document.getElementById(mountElementId)
   if (!mountElement) return
   if (!document.getElementById(stylesId)) {
@@ -32,7 +29,7 @@ export const gateCard = (content: Html, badge = '') => html`
 
 export const symbol = (svg: string) => icon(svg, { className: 'gate__symbol' })
 
-export function mountWaitingScreen({ mountElementId, i18n }: { mountElementId: string; i18n: EarlyI18n }) {
+export function mountWaitingScreen({ mountElementId, i18n }: { mountElementId: string; i18n: I18n }) {
   const text = html`<p role="status">${i18n.t('prereq.waiting', 'Marwen is starting…')}</p>`
   mountGate(mountElementId, 'waiting-screen-styles', i18n)?.insertAdjacentHTML('beforeend', gateCard(text).toString())
 }

@@ -1,9 +1,9 @@
 import logoutIcon from 'lucide-static/icons/log-out.svg?raw'
 import type { Runtime } from '../../config'
 import type { SignedInUser } from '../../engine/sign-in-state'
+import type { Translator } from '../../i18n/i18n'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
-import type { Services } from '../services'
 
 export function initialsOf(name: string): string {
   const words = name.trim().split(/\s+/)
@@ -14,12 +14,7 @@ export function initialsOf(name: string): string {
 }
 
 /** Who is signed in, at the foot of the menu, with the way out. */
-export function renderAccount(
-  user: SignedInUser,
-  runtime: Runtime,
-  isCollapsed: boolean,
-  { t }: Pick<Services['i18n'], 't'>,
-): Html {
+export function renderAccount(user: SignedInUser, runtime: Runtime, isCollapsed: boolean, { t }: Translator): Html {
   const name = user.name || user.user
   const profile = t('shell.account.myProfile', 'My profile')
   const logout = t('shell.account.logout', 'Log out')

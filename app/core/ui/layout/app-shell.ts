@@ -1,5 +1,6 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
+import type { I18n } from '../../i18n/i18n'
 import { canManageUsers } from '../../services/auth.service'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
 import { elementAt, find, focusPath, on, redraw } from '../dom'
@@ -34,7 +35,7 @@ const FEATURE_ONLY_ROUTE_IDS = [
 export interface AppShellOptions {
   mountElementId: string
   routes: readonly RouteRecord[]
-  i18n: Services['i18n']
+  i18n: I18n
   featureAccessService: Services['featureAccessService']
   runtime: Runtime
   appConfig: AppConfig

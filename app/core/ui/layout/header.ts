@@ -1,11 +1,11 @@
 import searchIcon from 'lucide-static/icons/search.svg?raw'
+import type { Translator } from '../../i18n/i18n'
 import { shortcutHint } from '../command-palette/shortcut'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
-import type { Services } from '../services'
 
 export interface ShellHeaderOptions {
-  i18n: Pick<Services['i18n'], 't'>
+  i18n: Translator
   title: string
   tournamentName: string
 }

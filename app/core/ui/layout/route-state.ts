@@ -1,11 +1,11 @@
+import type { Translator } from '../../i18n/i18n'
 import { type Html, html } from '../html'
-import type { Services } from '../services'
 
 /** What stands in a screen's place while there is no screen to show. */
 export type RouteState =
   { kind: 'loading' } | { kind: 'no-tournament' } | { kind: 'no-access' } | { kind: 'error'; detail: string }
 
-export function renderRouteState(state: RouteState, { t }: Pick<Services['i18n'], 't'>): Html {
+export function renderRouteState(state: RouteState, { t }: Translator): Html {
   if (state.kind === 'loading') {
     return html`<section class="mw-empty"><p class="mw-empty__text" role="status">${t('shell.routeLoading', 'Loading…')}</p></section>`
   }

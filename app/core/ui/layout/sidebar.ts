@@ -1,6 +1,7 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { Runtime } from '../../config'
 import type { SignedInUser } from '../../engine/sign-in-state'
+import type { Translator } from '../../i18n/i18n'
 import type { NavConditions, NavGroup, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
@@ -18,7 +19,7 @@ export interface ShellMeta extends NavConditions {
 
 export interface SidebarOptions {
   routes: readonly RouteRecord[]
-  i18n: Pick<Services['i18n'], 't'>
+  i18n: Translator
   featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
   activePath: string
   isSidebarCollapsed: boolean
@@ -26,7 +27,7 @@ export interface SidebarOptions {
   shellMeta: ShellMeta
 }
 
-function sectionsOf(routes: readonly RouteRecord[], { t }: SidebarOptions['i18n']) {
+function sectionsOf(routes: readonly RouteRecord[], { t }: Translator) {
   const group = (name: NavGroup | '') =>
     routes.filter((route) => route.navSection === 'primary' && route.navGroup === name)
   return [

@@ -1,10 +1,10 @@
-import type { I18n } from '../../i18n/i18n'
+import type { Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
 import { type Html, html } from '../html'
 import { createModalController } from './modal'
 
 interface DialogTexts {
-  i18n: Pick<I18n, 't'>
+  i18n: Translator
   title?: string
   message?: string
   cancelLabel?: string

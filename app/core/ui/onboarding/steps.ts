@@ -1,5 +1,6 @@
 import readyIcon from 'lucide-static/icons/circle-check.svg?raw'
 import type { Runtime } from '../../config'
+import type { I18n, Translate } from '../../i18n/i18n'
 import { form, loginField, nameField, passwordField } from '../account-form/account-form'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
@@ -8,7 +9,7 @@ import type { Services } from '../services'
 import { renderThemePicker } from '../theme/theme-picker'
 
 export interface OnboardingContext {
-  i18n: Services['i18n']
+  i18n: I18n
   settingsService: Pick<Services['settingsService'], 'getSettings' | 'setMany'>
   authService: Pick<Services['authService'], 'getState' | 'setupFirstUser' | 'disableAuthentication'>
   runtime: Runtime
@@ -120,7 +121,7 @@ function security(context: OnboardingContext) {
 }
 
 export interface Step {
-  label: (t: OnboardingContext['i18n']['t']) => string
+  label: (t: Translate) => string
   render: (context: OnboardingContext) => Html
 }
 

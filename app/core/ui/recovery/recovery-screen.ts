@@ -1,8 +1,9 @@
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import type { Runtime } from '../../config'
 import { messageOf } from '../../errors'
+import type { I18n, Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
-import { type EarlyI18n, gateCard, mountGate, notice, symbol } from '../gate/gate'
+import { gateCard, mountGate, notice, symbol } from '../gate/gate'
 import { html } from '../html'
 
 interface Failure {
@@ -10,7 +11,7 @@ interface Failure {
   healthError: unknown
 }
 
-const lead = ({ runtime }: Failure, { t }: EarlyI18n) =>
+const lead = ({ runtime }: Failure, { t }: Translator) =>
   runtime === 'desktop'
     ? t(
         'recovery.desktop.body',
@@ -18,14 +19,14 @@ const lead = ({ runtime }: Failure, { t }: EarlyI18n) =>
       )
     : t('recovery.web.body', 'Marwen runs, but cannot work with its database. Try again in a moment.')
 
-const desktopHelp = ({ t }: EarlyI18n) => html`
+const desktopHelp = ({ t }: Translator) => html`
   <h2 class="gate__subtitle">${t('recovery.desktop.title', 'If that does not help')}</h2>
   <div>
     ${t('recovery.desktop.folder', 'Copy this folder to a safe place before you try anything else. It holds all your competitions:')}
     <code class="gate__code" data-role="folder"></code>
   </div>`
 
-const serverHelp = ({ t }: EarlyI18n) => html`
+const serverHelp = ({ t }: Translator) => html`
   <h2 class="gate__subtitle">${t('prereq.forServer', 'For whoever looks after the server')}</h2>
   <ul class="gate__steps">
     <li>
@@ -38,7 +39,7 @@ const serverHelp = ({ t }: EarlyI18n) => html`
     </li>
   </ul>`
 
-function recoveryScreen(failure: Failure, i18n: EarlyI18n) {
+function recoveryScreen(failure: Failure, i18n: Translator) {
   const { t } = i18n
   const { runtime, healthError } = failure
   const error = messageOf(healthError ?? t('recovery.unknownError', 'Unknown error'))
@@ -74,7 +75,7 @@ export function mountRecoveryShell({
   mountElementId,
   i18n,
   ...failure
-}: Failure & { mountElementId: string; i18n: EarlyI18n }) {
+}: Failure & { mountElementId: string; i18n: I18n }) {
   const gate = mountGate(mountElementId, 'recovery-screen-styles', i18n)
   if (!gate) return
   gate.innerHTML = gateCard(recoveryScreen(failure, i18n), 'Recovery').toString()

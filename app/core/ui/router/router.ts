@@ -1,5 +1,6 @@
 import type { Runtime } from '../../config'
 import { failureText } from '../../i18n/failures'
+import type { Translator } from '../../i18n/i18n'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
@@ -15,7 +16,7 @@ export interface RouterOptions {
   }
   routes: readonly RouteRecord[]
   locator: ServiceLocator
-  i18n: Pick<Services['i18n'], 't'>
+  i18n: Translator
   featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
   runtime: Runtime
   toastService: Pick<Services['toastService'], 'error'>

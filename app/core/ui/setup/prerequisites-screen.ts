@@ -1,18 +1,19 @@
 import puzzleIcon from 'lucide-static/icons/puzzle.svg?raw'
 import unplugIcon from 'lucide-static/icons/unplug.svg?raw'
+import type { I18n, Translator } from '../../i18n/i18n'
 import { on } from '../dom'
-import { type EarlyI18n, gateCard, mountGate, symbol } from '../gate/gate'
+import { gateCard, mountGate, symbol } from '../gate/gate'
 import { html } from '../html'
 import type { PrerequisitesResult, ServerCheck } from './prerequisites'
 
 type Failure = Extract<PrerequisitesResult, { ok: false }>
 
-const retryButton = ({ t }: EarlyI18n) => html`
+const retryButton = ({ t }: Translator) => html`
   <p class="gate__actions">
     <button class="gate__button gate__button--primary" type="button">${t('prereq.action.retry', 'Retry')}</button>
   </p>`
 
-const unreachable = (i18n: EarlyI18n) => {
+const unreachable = (i18n: Translator) => {
   const { t } = i18n
   return html`
     ${symbol(unplugIcon)}
@@ -36,7 +37,7 @@ const unreachable = (i18n: EarlyI18n) => {
 }
 
 /** What to do about a check of the server, by its id. */
-const advice = ({ t }: EarlyI18n): Record<string, string> => ({
+const advice = ({ t }: Translator): Record<string, string> => ({
   config_writable: t(
     'prereq.checks.config',
     'Marwen cannot save which database to use. Let the account that runs it write into its configuration folder.',
@@ -47,10 +48,10 @@ const advice = ({ t }: EarlyI18n): Record<string, string> => ({
   ),
 })
 
-const failedCheck = ({ id, label }: ServerCheck, i18n: EarlyI18n) => html`
+const failedCheck = ({ id, label }: ServerCheck, i18n: Translator) => html`
   <li>${advice(i18n)[id]}<code class="gate__code">${label || id}</code></li>`
 
-const unmet = (failed: readonly ServerCheck[], i18n: EarlyI18n) => html`
+const unmet = (failed: readonly ServerCheck[], i18n: Translator) => html`
   ${symbol(puzzleIcon)}
   <h1 class="gate__title">${i18n.t('prereq.title', 'Server configuration required')}</h1>
   <p>${i18n.t('prereq.checks.body', 'The following server requirements are not met:')}</p>
@@ -65,7 +66,7 @@ export function mountPrerequisitesScreen({
   onRetry = () => location.reload(),
 }: {
   mountElementId: string
-  i18n: EarlyI18n
+  i18n: I18n
   result: Failure
   onRetry?: () => void
 }) {

@@ -1,8 +1,9 @@
 import { isCoded, messageOf } from '../../errors'
 import type { ApiClient } from '../../http/api-client'
 import { isUnanswered } from '../../http/http-client'
+import type { I18n, Translator } from '../../i18n/i18n'
 import { on, redraw } from '../dom'
-import { type EarlyI18n, mountGate } from '../gate/gate'
+import { mountGate } from '../gate/gate'
 import { type DatabaseState, type DetectedIanseo, renderWizard, type WizardState } from './setup-wizard.view'
 
 /** What the server tells about its set-up. */
@@ -23,7 +24,7 @@ const DEFAULT_PORT = 3306
 /** Time to read that it worked. */
 const RELOAD_MILLISECONDS = 900
 
-function explain(code: string | undefined, { t }: EarlyI18n): string {
+function explain(code: string | undefined, { t }: Translator): string {
   switch (code) {
     case 'ER_ACCESS_DENIED_ERROR':
       return t('setup.error.denied', 'The database server does not accept this user with this password.')
@@ -41,7 +42,7 @@ function explain(code: string | undefined, { t }: EarlyI18n): string {
   }
 }
 
-function failure(error: unknown, { t }: EarlyI18n) {
+function failure(error: unknown, { t }: Translator) {
   if (isUnanswered(error)) {
     return { text: t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.') }
   }
@@ -61,7 +62,7 @@ export function mountSetupWizard({
 }: {
   mountElementId: string
   apiClient: Pick<ApiClient, 'post'>
-  i18n: EarlyI18n
+  i18n: I18n
   initialStatus: SetupStatus
 }) {
   const gate = mountGate(mountElementId, 'setup-wizard-styles', i18n)

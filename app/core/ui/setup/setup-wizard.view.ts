@@ -1,4 +1,5 @@
-import { type EarlyI18n, gateCard, notice } from '../gate/gate'
+import type { Translator } from '../../i18n/i18n'
+import { gateCard, notice } from '../gate/gate'
 import { type Html, html } from '../html'
 
 /** The Ianseo installation that the server was placed in. */
@@ -34,7 +35,7 @@ const button = (action: string, label: string) =>
 const problemOf = ({ problem }: WizardState) =>
   problem && notice('danger', html`${problem.text}<small>${problem.detail}</small>`)
 
-const offer = ({ ianseoRoot, host, dbName, user }: DetectedIanseo, { t }: EarlyI18n) => html`
+const offer = ({ ianseoRoot, host, dbName, user }: DetectedIanseo, { t }: Translator) => html`
   <div class="gate__notice">
     ${t('setup.detect.found', 'An Ianseo installation was detected at:')} ${ianseoRoot}
     <dl class="gate__facts">
@@ -48,7 +49,7 @@ const offer = ({ ianseoRoot, host, dbName, user }: DetectedIanseo, { t }: EarlyI
     ${button('typeIn', t('setup.detect.manual', 'Configure manually'))}
   </div>`
 
-function fields({ form, detected }: WizardState, { t }: EarlyI18n) {
+function fields({ form, detected }: WizardState, { t }: Translator) {
   const field = (label: string, input: Html, hint?: string | null) => html`
     <label class="gate__field">${label}${input}${hint && html`<span class="gate__note">${hint}</span>`}</label>`
   const text = (name: 'host' | 'dbName' | 'user', placeholder = '') =>
@@ -71,7 +72,7 @@ function fields({ form, detected }: WizardState, { t }: EarlyI18n) {
     </div>`
 }
 
-function finding({ seeded, empty, tableCount }: DatabaseState, { t }: EarlyI18n) {
+function finding({ seeded, empty, tableCount }: DatabaseState, { t }: Translator) {
   if (seeded) {
     return notice(
       'success',
@@ -97,14 +98,14 @@ function finding({ seeded, empty, tableCount }: DatabaseState, { t }: EarlyI18n)
   )
 }
 
-function nextStep({ found }: WizardState, { t }: EarlyI18n) {
+function nextStep({ found }: WizardState, { t }: Translator) {
   if (found?.seeded) return t('setup.action.useExisting', 'Use this database')
   if (found?.empty) return t('setup.action.seed', 'Initialize database')
   return t('setup.action.test', 'Test connection')
 }
 
 /** The place of the answer stays when it is empty, so that the button behind it keeps the focus. */
-const databaseForm = (state: WizardState, i18n: EarlyI18n) => html`
+const databaseForm = (state: WizardState, i18n: Translator) => html`
   <form class="gate__form">
     ${fields(state, i18n)}
     <div class="gate__answer">${problemOf(state)}${state.found && finding(state.found, i18n)}</div>
@@ -114,13 +115,13 @@ const databaseForm = (state: WizardState, i18n: EarlyI18n) => html`
     </div>
   </form>`
 
-const trial = ({ t }: EarlyI18n) => html`
+const trial = ({ t }: Translator) => html`
   <p class="gate__note">
     ${t('setup.trial.hint', 'No database server at hand?')}
     <button class="gate__link" type="button" data-action="tryOut">${t('setup.trial.start', 'Try Marwen without one')}</button>
   </p>`
 
-export function renderWizard(state: WizardState, i18n: EarlyI18n): Html {
+export function renderWizard(state: WizardState, i18n: Translator): Html {
   const { t } = i18n
   if (state.phase === 'done') {
     return gateCard(html`

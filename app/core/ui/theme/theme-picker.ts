@@ -1,6 +1,6 @@
+import type { Translator } from '../../i18n/i18n'
 import { AUTO_THEME_VALUE } from '../../services/appearance'
 import { type Html, html } from '../html'
-import type { Services } from '../services'
 import { THEME_OPTIONS, type ThemeOption } from './catalogue'
 
 /** The application in small, in a theme's own colours. */
@@ -24,7 +24,7 @@ const pictureOf = (option: ThemeOption) =>
     : miniature(option)
 
 /** All themes to choose from: radio buttons with the name `theme`. */
-export const renderThemePicker = (chosen: string, { t }: Pick<Services['i18n'], 't'>) => html`
+export const renderThemePicker = (chosen: string, { t }: Translator) => html`
   <div class="theme-picker" role="radiogroup" aria-label="${t('settings.appearance.theme', 'Theme')}">
     ${THEME_OPTIONS.map((option) => {
       const key = `settings.appearance.themes.${option.labelKey}`

@@ -1,5 +1,5 @@
 import { failureText, translated } from '../../i18n/failures'
-import type { I18n } from '../../i18n/i18n'
+import type { Translator } from '../../i18n/i18n'
 import { on, redraw } from '../dom'
 import { html } from '../html'
 
@@ -44,7 +44,7 @@ const isRecord = (value: unknown): value is object => typeof value === 'object' 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 /** Title, message and options from the forms of a call: (content), (message, options) or (title, message, options). */
-function readCall([given, second, third]: ToastCall, i18n: Pick<I18n, 't'>) {
+function readCall([given, second, third]: ToastCall, i18n: Translator) {
   const first = given instanceof Error ? { ...given, message: failureText(given, i18n) } : given
   const options = isRecord(first) ? (first.options ?? first) : isRecord(second) ? second : third
   const said = isRecord(first) ? first : hasText(second) ? { title: first, message: second } : { message: first }
@@ -52,7 +52,7 @@ function readCall([given, second, third]: ToastCall, i18n: Pick<I18n, 't'>) {
 }
 
 /** Short notices of what the user just did; a few at a time, the others wait. */
-export function createToastService({ i18n }: { i18n: Pick<I18n, 't'> }) {
+export function createToastService({ i18n }: { i18n: Translator }) {
   let region: HTMLElement | undefined
   let lastId = 0
   let active: Toast[] = []
