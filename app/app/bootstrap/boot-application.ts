@@ -1,6 +1,7 @@
 import { createSqliteClient } from '../../core/db/sqlite.client'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
+import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
@@ -47,10 +48,9 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
   const commandPalette = locator.register('commandPalette', createCommandPalette({ routes, router, ...services }))
 
-  window.addEventListener('marwen:auth-refresh', async () => {
-    const detail = await services.authService.refresh()
-    window.dispatchEvent(new CustomEvent('marwen:auth-changed', { detail }))
-  })
+  onPageEvent('marwen:auth-refresh', async () =>
+    sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
+  )
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))

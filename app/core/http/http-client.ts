@@ -1,3 +1,5 @@
+import { sendPageEvent } from '../page-events'
+
 /** A success as the web API sends it. */
 export interface Envelope<Data> {
   ok: true
@@ -39,12 +41,9 @@ async function send<Answer>(method: string, url: string, content: Pick<RequestIn
   if (response.ok) return (await response.json()) as Answer
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
-  // The padlocks of a competition read their state again when a write met one.
-  if (refusal.error?.code === 'LOCKED') {
-    window.dispatchEvent(new CustomEvent('mw:lock-refused', { detail: { bit: refusal.error.lockBit } }))
-  }
-  // The session has ended meanwhile: the page finds out, and asks who is there.
-  if (refusal.error?.code === 'AUTH_REQUIRED') window.dispatchEvent(new CustomEvent('marwen:auth-refresh'))
+  if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
+  // The session has ended meanwhile.
+  if (refusal.error?.code === 'AUTH_REQUIRED') sendPageEvent('marwen:auth-refresh')
   throw refusedRequest(url, response.status, refusal)
 }
 

@@ -1,6 +1,7 @@
 import type { Database } from '../db/database'
 import { isBlocked, LOCK_BITS, lockedError } from '../engine/locks'
 import { readToBlock } from '../engine/locks.store'
+import { sendPageEvent } from '../page-events'
 import type { Repositories } from './contracts'
 
 /** What a guarded write takes first: its competition's id, or a record that holds it. */
@@ -26,8 +27,7 @@ export const LOCKED_METHODS: Partial<Record<string, Record<string, number>>> = {
 async function refuseLocked(db: Database, subject: Subject, bits: number) {
   const tournamentId = typeof subject === 'object' ? subject.tournamentId : subject
   if (!isBlocked(await readToBlock(db, tournamentId), bits)) return
-  // The padlocks of a competition read their state again when a write met one.
-  window.dispatchEvent(new CustomEvent('mw:lock-refused', { detail: { bit: bits } }))
+  sendPageEvent('mw:lock-refused', { bit: bits })
   throw lockedError(bits)
 }
 

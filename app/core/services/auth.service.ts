@@ -1,5 +1,6 @@
 import { isActionAllowed, isFeatureAllowed } from '../engine/roles'
 import type { AccessMap, SignIn, SignInAnswer } from '../engine/sign-in-state'
+import { sendPageEvent } from '../page-events'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { type DeviceAuthService, type DeviceFlow, pollDeviceFlowAccessToken } from './device-authorization'
 
@@ -44,7 +45,7 @@ export function createAuthService({
     <Args extends unknown[]>(operation: (...args: Args) => Promise<SignInAnswer>) =>
     async (...args: Args) => {
       adopt(await operation(...args))
-      window.dispatchEvent(new CustomEvent('marwen:auth-changed', { detail: state }))
+      sendPageEvent('marwen:auth-changed', state)
       return state
     }
 

@@ -1,4 +1,5 @@
 import type { I18n } from '../i18n/i18n'
+import { sendPageEvent } from '../page-events'
 import type { SettingsRepository } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
 import { AUTO_THEME_VALUE, resolveTheme, watchColorScheme } from './appearance'
@@ -47,7 +48,7 @@ export function createSettingsService({
       element.dataset.textScale = settings.textSize === 'extraLarge' ? 'extra-large' : settings.textSize
     }
     configService.getAppConfig().updateChannel = settings.updateChannel
-    window.dispatchEvent(new CustomEvent('marwen:settings-changed', { detail: getSettings() }))
+    sendPageEvent('marwen:settings-changed', getSettings())
   }
 
   /** Writes the settings among the values, one after the other, and applies them once if any of them shows. */

@@ -1,4 +1,5 @@
 import type { I18n } from '../../core/i18n/i18n'
+import { sendPageEvent } from '../../core/page-events'
 import './login.css'
 import { codedError } from '../../core/errors'
 import { bindSecrets, checkPassword, submit, type Values } from '../../core/ui/account-form/account-form'
@@ -34,7 +35,7 @@ const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i1
     async unlink() {
       const answer = await platform.remote!.unlink()
       if (!answer.ok) throw codedError(answer.code, answer.message)
-      window.dispatchEvent(new CustomEvent('marwen:remote-sync-changed'))
+      sendPageEvent('marwen:remote-sync-changed')
       await authService.refresh()
     },
 

@@ -1,5 +1,6 @@
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import type { I18n, Translator } from '../../i18n/i18n'
+import { onPageEvent } from '../../page-events'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
@@ -124,7 +125,7 @@ export function createCommandPalette(options: CommandPaletteOptions) {
         event.preventDefault()
         open()
       })
-      window.addEventListener('marwen:open-command-palette', open)
+      onPageEvent('marwen:open-command-palette', open)
     },
     open,
     close: () => controller.close(),

@@ -1,6 +1,7 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
 import type { I18n } from '../../i18n/i18n'
+import { onPageEvent, sendPageEvent } from '../../page-events'
 import { canManageUsers } from '../../services/auth.service'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
 import { elementAt, find, focusPath, on, redraw } from '../dom'
@@ -152,12 +153,10 @@ export function createAppShell(options: AppShellOptions) {
   function listen() {
     on(root, 'click', '[data-role=sidebar-toggle]', () => setSidebarCollapsed(!isCollapsed))
     on(root, 'click', '[data-role=sidebar-overlay]', () => setSidebarCollapsed(true))
-    on(root, 'click', '[data-role=command-search]', () =>
-      window.dispatchEvent(new CustomEvent('marwen:open-command-palette')),
-    )
+    on(root, 'click', '[data-role=command-search]', () => sendPageEvent('marwen:open-command-palette'))
     on(root, 'click', '[data-role=shell-logout]', logout)
-    on(root, 'click', '[data-role=route-retry]', () => window.dispatchEvent(new CustomEvent('marwen:route-retry')))
-    on(root, 'click', '[data-role=access-retry]', () => window.dispatchEvent(new CustomEvent('marwen:auth-refresh')))
+    on(root, 'click', '[data-role=route-retry]', () => sendPageEvent('marwen:route-retry'))
+    on(root, 'click', '[data-role=access-retry]', () => sendPageEvent('marwen:auth-refresh'))
     on(root, 'click', '.shell-nav__item, .shell-nav__systemLink', () => {
       if (!viewport.matches) return
       setSidebarCollapsed(true)
@@ -175,9 +174,9 @@ export function createAppShell(options: AppShellOptions) {
       if (viewport.matches) isCollapsed = true
       drawBars()
     })
-    for (const notice of ['marwen:settings-changed', 'marwen:shell-meta-changed', 'marwen:auth-changed']) {
-      window.addEventListener(notice, drawBars)
-    }
+    onPageEvent('marwen:settings-changed', drawBars)
+    onPageEvent('marwen:shell-meta-changed', drawBars)
+    onPageEvent('marwen:auth-changed', drawBars)
   }
 
   return {

@@ -1,6 +1,7 @@
 import type { Runtime } from '../../config'
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
+import { onPageEvent } from '../../page-events'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
@@ -146,14 +147,10 @@ export function createRouter({
     /** Follows the address from now on, beginning with the present one. */
     start() {
       window.addEventListener('hashchange', () => navigate(location.hash))
-      for (const notice of [
-        'marwen:settings-changed',
-        'marwen:auth-changed',
-        'marwen:route-retry',
-        'marwen:tournament-changed',
-      ]) {
-        window.addEventListener(notice, refreshCurrentRoute)
-      }
+      onPageEvent('marwen:settings-changed', refreshCurrentRoute)
+      onPageEvent('marwen:auth-changed', refreshCurrentRoute)
+      onPageEvent('marwen:route-retry', refreshCurrentRoute)
+      onPageEvent('marwen:tournament-changed', refreshCurrentRoute)
       return navigate(location.hash)
     },
   }
