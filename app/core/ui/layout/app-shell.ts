@@ -15,8 +15,8 @@ import { renderShellSidebar, type ShellMeta } from './sidebar'
 import { createSidebarTooltip } from './sidebar-tooltip'
 import { tournamentNameOf } from './tournament-name'
 
-/** As wide as the style sheet lays the menu over the content. */
-const NARROW = '(max-width: 1080px)'
+/** As wide as the style sheet lays the menu over the content. Paper is narrower, but moves no menu. */
+const NARROW = 'screen and (max-width: 1080px)'
 
 const COLLAPSED = 'sidebar-collapsed'
 
