@@ -84,22 +84,22 @@ function renderStep(vm: DashboardViewModel, step: JourneyStep, isNext: boolean):
   const isDone = step.state === 'done'
   const soon = comingSoon(vm, route)
   return html`
-    <li class="is-${step.state}" ${soon && html`title="${soon}"`}>
-      <a class="dashboard-step" ${leadsTo(vm, route)} ${isNext && html`aria-current="step"`}>
+    <li class="is-${step.state}">
+      <a class="dashboard-step" ${leadsTo(vm, route)} ${isNext && html`aria-current="step"`} ${soon && html`title="${soon}"`}>
         ${icon(isDone ? checkIcon : drawing, { className: 'mw-icon dashboard-node' })}
         <span class="mw-list__text">
           <span class="mw-list__title">${title} <em ${step.state !== 'alert' && html`class="mw-visually-hidden"`}>${getStepStateLabel(step.state, t)}</em></span>
           ${!isDone && html`<span class="mw-list__note">${detail}</span>`}
         </span>
-        ${isNext ? renderResume(vm, route) : soon && html`<span class="mw-visually-hidden">${soon}</span>`}
+        ${isNext && renderResume(vm, route)}
       </a>
     </li>`
 }
 
-/** The way on from the next step. Of the others only their names say that their screens are still to come. */
+/** The way on from the next step. */
 function renderResume(vm: DashboardViewModel, route: string) {
   const soon = comingSoon(vm, route)
-  if (soon) return html`<span class="mw-btn mw-btn--primary" aria-disabled="true">${soon}</span>`
+  if (soon) return html`<span class="mw-muted">${soon}</span>`
   return (
     vm.router.accessTo(route) === 'open' &&
     html`<span class="mw-btn mw-btn--primary">${vm.i18n.t('dashboard.actions.resume', 'Resume')}${icon(arrowIcon)}</span>`

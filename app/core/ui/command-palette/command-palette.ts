@@ -28,13 +28,13 @@ const renderCommand = ({ label, description, iconName }: Command, place: number,
 const renderPalette = (found: readonly Command[], active: number, { t }: Translator) => html`
   <div class="mw-modal__overlay" data-mw-modal-overlay></div>
   <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="command-palette-title">
-    <header class="command-palette__header">
+    <div class="command-palette__header">
       <div>
         <p class="mw-eyebrow">${t('commandPalette.eyebrow', 'Quick access')}</p>
         <h2 class="mw-modal__title" id="command-palette-title">${t('commandPalette.title', 'Where do you want to go?')}</h2>
       </div>
       <kbd class="mw-key">${shortcutHint()}</kbd>
-    </header>
+    </div>
     <label class="mw-search">
       ${icon(searchIcon)}
       <input class="mw-input" data-role="search" role="combobox" aria-expanded="true" aria-autocomplete="list" aria-controls="command-palette-list"
@@ -46,7 +46,7 @@ const renderPalette = (found: readonly Command[], active: number, { t }: Transla
       ${found.map((command, place) => renderCommand(command, place, active))}
     </ul>
     <p class="command-palette__empty" role="status">${!found.length && t('commandPalette.empty', 'Nothing found. Try another word.')}</p>
-    <footer class="command-palette__footer">${t('commandPalette.footer', '↑ ↓ to choose, Enter to open, Esc to close')}</footer>
+    <div class="command-palette__footer">${t('commandPalette.footer', '↑ ↓ to choose, Enter to open, Esc to close')}</div>
     <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${t('common.close', 'Close')}">×</button>
   </div>`
 

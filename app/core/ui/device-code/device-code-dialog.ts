@@ -56,14 +56,14 @@ export async function openDeviceCodeModal<Result>({
     redraw(
       find(modal, 'dialog'),
       html`
-        <header class="mw-modal__header">
+        <div class="mw-modal__header">
           <div>
             <p class="mw-eyebrow">${labels.eyebrow}</p>
             <h2 class="mw-modal__title" id="${id}">${labels.title}</h2>
           </div>
-        </header>
+        </div>
         <div class="mw-modal__body">${body}</div>
-        <footer class="mw-modal__footer">${button}</footer>`,
+        <div class="mw-modal__footer">${button}</div>`,
     )
     controller.refreshFocus()
   }

@@ -28,19 +28,19 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
     <div class="mw-modal mw-confirm ${className}" hidden>
       <div class="mw-modal__overlay" data-mw-modal-overlay></div>
       <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" ${message && html`aria-describedby="${id}-message"`} tabindex="-1">
-        <header class="mw-modal__header">
+        <div class="mw-modal__header">
           <h2 class="mw-modal__title" id="${id}">${title}</h2>
           <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
-        </header>
+        </div>
         <form class="mw-modal__form" data-role="answer">
           <div class="mw-modal__body">
             ${message && html`<p id="${id}-message">${message}</p>`}
             ${body}
           </div>
-          <footer class="mw-modal__footer">
+          <div class="mw-modal__footer">
             <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${cancelLabel || i18n.t('common.cancel', 'Cancel')}</button>
             ${action}
-          </footer>
+          </div>
         </form>
       </div>
     </div>`

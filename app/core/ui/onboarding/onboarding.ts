@@ -26,7 +26,7 @@ function renderDialog(step: number, context: OnboardingContext) {
   return html`
     <div class="mw-modal__overlay" data-mw-modal-overlay></div>
     <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="onboarding-title" tabindex="-1">
-      <header class="onboarding__header">
+      <div class="onboarding__header">
         <p class="mw-eyebrow">${t('onboarding.eyebrow', 'First steps')}</p>
         <h2 class="mw-modal__title" id="onboarding-title">${t('onboarding.title', 'Get Marwen ready')}</h2>
         ${renderSteps(
@@ -35,18 +35,18 @@ function renderDialog(step: number, context: OnboardingContext) {
           step,
         )}
         <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${t('common.close', 'Close')}">×</button>
-      </header>
+      </div>
       ${
         hasOwnForms
-          ? html`<div class="mw-modal__form">${body}<footer class="mw-modal__footer">${ways}</footer></div>`
+          ? html`<div class="mw-modal__form">${body}<div class="mw-modal__footer">${ways}</div></div>`
           : html`
             <form class="mw-modal__form" data-form="next">
               ${body}
-              <footer class="mw-modal__footer">
+              <div class="mw-modal__footer">
                 ${ways}
                 <p class="mw-field__error" role="alert" data-role="problem"></p>
                 <button class="mw-btn mw-btn--primary">${step === LAST ? t('onboarding.actions.finish', 'Finish') : t('onboarding.actions.next', 'Next')}</button>
-              </footer>
+              </div>
             </form>`
       }
     </div>`

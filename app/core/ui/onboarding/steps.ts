@@ -17,11 +17,11 @@ export interface OnboardingContext {
 
 /** What a step is about. Screen readers say it when the step appears. */
 const question = (title: string, hint: string, eyebrow = '') => html`
-  <header aria-live="polite">
+  <div aria-live="polite">
     ${eyebrow && html`<p class="mw-eyebrow">${eyebrow}</p>`}
     <h3 class="mw-page__title">${title}</h3>
     <p class="mw-page__subtitle">${hint}</p>
-  </header>`
+  </div>`
 
 /** A step that asks for nothing. */
 const statement = (picture: Html, title: string, text: string) => html`
