@@ -8,7 +8,7 @@ interface Hold {
   ended: Promise<void>
 }
 
-const LONGEST_SILENCE = 10_000
+const SILENCE_MILLISECONDS = 10_000
 
 /**
  * The transactions that one page holds open. Nobody else reaches the database meanwhile, so they are undone when the
@@ -25,7 +25,7 @@ export function createHolds(database: Database, gone: AbortSignal) {
   }
   const awaitNews = () => {
     clearTimeout(timer)
-    if (holds.size) timer = setTimeout(undoAll, LONGEST_SILENCE, 'The page fell silent within a transaction')
+    if (holds.size) timer = setTimeout(undoAll, SILENCE_MILLISECONDS, 'The page fell silent within a transaction')
   }
   gone.addEventListener('abort', () => undoAll('The page has left'))
 

@@ -9,9 +9,9 @@ interface OpenCall {
   reject(error: Error): void
 }
 
-const RETRY_DELAY = 250
+const RETRY_MILLISECONDS = 250
 /** Told by the clock: browsers make whoever connects in vain wait longer each time. */
-const PATIENCE = 15_000
+const PATIENCE_MILLISECONDS = 15_000
 
 const answerLost = () => codedError('ANSWER_LOST', 'errors.answerLost')
 const hostGone = () => codedError('HOST_GONE', 'errors.hostGone')
@@ -46,7 +46,7 @@ function createHostConnection(openSocket: () => WebSocket) {
     opening.onmessage = ({ data }) => settle(unpack<Answer>(data))
     opening.onclose = () => {
       lostAt ??= performance.now()
-      const isGone = performance.now() - lostAt > PATIENCE
+      const isGone = performance.now() - lostAt > PATIENCE_MILLISECONDS
       for (const [id, { message, reject }] of calls) {
         if (message && !isGone) continue
         calls.delete(id)
@@ -54,7 +54,7 @@ function createHostConnection(openSocket: () => WebSocket) {
       }
       setTimeout(() => {
         socket = connect()
-      }, RETRY_DELAY)
+      }, RETRY_MILLISECONDS)
     }
     return opening
   }

@@ -13,7 +13,7 @@ import { registerFilesIpc } from './ipc/files.ipc'
 
 const appFolder = join(import.meta.dirname, '../..')
 
-const END_LIMIT = 30_000
+const END_MILLISECONDS = 30_000
 
 /** Serves the page and the bridge, opens the window, and ends when it is closed. */
 export async function startDesktop(page: Page) {
@@ -37,5 +37,5 @@ export async function startDesktop(page: Page) {
   await window.closed
   server.stop()
   // What is under way, such as a copy of the database, may end; then nothing is left to do and the process ends.
-  setTimeout(() => process.exit(), END_LIMIT).unref()
+  setTimeout(() => process.exit(), END_MILLISECONDS).unref()
 }

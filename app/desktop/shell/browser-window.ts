@@ -15,7 +15,7 @@ export interface BrowserWindow {
   closed: Promise<null>
 }
 
-const START_LIMIT = 15_000
+const START_MILLISECONDS = 15_000
 
 /** Opens the address in a window of its own; null without a display, or without a browser that comes up. */
 export async function openBrowserWindow(address: string, dataFolder: string): Promise<BrowserWindow | null> {
@@ -28,7 +28,11 @@ export async function openBrowserWindow(address: string, dataFolder: string): Pr
     browser.once('exit', () => resolve(null)).once('error', () => resolve(null))
   })
   const devtools = connectDevtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
-  const opened = await Promise.race([openPage(devtools, address), closed, wait(START_LIMIT, null, { ref: false })])
+  const opened = await Promise.race([
+    openPage(devtools, address),
+    closed,
+    wait(START_MILLISECONDS, null, { ref: false }),
+  ])
   if (!opened) browser.kill()
   return opened && { ...opened, closed }
 }

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { platform } from './platform/platform'
 
 /** Some systems keep the opener running as long as the program that it started. */
-const TAKEN_AFTER = 2000
+const TAKEN_MILLISECONDS = 2000
 
 /** Hands an address to the system, and waits until it has taken it. */
 export function openLink(url: string) {
@@ -13,6 +13,6 @@ export function openLink(url: string) {
     opener.once('error', (error) => refuse(error.message))
     opener.once('exit', (code) => (code ? refuse(`code ${code}`) : resolve()))
     opener.unref()
-    setTimeout(resolve, TAKEN_AFTER).unref()
+    setTimeout(resolve, TAKEN_MILLISECONDS).unref()
   })
 }

@@ -14,7 +14,7 @@ interface HostRecord {
 const FIRST_PORT = 8570
 
 /** A running host may be busy for a while with a long import. */
-const ANSWER_LIMIT = 30_000
+const ANSWER_MILLISECONDS = 30_000
 
 /**
  * Starts a server on the port of the last start. Where one already runs on the same data folder, shows its window
@@ -53,7 +53,7 @@ function readRecord(file: string): Partial<HostRecord> {
 const addressOf = ({ port, key }: HostRecord, path = '/') => `http://127.0.0.1:${port}${path}?key=${key}`
 
 async function showWindow(running: HostRecord) {
-  const signal = AbortSignal.timeout(ANSWER_LIMIT)
+  const signal = AbortSignal.timeout(ANSWER_MILLISECONDS)
   const answer = await fetch(addressOf(running, '/show'), { redirect: 'manual', signal }).catch(() => null)
   return answer?.status === 303
 }

@@ -11,7 +11,7 @@ import { icon } from '../icons/icons'
 export type Values = Record<'user' | 'name' | 'password' | 'confirmation' | 'recoveryReset', string>
 
 /** Longer than the server holds back somebody who has mistyped. */
-const PATIENCE = 30_000
+const PATIENCE_MILLISECONDS = 30_000
 const SHORTEST_PASSWORD = 8
 
 /** A login, an address or a code: nothing that a phone should correct. */
@@ -84,7 +84,7 @@ export async function submit<Typed = Values>(
   button.ariaBusy = 'true'
   problem.textContent = ''
   try {
-    await inTime(work(Object.fromEntries(new FormData(element)) as Typed), PATIENCE, '')
+    await inTime(work(Object.fromEntries(new FormData(element)) as Typed), PATIENCE_MILLISECONDS, '')
   } catch (error) {
     problem.textContent = failureText(error, i18n)
     // On a phone, the last field may stand at the edge.

@@ -7,7 +7,7 @@ import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
 import type { ServiceLocator, Services } from '../services'
 
-const LOADING_DELAY_MS = 250
+const LOADING_MILLISECONDS = 250
 const SIGN_IN_PATH = '/login'
 
 export interface RouterOptions {
@@ -71,7 +71,7 @@ export function createRouter({
   async function show(route: RouteRecord, isLatest: () => boolean) {
     const loading = setTimeout(() => {
       if (isLatest()) shell.renderRouteState(route, { kind: 'loading' })
-    }, LOADING_DELAY_MS)
+    }, LOADING_MILLISECONDS)
     try {
       const featureModule = await route.load()
       const vm = await featureModule.createViewModel(locator)

@@ -1,7 +1,7 @@
 import { placeBeside } from '../placement'
 
 /** What the pointer may take from a button to its popover. */
-const LEAVING_MS = 200
+const LEAVING_MILLISECONDS = 200
 
 const FOCUSABLE = 'button, a[href], input, select, textarea, [tabindex]:not([tabindex="-1"])'
 
@@ -67,7 +67,7 @@ export function bindScreenControls(root: HTMLElement): () => void {
       'pointerover',
       (event) => {
         if (isElsewhere(event)) {
-          leaving ??= setTimeout(() => signal.aborted || close(), LEAVING_MS)
+          leaving ??= setTimeout(() => signal.aborted || close(), LEAVING_MILLISECONDS)
           return
         }
         clearTimeout(leaving)

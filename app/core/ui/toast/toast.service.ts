@@ -35,7 +35,7 @@ const TYPES: Record<ToastType, { title: string; duration: number }> = {
 }
 
 const VISIBLE = 4
-const DUPLICATE_WINDOW = 2500
+const DUPLICATE_MILLISECONDS = 2500
 
 type Content = string | ToastContent | null | undefined
 type ToastCall = [first: Content, second?: string | ToastOptions, third?: ToastOptions]
@@ -106,7 +106,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
 
     const time = Date.now()
     const signature = [type, title, message].join('\n')
-    recent = recent.filter((notice) => time - notice.time <= DUPLICATE_WINDOW)
+    recent = recent.filter((notice) => time - notice.time <= DUPLICATE_MILLISECONDS)
     const earlier = recent.find((notice) => notice.signature === signature)
     if (earlier) return earlier.id
     recent.push({ signature, id, time })

@@ -2,7 +2,7 @@ import { messageOf } from '../../../../core/errors'
 import type { Log } from '../../lib/log'
 import { refusal } from './refusals'
 
-const MILLISECONDS = 15_000
+const ANSWER_MILLISECONDS = 15_000
 const UNREACHABLE = 'MARWEN_UNREACHABLE'
 
 export interface MakerIdentity {
@@ -23,7 +23,7 @@ async function ask(addressVariable: string, path: string, accessToken: string) {
   if (!address) throw new Error(`${addressVariable} is not set`)
   const response = await fetch(address + path, {
     headers: { Accept: 'application/json', Authorization: `Bearer ${accessToken}` },
-    signal: AbortSignal.timeout(MILLISECONDS),
+    signal: AbortSignal.timeout(ANSWER_MILLISECONDS),
   })
   const content: unknown = await response.json().catch(() => null)
   return { status: response.status, content: recordOf(content) }
