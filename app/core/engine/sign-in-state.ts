@@ -25,7 +25,7 @@ export interface Account {
 }
 
 export interface SignedInUser extends Account {
-  /** A maker account signs in to it too. */
+  /** A Marwen account signs in to it too. */
   marwenLinked?: boolean
   /** Its password can be reset from the server's configuration. */
   recovery?: boolean
@@ -43,7 +43,7 @@ export interface SignInState {
   rules: StoredRule[]
   roles: RoleAssignment[]
   access: AccessMap
-  /** Maker accounts may sign in. */
+  /** Marwen accounts may sign in. */
   marwenLogin: boolean
 }
 
@@ -63,8 +63,8 @@ export type SignInAnswer = Partial<SignIn>
 export interface Credentials {
   user: string
   password: string
-  /** On a linked desktop: whether `user` is a login of the web, or the address of a maker account. */
+  /** On a linked desktop: whether `user` is a login of the web, or the address of a Marwen account. */
   method?: 'password' | 'marwen'
-  /** Where the desktop's host finds the maker's account server. */
+  /** Where the desktop's host finds Marwen's account server. */
   authBaseUrl?: string
 }

@@ -70,6 +70,6 @@ test('tells the page who is signed in now, and nothing of a refused sign-in', as
   expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ user: anna, loaded: true }))
 })
 
-test('without an account server, there is no way in with a maker account', async () => {
+test('without an account server, there is no way in with a Marwen account', async () => {
   await expect(start().loginWithMarwen()).rejects.toMatchObject({ code: 'device-flow-unavailable' })
 })

@@ -25,7 +25,7 @@ export interface DeviceFlow {
   isCancelled?: () => boolean
 }
 
-/** The maker's account server, asked for access on behalf of somebody who signs in there on another device (RFC 8628). */
+/** Marwen's account server, asked for access on behalf of somebody who signs in there on another device (RFC 8628). */
 export function createDeviceAuthService({
   configService,
 }: {

@@ -8,7 +8,7 @@ import { html } from '../../core/ui/html'
 import { renderBrandMark } from '../../core/ui/layout/brand-mark'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { LoginViewModel } from './login.vm'
-import { bindMakerAccount } from './maker-account'
+import { bindMarwenAccount } from './marwen-account'
 import { isSignedIn, waysIn } from './ways-in'
 
 export { createLoginViewModel as createViewModel } from './login.vm'
@@ -98,7 +98,7 @@ export function bind(container: HTMLElement, vm: LoginViewModel) {
     draw()
   })
   bindSecrets(container)
-  bindMakerAccount(container, vm, draw)
+  bindMarwenAccount(container, vm, draw)
   // On a phone the keyboard would cover half of the screen. A dialog keeps the focus that it has.
   const mayFocus = matchMedia('(hover: hover)').matches && !document.activeElement?.closest('[role=dialog]')
   if (mayFocus) find(container, 'card').querySelector('input')?.focus()

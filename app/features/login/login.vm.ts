@@ -1,8 +1,8 @@
 import type { DeviceAuthorization } from '../../core/services/device-authorization'
 import type { ServiceLocator } from '../../core/ui/services'
 
-/** How far the sign-in with a maker account has come. */
-export interface MakerFlow {
+/** How far the sign-in with a Marwen account has come. */
+export interface MarwenFlow {
   isWaiting?: boolean
   /** Nothing until the account server has given a code. */
   authorization?: DeviceAuthorization
@@ -12,8 +12,8 @@ export interface MakerFlow {
 export interface LoginState {
   /** How somebody signs in at a linked desktop. */
   method: 'password' | 'marwen'
-  flow: MakerFlow
-  /** Of the maker account that first launch is done with, once it has approved. */
+  flow: MarwenFlow
+  /** Of the Marwen account that first launch is done with, once it has approved. */
   accessToken?: string
 }
 
@@ -31,7 +31,7 @@ export async function createLoginViewModel(locator: ServiceLocator) {
     /** The screen that was asked for. */
     returnTo: new URLSearchParams(location.hash.split('?')[1]).get('return') || '/dashboard',
     state: { method: 'password', flow: {} } as LoginState,
-    /** Empty where the installation knows no account server: then there are no maker accounts either. */
+    /** Empty where the installation knows no account server: then there are no Marwen accounts either. */
     authBaseUrl: locator.get('configService').getEnvironmentConfig().authBaseUrl,
   }
 }

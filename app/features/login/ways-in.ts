@@ -10,7 +10,7 @@ import { type Html, html } from '../../core/ui/html'
 import { renderSteps } from '../../core/ui/steps'
 import { aside, card, quietCard } from './cards'
 import type { LoginViewModel } from './login.vm'
-import { makerCard } from './maker-account'
+import { marwenCard } from './marwen-account'
 
 /** For an owner who has lost the password, while the server's configuration allows a new one. */
 const recoveryReset = ({ recovery: { resetAvailable, user }, i18n: { t } }: LoginViewModel) =>
@@ -47,10 +47,10 @@ function localSignIn(vm: LoginViewModel) {
   )
 }
 
-function makerSignIn(vm: LoginViewModel) {
+function marwenSignIn(vm: LoginViewModel) {
   const { t } = vm.i18n
   return html`
-    ${makerCard(
+    ${marwenCard(
       t('login.marwen.signIn', 'Sign in with Marwen'),
       t('login.marwen.lead', 'The same account as Pellick and the Cloud.'),
       vm,
@@ -67,11 +67,11 @@ function steps({ state, i18n: { t } }: LoginViewModel) {
   return renderSteps(t('login.setup.title', 'Initial setup'), names, state.accessToken ? 1 : 0)
 }
 
-/** With a maker account, and in its second step the password for the day without network. */
-function makerSetUp(vm: LoginViewModel) {
+/** With a Marwen account, and in its second step the password for the day without network. */
+function marwenSetUp(vm: LoginViewModel) {
   const { t } = vm.i18n
   if (!vm.state.accessToken) {
-    return makerCard(
+    return marwenCard(
       t('login.setup.marwen.title', 'Install Marwen with your account'),
       t(
         'login.setup.marwen.body',
@@ -117,7 +117,7 @@ function firstLaunch(vm: LoginViewModel) {
   }
   return html`
     ${steps(vm)}
-    ${makerSetUp(vm)}
+    ${marwenSetUp(vm)}
     ${aside(
       t('login.setup.offline', 'No network? Create only a local recovery account'),
       t('login.setup.offlineHint', 'You can link it to your Marwen account later, from your account page.'),
@@ -171,5 +171,5 @@ export function waysIn(vm: LoginViewModel): Html | false {
   if (isSignedIn(vm)) return false
   if (desktopLinked) return desktopSignIn(vm)
   if (setupRequired) return firstLaunch(vm)
-  return marwenLogin && vm.authBaseUrl ? makerSignIn(vm) : localSignIn(vm)
+  return marwenLogin && vm.authBaseUrl ? marwenSignIn(vm) : localSignIn(vm)
 }

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { useMakerServices } from '../../../../../tests/support/maker-services'
+import { useMarwenServices } from '../../../../../tests/support/marwen-services'
 import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { readFeatureRules, type ScopedRule } from '../../../../core/engine/access-rules'
@@ -10,7 +10,7 @@ import { createAccountsStore } from '../auth/accounts.store'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
 
-useMakerServices({
+useMarwenServices({
   ada: { sub: 'ada', email: 'ada@club.fr', licence: '123456a', name: 'Ada Nord' },
   bob: { sub: 'bob', email: 'bob@club.fr', licence: '654321B', name: 'Bob Sud' },
   carl: { sub: 'carl', email: 'carl@club.fr' },
@@ -95,7 +95,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await signs(idle)).toBe('APP_TOKEN_INVALID')
     })
 
-    test('may belong to the holder of a maker account', async () => {
+    test('may belong to the holder of a Marwen account', async () => {
       await accounts.create('123456A', {}, [])
       expect(await ask('stranger', 'POST /app/token', { accessToken: 'ada' })).toMatchObject({
         user: { user: '123456A' },

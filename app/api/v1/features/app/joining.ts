@@ -5,16 +5,16 @@ import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from '../auth/account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
-import { linkMarwenIdentity, marwenIdentity } from '../auth/maker-identity'
+import { linkMarwenIdentity, marwenIdentity } from '../auth/marwen-identity'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
 import type { InvitationRecord } from './device-records.store'
-import { askMaker, issueToken, noLinkedAccount } from './pairing'
+import { askMarwen, issueToken, noLinkedAccount } from './pairing'
 
 type Identity = Awaited<ReturnType<typeof marwenIdentity>>
 
-/** Takes whoever holds a maker account into the team of a competition, and pairs the phone that asks. */
+/** Takes whoever holds a Marwen account into the team of a competition, and pairs the phone that asks. */
 export async function join(request: ApiRequest) {
   const invitation = await createAppTokens(request.tenantDb).useInvitation(textOf(request.body.code))
   if (!invitation) {
@@ -24,7 +24,7 @@ export async function join(request: ApiRequest) {
       { status: 400 },
     )
   }
-  const identity = await askMaker(
+  const identity = await askMarwen(
     'Compte Marwen injoignable depuis ce serveur.',
     marwenIdentity(request, textOf(request.body.accessToken).trim()),
   )

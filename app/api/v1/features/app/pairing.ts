@@ -4,7 +4,7 @@ import { codedError, isCoded } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
-import { resolveMarwenUser } from '../auth/maker-identity'
+import { resolveMarwenUser } from '../auth/marwen-identity'
 import { bearerUser, currentAccount } from '../auth/session'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
@@ -75,8 +75,8 @@ export async function pair(request: ApiRequest) {
   })
 }
 
-/** What the maker's account server says; `message` tells when it cannot be asked or refuses the access token. */
-export async function askMaker<Answer>(message: string, answer: Promise<Answer>): Promise<Answer> {
+/** What Marwen's account server says; `message` tells when it cannot be asked or refuses the access token. */
+export async function askMarwen<Answer>(message: string, answer: Promise<Answer>): Promise<Answer> {
   try {
     return await answer
   } catch (error) {
@@ -101,7 +101,7 @@ export async function pairWithMarwen(request: ApiRequest) {
       { status: 400 },
     )
   }
-  const account = await askMaker(
+  const account = await askMarwen(
     "Compte Marwen injoignable depuis ce serveur : utilise un code d'appairage.",
     resolveMarwenUser(request, accessToken),
   )

@@ -9,7 +9,7 @@ interface LinkRow {
   ExternalId: string
 }
 
-/** Which maker account signs in to which local account: at most one each way. */
+/** Which Marwen account signs in to which local account: at most one each way. */
 export function createAccountLinks(db: Database) {
   const linksWith = (column: keyof LinkRow, value: string) =>
     db.query<LinkRow>(`SELECT AclUsUser, ExternalId FROM AclUserExternalAuth WHERE Provider = ? AND ${column} = ?`, [

@@ -13,8 +13,8 @@ import type { ApiRequest } from '../../lib/request'
 import { deleteAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { alignIanseo } from './ianseo-login'
-import { fetchArcherProfile, fetchIdentity } from './maker-account'
-import { linkOwnIdentity, readAccessToken } from './maker-identity'
+import { fetchArcherProfile, fetchIdentity } from './marwen-account'
+import { linkOwnIdentity, readAccessToken } from './marwen-identity'
 import { hashPassword } from './passwords'
 import { readRecoveryPassword } from './recovery'
 import { invalid, refusal } from './refusals'
@@ -34,7 +34,7 @@ interface Owner {
   login: string
   name: string
   password: string
-  /** The maker identity that signs in as the owner. */
+  /** The Marwen identity that signs in as the owner. */
   sub?: string
 }
 
@@ -77,7 +77,7 @@ export async function setUp(request: ApiRequest) {
   await createOwner(request, { login, name: textOf(request.body.name).trim() || login, password })
 }
 
-/** Creates the owner for the holder of a maker account, with a password for the day without network. */
+/** Creates the owner for the holder of a Marwen account, with a password for the day without network. */
 export async function setUpWithMarwen(request: ApiRequest) {
   await refuseOnceSetUp(request.tenantDb)
   const accessToken = readAccessToken(request.body.accessToken)

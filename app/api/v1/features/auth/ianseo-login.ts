@@ -7,7 +7,7 @@ interface IanseoLogin {
   /** Nothing outside of an Ianseo installation. */
   ianseoUserAuth(): Promise<boolean | null>
   alignWithMarwen(request: ApiRequest, enabled: boolean): Promise<void>
-  /** Ends the sign-in with maker accounts on those pages, where it was set up. */
+  /** Ends the sign-in with Marwen accounts on those pages, where it was set up. */
   clearOAuthConfig(request: ApiRequest): Promise<void>
 }
 

@@ -12,7 +12,7 @@ export function loginOf(typed: string): string | undefined {
   return login && login.length <= LOGIN_LENGTH ? login : undefined
 }
 
-/** A new account, which its holder enters through a paired phone or a maker account. */
+/** A new account, which its holder enters through a paired phone or a Marwen account. */
 export async function createTeamAccount(db: Database, login: string, name: string): Promise<AclUsersRow> {
   await deleteAccount(db, login)
   return createAccountsStore(db).create(login, { AclUsName: name || login }, [])

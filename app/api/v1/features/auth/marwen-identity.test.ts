@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import { createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { useMakerServices } from '../../../../../tests/support/maker-services'
+import { useMarwenServices } from '../../../../../tests/support/marwen-services'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { createAccountLinks } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
 
-useMakerServices({
+useMarwenServices({
   anna: { sub: 'sub-Anna', email: 'anna@club.fr', emailVerified: true, licence: '123456a', name: 'Anna Nord' },
   twin: { sub: 'SUB-ANNA', email: 'twin@club.fr', emailVerified: true },
   carl: { sub: 'sub-carl', email: 'Carl.of.the.longest-name@club.fr', name: 'Carl' },
@@ -26,7 +26,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     return browser
   }
 
-  test('the first owner may be the holder of a maker account', async () => {
+  test('the first owner may be the holder of a Marwen account', async () => {
     const setUp = (accessToken: string, password: string) =>
       createBrowser(server).send('POST', '/auth/setup-marwen', { accessToken, password })
     expect(await setUp('anna', '1234567')).toMatchObject({ status: 400, error: { code: 'SETUP_INVALID' } })
@@ -48,7 +48,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
   })
 
-  describe('a maker account', () => {
+  describe('a Marwen account', () => {
     const prepared: [string, () => Promise<unknown>, string | null][] = [
       ['without a local one', async () => {}, null],
       ['finds the account of its licence', () => accounts.create('123456A', {}, []), '123456A'],

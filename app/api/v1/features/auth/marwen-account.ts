@@ -5,7 +5,7 @@ import { refusal } from './refusals'
 const ANSWER_MILLISECONDS = 15_000
 const UNREACHABLE = 'MARWEN_UNREACHABLE'
 
-export interface MakerIdentity {
+export interface Identity {
   /** Never changes, unlike the address. */
   sub: string
   email: string
@@ -17,7 +17,7 @@ export interface ArcherProfile {
   name: string
 }
 
-/** Asks one of the maker's services, whose address the installation sets. */
+/** Asks one of Marwen's services, whose address the installation sets. */
 async function ask(addressVariable: string, path: string, accessToken: string) {
   const address = process.env[addressVariable]?.replace(/\/$/, '')
   if (!address) throw new Error(`${addressVariable} is not set`)
@@ -35,7 +35,7 @@ const recordOf = (value: unknown) => (typeof value === 'object' && value ? value
 const reasonOf = (error: unknown) => messageOf((error as Error).cause ?? error)
 
 /** Whose access token it is. */
-export async function fetchIdentity(accessToken: string): Promise<MakerIdentity> {
+export async function fetchIdentity(accessToken: string): Promise<Identity> {
   const { status, content } = await ask('MARWEN_AUTH_BASE_URL', '/api/v1/auth/userinfo', accessToken).catch((error) => {
     throw refusal(`Network call to Marwen failed: ${reasonOf(error)}`, UNREACHABLE)
   })

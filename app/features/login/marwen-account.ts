@@ -7,9 +7,9 @@ import { find, on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { createQrSvg } from '../../core/ui/qr'
 import { card } from './cards'
-import type { LoginViewModel, MakerFlow } from './login.vm'
+import type { LoginViewModel, MarwenFlow } from './login.vm'
 
-const idle = ({ problem }: MakerFlow, t: Translate) => html`
+const idle = ({ problem }: MarwenFlow, t: Translate) => html`
   ${problem && html`<p class="mw-alert mw-alert--danger" role="alert">${problem}</p>`}
   <button class="mw-btn mw-btn--primary" type="button" data-role="start">
     ${problem ? t('login.marwen.retry', 'Try again') : t('login.marwen.start', 'Show my sign-in code')}
@@ -29,7 +29,7 @@ function scanning(address: string | undefined, t: Translate) {
     </div>`
 }
 
-const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
+const waiting = ({ authorization }: MarwenFlow, t: Translate) => html`
   ${renderDeviceCode(authorization, {
     instructions: t(
       'login.marwen.device.instructions',
@@ -44,7 +44,7 @@ const waiting = ({ authorization }: MakerFlow, t: Translate) => html`
   </div>`
 
 /** The way in by approving a code on a device where one is signed in already. */
-export const makerCard = (title: string, lead: string, { state: { flow }, i18n: { t } }: LoginViewModel) =>
+export const marwenCard = (title: string, lead: string, { state: { flow }, i18n: { t } }: LoginViewModel) =>
   card(title, lead, flow.isWaiting ? waiting(flow, t) : idle(flow, t))
 
 function problemOf(error: unknown, i18n: I18n): string {
@@ -77,14 +77,14 @@ function problemOf(error: unknown, i18n: I18n): string {
 }
 
 /** Shows a code and waits for its approval, one at a time. Leaving the screen ends it. */
-export function bindMakerAccount(
+export function bindMarwenAccount(
   container: HTMLElement,
   { authService, authState, router, returnTo, state, i18n }: LoginViewModel,
   draw: () => void,
 ) {
   let latest = 0
 
-  function show(flow: MakerFlow) {
+  function show(flow: MarwenFlow) {
     state.flow = flow
     draw()
     if (document.activeElement === document.body) find(container, 'card').focus()

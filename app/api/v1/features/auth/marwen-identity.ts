@@ -4,12 +4,12 @@ import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountLinks } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
-import { fetchArcherProfile, fetchIdentity, type MakerIdentity } from './maker-account'
+import { fetchArcherProfile, fetchIdentity, type Identity } from './marwen-account'
 import { invalid, refusal } from './refusals'
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
-/** The access token that a page got from the maker's account server. */
+/** The access token that a page got from Marwen's account server. */
 export function readAccessToken(value: unknown): string {
   const token = textOf(value).trim()
   if (!/^[!-~]+$/.test(token)) throw invalid('Missing Marwen access token.')
@@ -61,7 +61,7 @@ export async function resolveMarwenUser(request: ApiRequest, accessToken: string
 }
 
 /** The free account that bears the person's verified address or licence number as its login. */
-async function findNamesake({ tenantDb, log }: ApiRequest, identity: MakerIdentity, accessToken: string) {
+async function findNamesake({ tenantDb, log }: ApiRequest, identity: Identity, accessToken: string) {
   const accounts = createAccountsStore(tenantDb)
   const links = createAccountLinks(tenantDb)
   const isFree = async (account?: AclUsersRow) => account?.AclUsEnabled && !(await links.isLinked(account.AclUsUser))

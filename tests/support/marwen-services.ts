@@ -11,8 +11,8 @@ interface Person {
   name?: string
 }
 
-/** The maker's account server and profile service, which know the given people by their access tokens. */
-export function useMakerServices(people: Record<string, Person>) {
+/** Marwen's account server and profile service, which know the given people by their access tokens. */
+export function useMarwenServices(people: Record<string, Person>) {
   const server = createServer(({ url, headers }, response) => {
     const person = people[headers.authorization?.replace('Bearer ', '') ?? '']
     const answers: Record<string, object> | undefined = person && {
