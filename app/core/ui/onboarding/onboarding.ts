@@ -20,7 +20,7 @@ function renderDialog(step: number, context: OnboardingContext) {
   const { t } = context.i18n
   const body = html`<div class="mw-modal__body">${STEPS[step]!.render(context)}</div>`
   const ways = html`
-    <button class="mw-btn mw-btn--ghost" type="button" data-mw-modal-close="skip">${t('onboarding.actions.skip', 'Skip')}</button>
+    <button class="mw-btn mw-btn--ghost" type="button" data-mw-modal-close="skip">${t('onboarding.actions.skip', 'Later')}</button>
     ${step > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="back">${t('onboarding.actions.back', 'Back')}</button>`}`
   const hasOwnForms = step === LAST && awaitsOwner(context)
   return html`

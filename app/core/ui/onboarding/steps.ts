@@ -33,7 +33,7 @@ const welcome = ({ i18n: { t } }: OnboardingContext) =>
     t('onboarding.welcome.title', 'Welcome to Marwen'),
     t(
       'onboarding.welcome.text',
-      'Marwen runs your tournaments, registrations, field and results in one modern, simple and efficient application. This quick setup in four steps prepares the essentials before you start.',
+      'Marwen runs your tournaments: registrations, field, scores and results. Four short steps get it ready.',
     ),
   )
 
@@ -41,12 +41,12 @@ function organizer({ i18n: { t }, settingsService }: OnboardingContext) {
   const { organizerCode, organizerName } = settingsService.getSettings()
   return html`
     ${question(
-      t('onboarding.organizer.title', 'Tell us which club organises'),
+      t('onboarding.organizer.title', 'Which club organises?'),
       t(
         'onboarding.organizer.hint',
-        'The code and the name of the club that organises your competitions. They are needed to send in the results.',
+        'The code and the name of the club that organises your tournaments. They are needed to send in the results.',
       ),
-      t('onboarding.organizer.eyebrow', 'Who organises'),
+      t('onboarding.organizer.eyebrow', 'Organiser'),
     )}
     <label class="mw-field">
       <span class="mw-field__label">${t('settings.preferences.organizerCode', 'Organiser code')}</span>
@@ -60,9 +60,9 @@ function organizer({ i18n: { t }, settingsService }: OnboardingContext) {
 
 const theme = ({ i18n, settingsService }: OnboardingContext) => html`
   ${question(
-    i18n.t('onboarding.theme.title', 'Choose your Marwen theme'),
+    i18n.t('onboarding.theme.title', 'Choose a theme'),
     i18n.t('onboarding.theme.hint', 'It shows at once. You can change it at any time in the settings.'),
-    i18n.t('onboarding.theme.eyebrow', 'Make it yours'),
+    i18n.t('onboarding.theme.eyebrow', 'Appearance'),
   )}
   ${renderThemePicker(settingsService.getSettings().theme, i18n)}`
 
@@ -79,7 +79,7 @@ function security(context: OnboardingContext) {
       title,
       t(
         'onboarding.security.desktopHint',
-        'This Marwen runs on this computer alone: there are no accounts to set up here. You can finish.',
+        'Marwen runs on this computer alone: there is no account to create. You can finish.',
       ),
     )
   }
@@ -87,19 +87,13 @@ function security(context: OnboardingContext) {
     return statement(
       icon(readyIcon),
       title,
-      t(
-        'onboarding.security.alreadyConfigured',
-        'Authentication is already set up on this installation. Nothing to do here.',
-      ),
+      t('onboarding.security.alreadyConfigured', 'Access to this installation is already set up. Nothing to do here.'),
     )
   }
   return html`
     ${question(
       title,
-      t(
-        'onboarding.security.webHint',
-        'Enable authentication and create the first administrator account, or go on without it.',
-      ),
+      t('onboarding.security.webHint', 'Create the first administrator account, or go on without authentication.'),
     )}
     ${form(
       'createOwner',
