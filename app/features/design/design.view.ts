@@ -147,8 +147,10 @@ export function render(vm: DesignViewModel): Html {
         ${samples.list(t)}
         ${section(t('design.sections.loading', 'Loading'), samples.loading)}
         ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
-        ${section(t('design.sections.help', 'Help'), samples.help(t))}
-        ${section(t('design.sections.dialogs', 'Dialogs and toasts'), samples.dialogs(t))}
+        <div class="mw-grid design-halves">
+          ${section(t('design.sections.help', 'Help'), samples.help(t))}
+          ${section(t('design.sections.dialogs', 'Dialogs and toasts'), samples.dialogs(t))}
+        </div>
       </div>
     </div>`
 }
