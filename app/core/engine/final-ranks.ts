@@ -1,11 +1,10 @@
 import { arrowValue } from './arrows'
 import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, type RankingRow, winnerOf } from './bracket'
 import { arrowsParams, type MatchFormat } from './match'
-import { namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase } from './phases'
+import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase } from './phases'
 import { competitionRanks } from './ranking'
 
 const FIELD_CATEGORIES = [4, 8]
-const POOL_ELIMINATIONS = [3, 4]
 
 /** Whoever was disqualified in the finals keeps the rank that he has. */
 function setFinalRank(rows: Map<number, RankingRow> | undefined, id: number, rank: number) {
@@ -45,7 +44,7 @@ function frenchRanks(state: FinalsState, phase: number, losers: readonly MatchRo
     .filter((side) => side.FinAthlete)
     .toSorted((a, b) => score(b) - score(a) || b.FinScore - a.FinScore)
   const ranks = competitionRanks(ordered, (a, b) => score(a) === score(b) && a.FinScore === b.FinScore)
-  const places = !team && POOL_ELIMINATIONS.includes(event.EvElimType) ? 4 : 8
+  const places = !team && hasPools(event) ? 4 : 8
   const ahead = Math.max(4, places - losers.length)
   return new Map(
     ordered.map((loser, index) => {

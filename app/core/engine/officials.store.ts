@@ -3,13 +3,11 @@ import { noneWhereMissing } from '../db/missing'
 import type { CountriesRow, InvolvedTypeRow, TournamentInvolvedRow } from '../db/schema'
 
 /** Those of Ianseo's types of officials that are judges. */
-const JUDGE_TYPE_ADDITIONAL = 1
-const JUDGE_TYPE_RESPONSIBLE = 5
-const JUDGE_TYPE_DEPUTY = 20
+export const JUDGE_TYPES = { additional: 1, responsible: 5, deputy: 20 }
 
 const TYPE_KEYS: Record<number, 'responsible' | 'deputy' | undefined> = {
-  [JUDGE_TYPE_RESPONSIBLE]: 'responsible',
-  [JUDGE_TYPE_DEPUTY]: 'deputy',
+  [JUDGE_TYPES.responsible]: 'responsible',
+  [JUDGE_TYPES.deputy]: 'deputy',
 }
 
 type OfficialRow = TournamentInvolvedRow &
@@ -43,7 +41,7 @@ export function createOfficialsStore(db: Database) {
            LEFT JOIN Countries ON CoId = TiCountry AND CoTournament = TiTournament
          WHERE TiTournament = ?
          ORDER BY TiType = ? DESC, TiType = ? DESC, TiName, TiGivenName, TiId`,
-        [tournamentId, JUDGE_TYPE_RESPONSIBLE, JUDGE_TYPE_DEPUTY],
+        [tournamentId, JUDGE_TYPES.responsible, JUDGE_TYPES.deputy],
       )
       .catch(noneWhereMissing)
     return rows.map(officialOf)
@@ -53,9 +51,9 @@ export function createOfficialsStore(db: Database) {
     async getJudges(tournamentId: number) {
       const allJudges = await listOfficials(tournamentId)
       return {
-        responsibleJudge: allJudges.find(({ typeId }) => typeId === JUDGE_TYPE_RESPONSIBLE) ?? null,
-        deputyJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPE_DEPUTY),
-        additionalJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPE_ADDITIONAL),
+        responsibleJudge: allJudges.find(({ typeId }) => typeId === JUDGE_TYPES.responsible) ?? null,
+        deputyJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPES.deputy),
+        additionalJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPES.additional),
         allJudges,
       }
     },

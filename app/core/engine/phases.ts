@@ -1,3 +1,5 @@
+import type { EventsRow } from '../db/schema'
+
 /**
  * Rounds of an elimination bracket, numbered as Ianseo does: by their matches, 64 down to 2 (semi-finals), then 1 for
  * the bronze and 0 for the gold match. An event's start phase may also be one of the codes below.
@@ -66,3 +68,6 @@ export const STANDARD_PHASES = [64, 32, 16, 8, 4, 2, 1, 0]
 
 export const nextStandardPhase = (phase: number): number | undefined =>
   STANDARD_PHASES[STANDARD_PHASES.indexOf(phase) + 1 || STANDARD_PHASES.length]
+
+/** Whether an elimination in pools comes before the event's bracket. */
+export const hasPools = ({ EvElimType }: Pick<EventsRow, 'EvElimType'>) => EvElimType === 3 || EvElimType === 4

@@ -1,6 +1,6 @@
 import { groupBy } from '../collections'
 import type { EventClassRow, EventsRow, IndividualsRow } from '../db/schema'
-import { savedInPhase } from './phases'
+import { hasPools, savedInPhase } from './phases'
 import {
   averages,
   type BracketPlaces,
@@ -32,23 +32,27 @@ export function buildIndividualsMembership(
   return new Map([...events].map(([code, rows]) => [code, [...new Set(rows.flatMap(membersOf))]]))
 }
 
-type BracketEvent = Pick<
+type RankedEvent = Pick<
   EventsRow,
-  'EvFinalFirstPhase' | 'EvNumQualified' | 'EvFirstQualified' | 'EvElimType' | 'EvElim1' | 'EvElim2'
+  | 'EvFinalFirstPhase'
+  | 'EvNumQualified'
+  | 'EvFirstQualified'
+  | 'EvElimType'
+  | 'EvElim1'
+  | 'EvElim2'
+  | 'EvRunning'
+  | 'EvLockResults'
+  | 'EvQualBestOfDistances'
 >
 
-const ELIMINATION_POOLS = [3, 4]
-
 /** Where an elimination stage comes first, its places are the ones to qualify for. */
-function bracketPlaces(event: BracketEvent): BracketPlaces | undefined {
+function bracketPlaces(event: RankedEvent): BracketPlaces | undefined {
   if (!event.EvFinalFirstPhase) return undefined
   const first = event.EvFirstQualified || 1
   if (!event.EvElimType) return { first, qualified: event.EvNumQualified, saved: savedInPhase(event.EvFinalFirstPhase) }
-  const saved = ELIMINATION_POOLS.includes(event.EvElimType) ? 2 : 0
+  const saved = hasPools(event) ? 2 : 0
   return { first, qualified: event.EvElim1 || event.EvElim2, saved }
 }
-
-type RankedEvent = BracketEvent & Pick<EventsRow, 'EvRunning' | 'EvLockResults' | 'EvQualBestOfDistances'>
 
 function rankById(rows: readonly (Scored & { id: number })[], bracket?: BracketPlaces): Map<number, Placing> {
   const ordered = sortRows(rows)

@@ -6,23 +6,12 @@ import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
 import { resolveMarwenUser } from '../auth/marwen-identity'
 import { bearerUser, currentAccount } from '../auth/session'
+import { GRID_MODULES } from '../roles/role-grid'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
 
 /** The parts of the application in the order in which the app expects them. */
-const MODULES = [
-  'dashboard',
-  'tournaments',
-  'registrations',
-  'field',
-  'zedazire',
-  'results',
-  'finals',
-  'devices',
-  'live',
-  'settings',
-  'users',
-]
+const MODULES = [...GRID_MODULES, 'marwen.users']
 
 const DEFAULT_LABEL = 'Pellick'
 
@@ -49,7 +38,7 @@ export async function describeAccount({ tenantDb }: ApiRequest, { AclUsUser, Acl
   return {
     user: { user: AclUsUser, name: AclUsName, authAdmin: Boolean(AclUsAuthAdmin) },
     modules: Object.fromEntries(
-      MODULES.map((name) => [name, AclUsAuthAdmin ? 2 : moduleLevel(rules, `marwen.${name}`)]),
+      MODULES.map((module) => [module.replace('marwen.', ''), AclUsAuthAdmin ? 2 : moduleLevel(rules, module)]),
     ),
     roles: (await store.isManaged(AclUsUser)) ? legacyNames(shippedMatrix, everywhere?.roles ?? []) : null,
     assignments: AclUsAuthAdmin ? [{ tournamentId: 0, roles: ['owner'], chief: false }] : assignments,

@@ -1,24 +1,22 @@
 import type { Database } from '../../../../core/db/database'
 import type { TournamentInvolvedRow } from '../../../../core/db/schema'
+import { JUDGE_TYPES } from '../../../../core/engine/officials.store'
 import { withAccountTables } from '../../lib/account-tables'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
 import { createRolesStore } from './roles.store'
 
-/** Ianseo's types of officials who judge: judges, their chairman and their deputies. */
-const JUDGES = { judge: 1, chairman: 5, deputy: 20 }
-
 /** A competition's judges by login. */
 async function judgesOf(db: Database, tournamentId: number) {
   const rows = await db.query<TournamentInvolvedRow>(
-    `SELECT * FROM TournamentInvolved WHERE TiTournament = ? AND TiType IN (${Object.values(JUDGES).join(', ')})`,
+    `SELECT * FROM TournamentInvolved WHERE TiTournament = ? AND TiType IN (${Object.values(JUDGE_TYPES).join(', ')})`,
     [tournamentId],
   )
   const judges = new Map<string, { name: string; chief: boolean }>()
   for (const { TiCode, TiType, TiGivenName, TiName } of rows) {
     const login = loginOf(TiCode)
     if (!login) continue
-    const chief = TiType === JUDGES.chairman || judges.get(login)?.chief === true
+    const chief = TiType === JUDGE_TYPES.responsible || judges.get(login)?.chief === true
     judges.set(login, { chief, name: fittingName(`${TiGivenName} ${TiName}`) || login })
   }
   return judges

@@ -11,7 +11,7 @@ import {
 import { textsOf } from '../../lib/body'
 
 /** The parts of the application whose level the owner may set for each role. */
-const GRID_MODULES = [
+export const GRID_MODULES = [
   'marwen.dashboard',
   'marwen.tournaments',
   'marwen.registrations',
