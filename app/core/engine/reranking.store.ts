@@ -51,10 +51,10 @@ export function createRerankingStore(db: Database) {
    * before the write's own first read: taken later, two writers would wait for each other.
    */
   const recomputeAfter = <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
-    db.exclusive(async (transaction) => {
-      const result = await write(transaction)
-      const competition = await loadCompetition(transaction, tournamentId)
-      if (competition) await transaction.transaction(rerank(competition))
+    db.exclusive(async (db) => {
+      const result = await write(db)
+      const competition = await loadCompetition(db, tournamentId)
+      if (competition) await db.transaction(rerank(competition))
       return result
     }, rankingLock(tournamentId))
 

@@ -33,8 +33,8 @@ export const lastAdministrator = () =>
 
 /** Changes accounts, and undoes it where no enabled administrator would be left. */
 export const changeAccounts = <T>(db: Database, work: (db: Database) => Promise<T>): Promise<T> =>
-  db.exclusive(async (own) => {
-    const result = await work(own)
-    if (!(await createAccountsStore(own).enabledAdminCount())) throw lastAdministrator()
+  db.exclusive(async (db) => {
+    const result = await work(db)
+    if (!(await createAccountsStore(db).enabledAdminCount())) throw lastAdministrator()
     return result
   }, ACCOUNTS_LOCK)

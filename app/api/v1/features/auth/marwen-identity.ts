@@ -28,8 +28,8 @@ export async function linkOwnIdentity(db: Database, login: string, sub: string) 
 
 /** Links them, unless the identity has another account or the account another identity. */
 export const linkMarwenIdentity = (db: Database, login: string, sub: string) =>
-  db.exclusive(async (own) => {
-    const links = createAccountLinks(own)
+  db.exclusive(async (db) => {
+    const links = createAccountLinks(db)
     if ((await links.loginOf(sub)) || (await links.isLinked(login))) return
     await links.replace(login, sub)
   }, ACCOUNTS_LOCK)

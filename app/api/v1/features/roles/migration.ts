@@ -53,12 +53,12 @@ type Status = 'applied' | 'removed' | 'not_found' | 'invalid'
 
 /** Gives accounts roles in place of their rules, and answers what became of each item. */
 export const applyMigration = (db: Database, items: readonly Readonly<Record<string, unknown>>[], by: string) =>
-  db.exclusive(async (own) => {
+  db.exclusive(async (db) => {
     const results: { user: string; status: Status }[] = []
     for (const item of items) {
       const typed = textOf(item.user)
-      const user = (await createAccountsStore(own).findTyped(typed))?.AclUsUser
-      results.push({ user: user ?? typed, status: user ? await applyItem(own, user, item, by) : 'not_found' })
+      const user = (await createAccountsStore(db).findTyped(typed))?.AclUsUser
+      results.push({ user: user ?? typed, status: user ? await applyItem(db, user, item, by) : 'not_found' })
     }
     return results
   }, ACCOUNTS_LOCK)

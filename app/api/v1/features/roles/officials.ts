@@ -29,15 +29,15 @@ const OFFICIALS = 'officials'
  * somebody gave by hand stay. Answers the logins that changed.
  */
 export const syncOfficials = (db: Database, tournamentId: number): Promise<string[]> =>
-  withAccountTables(db).exclusive(async (own) => {
-    const roles = createRolesStore(own)
-    const judges = await judgesOf(own, tournamentId)
+  withAccountTables(db).exclusive(async (db) => {
+    const roles = createRolesStore(db)
+    const judges = await judgesOf(db, tournamentId)
     const changed: string[] = []
 
     for (const [login, { name, chief }] of judges) {
-      const account = (await createAccountsStore(own).find(login)) ?? (await createTeamAccount(own, login, name))
+      const account = (await createAccountsStore(db).find(login)) ?? (await createTeamAccount(db, login, name))
       const user = account.AclUsUser
-      if (account.AclUsAuthAdmin || (await hasOtherRights(own, account))) continue
+      if (account.AclUsAuthAdmin || (await hasOtherRights(db, account))) continue
       const held = (await roles.assignmentsFor(user)).find((assignment) => assignment.tournamentId === tournamentId)
       if (held?.roles.includes('referee') && held.chief === chief) continue
       await roles.set({

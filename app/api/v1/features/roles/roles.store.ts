@@ -132,9 +132,9 @@ export function createRolesStore(db: Database) {
 
   /** Makes a change together with the access rules that follow from it: those of one person, or of all. */
   const change = (statement: Statement, user?: string) =>
-    db.exclusive(async (own) => {
-      await own.transaction([statement])
-      const roles = createRolesStore(own)
+    db.exclusive(async (db) => {
+      await db.transaction([statement])
+      const roles = createRolesStore(db)
       await roles.syncAcl(...(user === undefined ? await roles.managedUsernames() : [user]))
     }, ACCOUNTS_LOCK)
 

@@ -13,7 +13,7 @@ const store = ({ db }: ApiRequest) => createTournamentStore(db)
 
 const details = (request: ApiRequest, { id }: { id: number }) => store(request).getTournamentById(id)
 const update = ({ db, body }: ApiRequest, { id }: { id: number }) =>
-  changeWithRights(db, id, (own) => createTournamentStore(own).updateTournament(id, body))
+  changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, body))
 const bundle = (request: ApiRequest, { tournamentId }: { tournamentId: number }) =>
   store(request).getTournamentBundle(tournamentId)
 
@@ -41,7 +41,7 @@ export const tournaments = [
   // Peers may ask for it; there is nothing to prepare.
   post('/tournaments/#id/seed', () => ({ ok: true })),
   del('/tournaments/#id', ({ db }, { id }) =>
-    deleteWithRights(db, id, (own) => createTournamentStore(own).deleteTournament(id)),
+    deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id)),
   ),
 
   get('/tournaments/#tournamentId/bundle', bundle),
