@@ -58,7 +58,7 @@ function useMariaDb(): Database {
       return current().execute(sql, params)
     },
     transaction: (statements) => current().transaction(statements),
-    exclusive: (work, lock) => current().exclusive(work, lock),
+    exclusive: (work, ...locks) => current().exclusive(work, ...locks),
   }
 }
 

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../tests/support/databases'
 import type { Database } from './database'
 import { isMissingTableOrColumn } from './missing'
@@ -140,35 +140,81 @@ describe.each(DIALECTS)('a database on %s', (dialect) => {
 describe('MariaDB', () => {
   const db = useDatabase('mysql')
 
-  test('prepares every connection of the pool for Ianseo', async () => {
-    const modes = Array.from({ length: 5 }, () => db.query('SELECT @@sql_mode AS mode, SLEEP(0.02) AS slept'))
-    expect(await Promise.all(modes)).toEqual(Array(5).fill([{ mode: 'NO_UNSIGNED_SUBTRACTION', slept: 0 }]))
-  })
-
-  test('runs a batch again that was undone to end a deadlock', async () => {
-    const score = (id: number) => updateRows('Qualifications', { QuScore: 300 }, { QuId: id })
-    await db.transaction(
+  const score = (id: number) => updateRows('Qualifications', { QuScore: 300 }, { QuId: id })
+  const scored = () => db.query('SELECT QuId FROM Qualifications WHERE QuScore = 300')
+  const addArchers = () =>
+    db.transaction(
       insertRows(
         'Qualifications',
         Array.from({ length: 100 }, (_, id) => ({ QuId: id + 1 })),
       ),
     )
-    const batches: Promise<unknown>[] = []
+
+  test('prepares every connection of the pool', async () => {
+    const question = 'SELECT @@sql_mode AS mode, @@idle_transaction_timeout AS silence, SLEEP(0.02) AS slept'
+    const answers = await Promise.all(Array.from({ length: 5 }, () => db.query(question)))
+    expect(answers).toEqual(Array(5).fill([{ mode: 'NO_UNSIGNED_SUBTRACTION', silence: 20, slept: 0 }]))
+  })
+
+  test.each([
+    ['a batch', () => db.transaction([score(2), score(1)])],
+    [
+      'an exclusive',
+      () =>
+        db.exclusive(async (inside) => {
+          await inside.transaction([score(2)])
+          await inside.transaction([score(1)])
+        }),
+    ],
+  ])('runs %s again that was undone to end a deadlock', async (_, write) => {
+    await addArchers()
+    const writes: Promise<unknown>[] = []
     await db.exclusive(async (inside) => {
       // The server undoes the transaction that has written less.
       await inside.execute('UPDATE Qualifications SET QuHits = 30 WHERE QuId > 2')
       await inside.transaction([score(1)])
-      batches.push(db.transaction([score(2), score(1)]))
+      writes.push(write())
       await waitingTransaction()
       await inside.transaction([score(2)])
     })
-    await Promise.all(batches)
-    expect(await db.query('SELECT QuId FROM Qualifications WHERE QuScore = 300')).toHaveLength(2)
+    await Promise.all(writes)
+    expect(await scored()).toHaveLength(2)
   })
 
   async function waitingTransaction() {
     const waiting = "SELECT 1 FROM information_schema.INNODB_TRX WHERE trx_state = 'LOCK WAIT'"
     // The server renews this table only for readers who left it alone for 100 ms.
-    while (!(await db.query(waiting)).length) await pause(150)
+    do await pause(150)
+    while (!(await db.query(waiting)).length)
   }
+
+  test('says that it is busy when rows stay locked', async () => {
+    await addArchers()
+    await db.exclusive(async (inside) => {
+      await inside.transaction([score(1)])
+      const impatient = { sql: `SET STATEMENT innodb_lock_wait_timeout = 1 FOR ${score(1).sql}`, params: [300, 1] }
+      await expect(db.transaction([score(2), impatient])).rejects.toMatchObject({ code: 'BUSY', status: 503 })
+    })
+    expect(await scored()).toEqual([{ QuId: 1 }])
+  })
+
+  test('answers others while many wait for a lock', async () => {
+    const writes: Promise<unknown>[] = []
+    await db.exclusive(async () => {
+      writes.push(...Array.from({ length: 30 }, () => db.exclusive(async () => {}, 'order')))
+      await pause(50)
+      expect(await db.query('SELECT 1 AS one')).toEqual([{ one: 1 }])
+    }, 'order')
+    await Promise.all(writes)
+  })
+
+  test('gives up on a server that answers no more', async () => {
+    await db.query('SELECT 1')
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const asked = expect(db.transaction([{ sql: 'DO SLEEP(3)' }])).rejects.toMatchObject({ fatal: true })
+    await vi.waitUntil(() => vi.getTimerCount())
+    vi.advanceTimersByTime(60_000)
+    await asked
+    vi.useRealTimers()
+  })
 })

@@ -14,7 +14,8 @@ export interface Database {
   transaction(statements: readonly Statement[]): Promise<{ applied: number }>
   /**
    * Runs `work` in one transaction on one connection; a failure undoes all that it wrote. Only calls on the
-   * `db` handed to `work` belong to it. A named `lock` is taken before it begins and released after it ends.
+   * `db` handed to `work` belong to it. Named `locks` are taken before it begins and released after it ends. `work` may
+   * run again from its start, when another transaction got in its way.
    */
-  exclusive<T>(work: (db: Database) => Promise<T>, lock?: string): Promise<T>
+  exclusive<T>(work: (db: Database) => Promise<T>, ...locks: string[]): Promise<T>
 }

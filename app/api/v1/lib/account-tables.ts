@@ -49,6 +49,6 @@ export function withAccountTables(db: Database): Database {
     query: (sql, params) => repeated(() => db.query(sql, params)),
     execute: (sql, params) => repeated(() => db.execute(sql, params)),
     transaction: (statements) => repeated(() => db.transaction(statements)),
-    exclusive: (work, lock) => repeated(() => db.exclusive(work, lock)),
+    exclusive: (work, ...locks) => repeated(() => db.exclusive(work, ...locks)),
   }
 }

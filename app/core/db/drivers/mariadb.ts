@@ -1,9 +1,10 @@
-import { createPool, type Pool, type PoolConnection, type ResultSetHeader } from 'mysql2/promise'
+import { createPool, type PoolConnection, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import { codedError, isCoded } from '../../errors'
+import { inTime } from '../../in-time'
 import type { Database, SqlValue } from '../database'
 import { QuTieBreakExtra } from '../schema/own'
 import { createTableSql } from '../schema/sql'
-import { type Connection, createSession, type OpenDatabase } from './connection'
+import { type Connection, createQueue, createSession, type OpenDatabase, type Queue } from './connection'
 
 export interface MariaDbOptions {
   host?: string
@@ -20,7 +21,14 @@ export interface MariaDbOptions {
 /** The mode of Ianseo's own connections, in which the server fills the columns that an insert leaves out. */
 const SQL_MODE = 'NO_UNSIGNED_SUBTRACTION'
 
+/** Undoes what a process began that has fallen silent: everybody else waits for its locks. MySQL does not know it. */
+const END_SILENCE = 'SET SESSION idle_transaction_timeout = 20'
+
+/** How long anybody waits for a named lock. */
 const LOCK_SECONDS = 30
+
+/** A server that answers nothing for so long is lost: it ends every wait for another's rows before. */
+const ANSWER_MILLISECONDS = 60_000
 
 /** A lock's name counts on the whole server and holds 64 characters. */
 const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
@@ -37,8 +45,9 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
   pool.pool.on('connection', (client) => {
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
     // Without the right to make tables, all that needs none of them still works.
-    for (const sql of ownTables) client.query(sql, () => {})
+    for (const sql of [END_SILENCE, ...ownTables]) client.query(sql, () => {})
   })
+  const turns = new Map<string, Queue>()
 
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
     const client = await pool.getConnection()
@@ -50,27 +59,54 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
   }
   const begin = (connection: Connection) => createSession(connection, 'START TRANSACTION')
 
+  /** Whoever waits for a lock that this process holds keeps no connection from others. */
+  function inTurn<T>(lock: string, work: () => Promise<T>): Promise<T> {
+    const queue = turns.get(lock) ?? createQueue()
+    turns.set(lock, queue)
+    const latest = performance.now() + 1000 * LOCK_SECONDS
+    return queue.run(() => {
+      if (performance.now() > latest) throw busy(lock)
+      return work()
+    })
+  }
+
   return {
-    ...connectionOf(pool),
+    dialect: 'mysql',
+    query: (sql, params) => withConnection((connection) => connection.query(sql, params)),
+    execute: (sql, params) =>
+      withConnection((connection) => againAfterCollision(() => connection.execute(sql, params))),
     transaction: (statements) =>
-      againAfterDeadlock(() => withConnection((connection) => begin(connection).transaction(statements))),
-    exclusive: <T>(work: (db: Database) => Promise<T>, lock?: string) =>
-      withConnection((connection) => withLock(connection, lock, () => begin(connection).exclusive(work))),
+      withConnection((connection) => againAfterCollision(() => begin(connection).transaction(statements))),
+    exclusive<T>(work: (db: Database) => Promise<T>, ...locks: string[]) {
+      const run = () =>
+        withConnection((connection) =>
+          withLocks(connection, locks, () => againAfterCollision(() => begin(connection).exclusive(work))),
+        )
+      return locks.reduceRight((next, lock) => () => inTurn(lock, next), run)()
+    },
     close: () => pool.end(),
   }
 }
 
-const connectionOf = (client: Pool | PoolConnection): Connection => ({
-  dialect: 'mysql',
-  async query<Row>(sql: string, params?: readonly SqlValue[]) {
-    const [rows] = await client.query(sql, bound(params))
-    return rows as Row[]
-  },
-  async execute(sql, params) {
-    const [{ affectedRows, insertId }] = await client.query<ResultSetHeader>(sql, bound(params))
-    return { changes: affectedRows, lastInsertRowid: insertId }
-  },
-})
+function connectionOf(client: PoolConnection): Connection {
+  async function ask<Answer extends RowDataPacket[] | ResultSetHeader>(sql: string, params?: readonly SqlValue[]) {
+    const asked = client.query<Answer>(sql, bound(params))
+    const [answer] = await inTime(asked, ANSWER_MILLISECONDS, 'The database does not answer').catch((error) => {
+      if (error.name !== 'TimeoutError') throw error
+      client.destroy()
+      throw Object.assign(error, { fatal: true })
+    })
+    return answer
+  }
+  return {
+    dialect: 'mysql',
+    query: async <Row>(sql: string, params?: readonly SqlValue[]) => (await ask<RowDataPacket[]>(sql, params)) as Row[],
+    async execute(sql, params) {
+      const { affectedRows, insertId } = await ask<ResultSetHeader>(sql, params)
+      return { changes: affectedRows, lastInsertRowid: insertId }
+    },
+  }
+}
 
 /** The driver would spread a list, which a request's body may hold in place of a value, over several values. */
 function bound(params: readonly SqlValue[] = []) {
@@ -78,27 +114,39 @@ function bound(params: readonly SqlValue[] = []) {
   return [...params]
 }
 
-async function withLock<T>(connection: Connection, lock: string | undefined, work: () => Promise<T>): Promise<T> {
+const busy = (reason: string) => codedError('BUSY', `The database is busy with other work (${reason})`, { status: 503 })
+
+async function withLocks<T>(
+  connection: Connection,
+  [lock, ...others]: readonly string[],
+  work: () => Promise<T>,
+): Promise<T> {
   if (!lock) return work()
   const [answer] = await connection.query<{ taken: number | null }>(`SELECT GET_LOCK(${LOCK_NAME}, ?) AS taken`, [
     lock,
     LOCK_SECONDS,
   ])
-  if (!answer?.taken) throw codedError('BUSY', `The database is busy with other work (${lock})`, { status: 503 })
+  if (!answer?.taken) throw busy(lock)
   try {
-    return await work()
+    return await withLocks(connection, others, work)
   } finally {
-    await connection.query(`DO RELEASE_LOCK(${LOCK_NAME})`, [lock])
+    // It fails only on a connection that was lost, which has lost its locks as well.
+    await connection.query(`DO RELEASE_LOCK(${LOCK_NAME})`, [lock]).catch(() => {})
   }
 }
 
-/** Of two transactions that wait for each other, the server undoes one; a batch can simply run again. */
-async function againAfterDeadlock<T>(run: () => Promise<T>): Promise<T> {
+/** How the server ends transactions that got in each other's way. What it has undone can simply run again. */
+const COLLISIONS = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD']
+
+async function againAfterCollision<T>(run: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await run()
     } catch (error) {
-      if (!isCoded(error, 'ER_LOCK_DEADLOCK') || attempt === 5) throw error
+      if (!isCoded(error)) throw error
+      const hasCollided = COLLISIONS.includes(error.code)
+      if (hasCollided && attempt < 5) continue
+      throw hasCollided || error.code === 'ER_LOCK_WAIT_TIMEOUT' ? busy(error.message) : error
     }
   }
 }

@@ -1,4 +1,5 @@
 import type { Database } from '../../../../core/db/database'
+import { rankingLock } from '../../../../core/engine/reranking.store'
 import { patternOf } from '../../../../core/engine/roles'
 import { tournamentCode } from '../../../../core/engine/tournament-code'
 import { withAccountTables } from '../../lib/account-tables'
@@ -41,9 +42,13 @@ export const deleteWithRights = <Result>(
   tournamentId: number,
   remove: (db: Database) => Promise<Result>,
 ): Promise<Result> =>
-  withAccountTables(db).exclusive(async (own) => {
-    await endRulesFor(own, await tournamentCode(own, tournamentId))
-    await createRolesStore(own).forgetTournament(tournamentId)
-    await createAppTokens(own).endInvitations(tournamentId)
-    return remove(own)
-  }, ACCOUNTS_LOCK)
+  withAccountTables(db).exclusive(
+    async (own) => {
+      await endRulesFor(own, await tournamentCode(own, tournamentId))
+      await createRolesStore(own).forgetTournament(tournamentId)
+      await createAppTokens(own).endInvitations(tournamentId)
+      return remove(own)
+    },
+    ACCOUNTS_LOCK,
+    rankingLock(tournamentId),
+  )

@@ -1,8 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useWebServer } from '../../../../../tests/support/web-server'
+import { createRerankingStore } from '../../../../core/engine/reranking.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
@@ -42,6 +44,17 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await send('GET', '/tournaments/7')).toMatchObject({ data: { ToName: 'Grand Prix du Val de Loire' } })
     await send('PUT', '/tournaments/7/locks', { phase: 6, locked: false })
     expect(await send('PATCH', '/tournaments/7', { name: 'New' })).toMatchObject({ data: { ToName: 'New' } })
+  })
+
+  test('nothing is left of a competition that is deleted while somebody enters a score', async () => {
+    let deleted: ReturnType<typeof send> | undefined
+    await createRerankingStore(db).recomputeAfter(7, async (db) => {
+      await db.query('SELECT 1 FROM Tournament')
+      deleted = send('DELETE', '/tournaments/7')
+      await pause(100)
+    })
+    expect(await deleted).toMatchObject({ data: { ok: true } })
+    expect(await db.query('SELECT * FROM Individuals')).toEqual([])
   })
 
   test('the newest competition is current until another is marked', async () => {
