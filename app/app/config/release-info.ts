@@ -1,4 +1,5 @@
 import type { ReleaseInfo, Runtime } from '../../core/config'
+import { isRecord, recordOf } from '../../core/records'
 import releaseFile from './release-info.json?url&no-inline'
 
 declare global {
@@ -12,7 +13,7 @@ export const DEFAULT_RELEASE_INFO: Readonly<ReleaseInfo> = Object.freeze(normali
 
 /** Fills in a release record from whatever a file, a host or a page gave. */
 export function normalizeReleaseInfo(value: unknown): ReleaseInfo {
-  const given = (typeof value === 'object' && value ? value : {}) as Record<string, unknown>
+  const given = recordOf(value)
   const appName = String(given.appName || 'Marwen')
   const version = String(given.version || given.appVersion || '0.0.0')
   return {
@@ -50,7 +51,7 @@ async function readFile(): Promise<ReleaseInfo> {
 /** Which release runs here, from the first source that knows; start-up never fails over it. */
 export async function loadBundledReleaseInfo({ runtime = 'web' }: { runtime?: Runtime } = {}): Promise<ReleaseInfo> {
   const page = window.MARWEN_RELEASE_INFO
-  if (typeof page === 'object' && page) return normalizeReleaseInfo({ ...page, source: 'global' })
+  if (isRecord(page)) return normalizeReleaseInfo({ ...page, source: 'global' })
   const sources = runtime === 'desktop' ? [askHost, readFile] : [readFile]
   for (const read of sources) {
     try {

@@ -1,3 +1,5 @@
+import type { Fields } from '../records'
+
 /** One letter of the arrow alphabet. The heavier of two arrows lies nearer to the centre. */
 export interface ArrowLetter {
   letter: string
@@ -114,7 +116,7 @@ export const encodeArrowsToLetters = (values: readonly string[], face?: Readonly
   values.map((value) => encodeLetterFromPrint(value, face)).join('')
 
 /** The letters that a target face offers: a miss, and every ring that has a size. */
-export function resolveTargetFaceLetters(face?: Readonly<Record<string, unknown>> | null): Set<string> | null {
+export function resolveTargetFaceLetters(face?: Fields | null): Set<string> | null {
   if (!face) return null
   const rings = LETTERS.filter(({ letter }) => Number(face[`${letter}_size`]))
   return new Set([MISS, ...rings.map(({ letter }) => letter)])

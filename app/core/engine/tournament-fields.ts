@@ -2,6 +2,7 @@ import { dayOf } from '../days'
 import { ZERO_DATE } from '../db/schema/columns'
 import { Tournament } from '../db/schema/competition'
 import type { RowValues } from '../db/statements'
+import type { Fields } from '../records'
 import { codeOf } from './tournament-code'
 
 /** What may be changed of a competition's own row, by the names that forms and the API use for it. */
@@ -55,7 +56,7 @@ function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
 }
 
 /** The columns that the fields set. A column that is given by its own name wins over the field's. */
-export function columnsOf(fields: Readonly<Record<string, unknown>>): RowValues {
+export function columnsOf(fields: Fields): RowValues {
   const columns: RowValues = {}
   for (const [field, column] of Object.entries(FIELDS)) {
     const name = [column, field].find((name) => name in fields)

@@ -1,3 +1,4 @@
+import { parseRecord } from '../records'
 import type { SettingsService } from './settings.service'
 
 export interface OnboardingState {
@@ -10,16 +11,8 @@ export interface OnboardingState {
   version: number
 }
 
-const parse = (stored: string): Record<string, unknown> => {
-  try {
-    return Object(JSON.parse(stored))
-  } catch {
-    return {}
-  }
-}
-
 function readState(stored: string): OnboardingState {
-  const { completed, firstShownAt, completedAt, lastReplayAt, version } = parse(stored)
+  const { completed, firstShownAt, completedAt, lastReplayAt, version } = parseRecord(stored)
   return {
     completed: completed === true,
     firstShownAt: String(firstShownAt ?? ''),

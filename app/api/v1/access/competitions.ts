@@ -1,9 +1,8 @@
 import type { Database } from '../../../core/db/database'
 import { placeholders } from '../../../core/db/statements'
 import { badRequest } from '../../../core/errors'
+import { type Fields, isRecord } from '../../../core/records'
 import { type ApiRequest, oncePerRequest } from '../lib/request'
-
-type Content = Readonly<Record<string, unknown>>
 
 const IN_PATH =
   /^\/(?:tournaments|results|rules|league|sessions(?:\/tournament)?|registrations(?:\/sessions)?)\/(\d+)(?=\/|$)/
@@ -24,18 +23,18 @@ function readId(value: unknown): number {
   return id
 }
 
-const idsIn = (records: readonly Content[], fields: readonly string[]) =>
+const idsIn = (records: readonly Fields[], fields: readonly string[]) =>
   records.flatMap((record) =>
     Object.entries(record).flatMap(([name, value]) => (fields.includes(name) ? [readId(value)] : [])),
   )
 
-const recordsIn = (value: unknown): Content[] => {
+const recordsIn = (value: unknown): Fields[] => {
   if (Array.isArray(value)) return value.flatMap(recordsIn)
-  return typeof value === 'object' && value !== null ? [value as Content] : []
+  return isRecord(value) ? [value] : []
 }
 
 /** The records of a body: itself, what it wraps as `json`, and the items of the lists in either. */
-function recordsOf(body: Content): Content[] {
+function recordsOf(body: Fields): Fields[] {
   const records = [...recordsIn(body), ...recordsIn(body.json)]
   return [...records, ...records.flatMap((record) => Object.values(record).filter(Array.isArray).flatMap(recordsIn))]
 }

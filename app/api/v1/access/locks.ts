@@ -1,14 +1,13 @@
 import { isBlocked, LOCK_BITS, lockedError } from '../../../core/engine/locks'
 import { readToBlock } from '../../../core/engine/locks.store'
+import { type Fields, recordOf } from '../../../core/records'
 import type { ApiRequest } from '../lib/request'
 import { competitionsOf } from './competitions'
-
-type Content = Readonly<Record<string, unknown>>
 
 const { participant, qualification, individualFinals, teamFinals, finalReport } = LOCK_BITS
 const { tournamentData, accreditation, roundRobin } = LOCK_BITS
 
-const ofMatch = ({ teamEvent }: Content) => (Number(teamEvent) === 1 ? teamFinals : individualFinals)
+const ofMatch = ({ teamEvent }: Fields) => (Number(teamEvent) === 1 ? teamFinals : individualFinals)
 
 /**
  * The bits that each write needs open: its methods and its path, in which `#` stands for an id and `*` for any other
@@ -67,10 +66,10 @@ const ROWS = REQUEST_LOCKS.map(([methods, path, bits]) => ({
 }))
 
 /** The bits that a request needs open; 0 where no lock can refuse it. */
-export function lockForRequest(method: string, path: string, body: Content = {}): number {
+export function lockForRequest(method: string, path: string, body: Fields = {}): number {
   const row = ROWS.find(({ methods, pattern }) => methods.includes(method) && pattern.test(path))
   if (!row) return 0
-  return typeof row.bits === 'number' ? row.bits : row.bits({ ...body, ...(body.json as Content) })
+  return typeof row.bits === 'number' ? row.bits : row.bits({ ...body, ...recordOf(body.json) })
 }
 
 /** Refuses a write on a part of a competition that is locked. */

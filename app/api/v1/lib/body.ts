@@ -1,3 +1,5 @@
+import { type Fields, isRecord } from '../../../core/records'
+
 /** A text that a request's body holds; a list or an object in its place counts for nothing. */
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
@@ -6,5 +8,4 @@ export const textOf = (value: unknown): string =>
 export const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(textOf) : [])
 
 /** The records of a list that a request's body holds. */
-export const recordsOf = (value: unknown): Readonly<Record<string, unknown>>[] =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'object' && item !== null) : []
+export const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])

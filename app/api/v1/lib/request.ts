@@ -3,6 +3,7 @@ import type { MultipartFields } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
 import { badRequest, isCoded, messageOf } from '../../../core/errors'
+import { type Fields, parseRecord } from '../../../core/records'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
@@ -25,7 +26,7 @@ export interface ApiRequest {
   readonly query: Readonly<Record<string, string>>
   readonly headers: IncomingHttpHeaders
   /** The JSON object or list that was sent, or a form's fields; empty where there is neither. */
-  readonly body: Readonly<Record<string, unknown>>
+  readonly body: Fields
   readonly files: readonly UploadedFile[]
   readonly config: ApiConfig
   /** The installation among those that the server keeps; `default` is the server's own. */
@@ -90,19 +91,9 @@ export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {
   }
 }
 
-function readJson(content: unknown): Record<string, unknown> {
-  if (!content) return {}
-  try {
-    const value: unknown = JSON.parse(String(content))
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-  } catch {
-    return {}
-  }
-}
-
 /** Adds to a request what was sent: JSON, or the fields and files of a form. */
 export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
-  if (!raw.isMultipart()) return void Object.assign(request, { body: readJson(raw.body) })
+  if (!raw.isMultipart()) return void Object.assign(request, { body: parseRecord(String(raw.body)) })
   const { files, values } = await raw.saveRequestFiles().catch((error) => {
     // The parser's own errors alone have no code: the form is broken.
     throw isCoded(error) ? error : badRequest(messageOf(error))

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { release as osRelease } from 'node:os'
 import { join } from 'node:path'
 import type { HostInfo } from '../../../core/platform/desktop-api'
+import { type Fields, recordOf } from '../../../core/records'
 import { openLink } from '../../shell/open-link'
 import type { BridgeHost } from '../bridge-host'
 
@@ -57,10 +58,9 @@ function describeRelease(appFolder: string): Omit<HostInfo, 'browserVersion'> {
 }
 
 /** Without a readable description the release still starts, under its default names. */
-function readRelease(appFolder: string): Record<string, unknown> {
+function readRelease(appFolder: string): Fields {
   try {
-    const release: unknown = JSON.parse(readFileSync(join(appFolder, 'app/config/release-info.json'), 'utf8'))
-    return typeof release === 'object' && release ? { ...release } : {}
+    return recordOf(JSON.parse(readFileSync(join(appFolder, 'app/config/release-info.json'), 'utf8')))
   } catch {
     return {}
   }

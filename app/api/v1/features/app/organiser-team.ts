@@ -1,5 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import { assignableRoles, legacyNames, shippedMatrix } from '../../../../core/engine/roles'
+import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
@@ -8,8 +9,6 @@ import { createRolesStore } from '../roles/roles.store'
 import { createAppTokens } from './app-tokens.store'
 import { requireAdmin } from './pairing'
 
-type Member = Readonly<Record<string, unknown>>
-
 /** Ends a person's access and keeps the account. */
 async function shutOut(db: Database, user: string) {
   await createAccountsStore(db).setUserEnabled(user, false)
@@ -17,7 +16,7 @@ async function shutOut(db: Database, user: string) {
 }
 
 /** Brings one person's account in line with the list; `seen` gathers the logins. */
-async function saveMember(db: Database, member: Member, by: string, seen: Set<string>) {
+async function saveMember(db: Database, member: Fields, by: string, seen: Set<string>) {
   const login = loginOf(textOf(member.licence))
   if (!login) return { licence: member.licence, status: 'invalid_licence' }
   const [accounts, store] = [createAccountsStore(db), createRolesStore(db)]

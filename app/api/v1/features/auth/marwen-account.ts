@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../core/errors'
+import { recordOf } from '../../../../core/records'
 import type { Log } from '../../lib/log'
 import { refusal } from './refusals'
 
@@ -28,8 +29,6 @@ async function ask(addressVariable: string, path: string, accessToken: string) {
   const content: unknown = await response.json().catch(() => null)
   return { status: response.status, content: recordOf(content) }
 }
-
-const recordOf = (value: unknown) => (typeof value === 'object' && value ? value : {}) as Record<string, unknown>
 
 /** The reason why no answer came, which `fetch` keeps behind a general message. */
 const reasonOf = (error: unknown) => messageOf((error as Error).cause ?? error)

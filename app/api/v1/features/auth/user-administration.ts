@@ -8,6 +8,7 @@ import {
 } from '../../../../core/engine/access-rules'
 import type { Account } from '../../../../core/engine/sign-in-state'
 import { codedError } from '../../../../core/errors'
+import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
@@ -31,16 +32,14 @@ export async function requireSettingsAdmin(request: ApiRequest) {
   if ((await createSignInSettings(request.tenantDb).read()).enabled) await requireUserAdmin(request)
 }
 
-type Given = Readonly<Record<string, unknown>>
-
 /** A rule as the users screen or an older client names its parts. */
-const featureRuleOf = (given: Given): FeatureRule => ({
+const featureRuleOf = (given: Fields): FeatureRule => ({
   feature: Number(given.feature ?? given.featureId) || 0,
   subFeature: textOf(given.subFeature ?? given.subfeature).trim(),
   level: clampLevel(given.level),
 })
 
-function ruleOf(given: Given): ScopedRule {
+function ruleOf(given: Fields): ScopedRule {
   const items = recordsOf(given.featureRules ?? given.rules).map(featureRuleOf)
   return {
     pattern: textOf(given.pattern),

@@ -1,6 +1,7 @@
 import { moveLegacyOptOuts } from '../../../../core/engine/entry-privacy.store'
 import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
+import { type Fields, recordOf } from '../../../../core/records'
 import { competitionOf } from '../../access/competitions'
 import type { ApiRequest } from '../../lib/request'
 import { get, post } from '../../lib/routes'
@@ -13,7 +14,7 @@ function plainName(name: string) {
   return name
 }
 
-async function openModule(request: ApiRequest, { module }: Readonly<Record<string, unknown>>) {
+async function openModule(request: ApiRequest, { module }: Fields) {
   const tournamentId = await competitionOf(request)
   const name = plainName(String(module || SETTINGS_MODULE_NAME))
   return {
@@ -29,7 +30,7 @@ function refuseProtected(module: string, parameter?: string) {
   }
 }
 
-const textOf = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
+const storedText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
 
 export const modulePreferences = [
   get('/module-preferences', async (request) => {
@@ -39,11 +40,10 @@ export const modulePreferences = [
 
   post('/module-preferences', async (request) => {
     const { name, store, access } = await openModule(request, request.body)
-    const { values } = request.body
-    const given = Object.entries(typeof values === 'object' ? (values ?? {}) : {})
+    const given = Object.entries(recordOf(request.body.values))
     for (const [parameter] of given) refuseProtected(name, plainName(parameter))
     await access.requireWrite(given.map(([parameter]) => parameter))
-    await store.setMany(given.map(([parameter, value]) => [parameter, textOf(value)]))
+    await store.setMany(given.map(([parameter, value]) => [parameter, storedText(value)]))
     return { ok: true, count: given.length }
   }),
 

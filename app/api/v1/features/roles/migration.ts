@@ -8,6 +8,7 @@ import {
 } from '../../../../core/engine/access-rules'
 import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/roles'
 import { isCoded } from '../../../../core/errors'
+import type { Fields } from '../../../../core/records'
 import { textOf, textsOf } from '../../lib/body'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { fittingName } from './people'
@@ -52,7 +53,7 @@ export async function reportMigration(db: Database) {
 type Status = 'applied' | 'removed' | 'not_found' | 'invalid'
 
 /** Gives accounts roles in place of their rules, and answers what became of each item. */
-export const applyMigration = (db: Database, items: readonly Readonly<Record<string, unknown>>[], by: string) =>
+export const applyMigration = (db: Database, items: readonly Fields[], by: string) =>
   db.exclusive(async (db) => {
     const results: { user: string; status: Status }[] = []
     for (const item of items) {
@@ -63,7 +64,7 @@ export const applyMigration = (db: Database, items: readonly Readonly<Record<str
     return results
   }, ACCOUNTS_LOCK)
 
-async function applyItem(db: Database, user: string, item: Readonly<Record<string, unknown>>, by: string) {
+async function applyItem(db: Database, user: string, item: Fields, by: string) {
   const tournamentId = item.tournamentId
   // A pattern for several competitions has none: it must not become a role on all of them.
   if (typeof tournamentId !== 'number') return 'invalid'

@@ -8,6 +8,7 @@ import {
   type RolesMatrix,
   shippedMatrix,
 } from '../../../../core/engine/roles'
+import { recordOf } from '../../../../core/records'
 import { textsOf } from '../../lib/body'
 
 /** The parts of the application whose level the owner may set for each role. */
@@ -78,12 +79,12 @@ function rulesFor(levels: RoleSettings['modules']): RoleRights['acl'] {
 
 /** Takes from what was sent the roles whose settings differ from the shipped ones. */
 export function readGridChanges(sent: unknown): GridChanges {
-  const given = (sent ?? {}) as Record<string, Partial<Record<keyof RoleSettings, unknown>> | undefined>
+  const given = recordOf(sent)
   const changes: GridChanges = {}
   for (const role of ASSIGNABLE_ROLES) {
-    const line = given[role]
-    if (!line) continue
-    const levels = (line.modules ?? {}) as Record<string, unknown>
+    if (!given[role]) continue
+    const line = recordOf(given[role])
+    const levels = recordOf(line.modules)
     const settings: RoleSettings = {
       modules: levelsWhere((module) => clampLevel(levels[module])),
       actions: GRID_ACTIONS.filter((action) => textsOf(line.actions).includes(action)),

@@ -1,17 +1,16 @@
 import { buildRuleTemplateFromRawSet, type RuleTemplate } from '../../../../core/engine/rule-template'
 import { createTournamentStore } from '../../../../core/engine/tournament.store'
+import { type Fields, isRecord } from '../../../../core/records'
 import { sets } from '../../../../rules/catalogue'
 import { rawSetOf } from '../../../../rules/raw-set'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 
-type Content = ApiRequest['body']
-
 const isTemplate = (value: unknown): value is RuleTemplate =>
-  typeof value === 'object' && value !== null && ('tables' in value || 'tournamentPatch' in value)
+  isRecord(value) && ('tables' in value || 'tournamentPatch' in value)
 
 /** The template that a request brings along, or that of the rule set whose file it names. */
-function templateIn({ template, ruleTemplate, rulePack, ...body }: Content): RuleTemplate | undefined {
+function templateIn({ template, ruleTemplate, rulePack, ...body }: Fields): RuleTemplate | undefined {
   const sent = [template, ruleTemplate, rulePack].find(isTemplate)
   if (sent) return sent
   const name = textOf(body.template_code || body.templateCode).trim()
