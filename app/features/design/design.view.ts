@@ -145,7 +145,7 @@ export function render(vm: DesignViewModel): Html {
       ${section(t('design.sections.notices', 'Notices'), samples.notices(t))}
       <div class="mw-grid design-halves">
         ${samples.list(t)}
-        ${section(t('design.sections.loading', 'Loading'), samples.loading)}
+        ${section(t('design.sections.loading', 'Loading'), samples.loading(t))}
         ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
         <div class="mw-grid design-halves">
           ${section(t('design.sections.help', 'Help'), samples.help(t))}

@@ -247,12 +247,13 @@ export const list = (t: Translate) => html`
     </ul>
   </section>`
 
-export const loading = html`
+export const loading = (t: Translate) => html`
   <div aria-hidden="true">
     <span class="mw-skeleton" style="width: 40%"></span>
     <span class="mw-skeleton"></span>
     <span class="mw-skeleton" style="width: 75%"></span>
   </div>
+  <p class="mw-waiting">${t('shell.routeLoading', 'Loading…')}</p>
   <progress class="mw-progress" value="0.6"></progress>`
 
 export const empty = (t: Translate) => html`
