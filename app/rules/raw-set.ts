@@ -1,6 +1,6 @@
 import type { ClassesRow, DistanceInformationRow, DivisionsRow, SessionRow } from '../core/db/schema'
 import { referenceRows } from '../core/db/schema/reference-rows'
-import type { RawSet, RuleRow } from '../core/engine/rule-set'
+import type { RawSet, RuleRow } from '../core/engine/rules/rule-set'
 import { type Category, categoriesOf } from './categories'
 import type { SetDefinition } from './definition'
 import { eventsOf, matchArrows } from './events'

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { ianseoTables } from '../core/db/schema'
 import { referenceRows } from '../core/db/schema/reference-rows'
-import { buildRuleTemplateFromRawSet } from '../core/engine/rule-template'
+import { buildRuleTemplateFromRawSet } from '../core/engine/rules/rule-template'
 import english from '../core/i18n/locales/en/competition.json'
 import french from '../core/i18n/locales/fr/competition.json'
 import { catalog, sets } from './catalogue'

@@ -1,7 +1,7 @@
 import { groupBy } from '../core/collections'
 import type { TargetFacesRow, TournamentDistancesRow } from '../core/db/schema'
-import { DISTANCES } from '../core/engine/ranking'
-import type { RuleRow } from '../core/engine/rule-set'
+import { DISTANCES } from '../core/engine/ranking/ranking'
+import type { RuleRow } from '../core/engine/rules/rule-set'
 import type { Round, SetDefinition } from './definition'
 import type { Face } from './faces'
 

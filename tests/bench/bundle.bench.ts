@@ -1,5 +1,5 @@
 import { beforeEach, describe } from 'vitest'
-import { createTournamentStore } from '../../app/core/engine/tournament.store'
+import { createTournamentStore } from '../../app/core/engine/tournaments/tournament.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
 import { benchRatio } from './support/ratio'

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
-import { createSettingsStore } from '../../app/core/engine/settings.store'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { benchRatio } from './support/ratio'
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe } from 'vitest'
-import { createRerankingStore, loadCompetition } from '../../app/core/engine/reranking.store'
+import { createRerankingStore, loadCompetition } from '../../app/core/engine/ranking/reranking.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
 import { benchRatio } from './support/ratio'

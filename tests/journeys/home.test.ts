@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { type Day, localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings.store'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
 

@@ -1,6 +1,6 @@
 import { Entries } from '../../app/core/db/schema/participants'
 import { Qualifications } from '../../app/core/db/schema/qualification'
-import { type Distance, type RankingEntry, sumTotals } from '../../app/core/engine/ranking'
+import { type Distance, type RankingEntry, sumTotals } from '../../app/core/engine/ranking/ranking'
 import { rowOf } from './rows'
 
 /** What was shot at one distance: score, golds, X/9 and arrows. */

@@ -1,10 +1,10 @@
 import type { GridsRow, PhasesRow } from '../../app/core/db/schema'
 import { referenceRows } from '../../app/core/db/schema/reference-rows'
-import { type BracketEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/bracket'
-import { arrowsParams } from '../../app/core/engine/match'
-import { type EnteredSide, type EntryMode, enterMatch } from '../../app/core/engine/match-entry'
-import { numQualifiedByPhase } from '../../app/core/engine/phases'
-import { resolveShootOff } from '../../app/core/engine/seeding'
+import { type BracketEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/finals/bracket'
+import { arrowsParams } from '../../app/core/engine/finals/match'
+import { type EnteredSide, type EntryMode, enterMatch } from '../../app/core/engine/finals/match-entry'
+import { numQualifiedByPhase } from '../../app/core/engine/finals/phases'
+import { resolveShootOff } from '../../app/core/engine/finals/seeding'
 
 const grids = referenceRows.Grids as GridsRow[]
 const phases = referenceRows.Phases as PhasesRow[]

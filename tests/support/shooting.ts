@@ -1,4 +1,4 @@
-import { letterOf } from '../../app/core/engine/arrows'
+import { letterOf } from '../../app/core/engine/scoring/arrows'
 
 /** Numbers between 0 and 1 that look random and are the same at every run. */
 export function createRandom(seed: number) {

@@ -1,5 +1,5 @@
 import type { SqlValue, Statement } from '../db/database'
-import type { Credentials, SignInAnswer } from '../engine/sign-in-state'
+import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {

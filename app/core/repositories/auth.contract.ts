@@ -1,5 +1,5 @@
-import type { AccessLevel, FeatureRule, ScopedRule, StoredRule } from '../engine/access-rules'
-import type { Account, Credentials, SignInAnswer } from '../engine/sign-in-state'
+import type { AccessLevel, FeatureRule, ScopedRule, StoredRule } from '../engine/access/access-rules'
+import type { Account, Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 
 export interface RecoveryStatus {
   /** The server's configuration lets the recovery account choose a new password. */

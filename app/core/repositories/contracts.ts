@@ -1,6 +1,6 @@
-import type { SessionsStore } from '../engine/sessions.store'
-import type { SettingsStore } from '../engine/settings.store'
-import type { TournamentStore } from '../engine/tournament.store'
+import type { SessionsStore } from '../engine/sessions/sessions.store'
+import type { SettingsStore } from '../engine/settings/settings.store'
+import type { TournamentStore } from '../engine/tournaments/tournament.store'
 import type { AuthRepository } from './auth.contract'
 
 /**

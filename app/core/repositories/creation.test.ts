@@ -5,8 +5,8 @@ import { inBothEditions } from '../../../tests/support/editions'
 import { sets } from '../../rules/catalogue'
 import { rawSetOf } from '../../rules/raw-set'
 import { insertRow } from '../db/statements'
-import type { CreationFields } from '../engine/creation'
-import { buildRuleTemplateFromRawSet } from '../engine/rule-template'
+import { buildRuleTemplateFromRawSet } from '../engine/rules/rule-template'
+import type { CreationFields } from '../engine/tournaments/creation'
 
 const set = rawSetOf(sets[0]!)
 const ruleTemplate = buildRuleTemplateFromRawSet(set, { startDate: '2026-05-16' })

@@ -1,6 +1,6 @@
 import type { Database } from '../db/database'
-import { isBlocked, LOCK_BITS, lockedError } from '../engine/locks'
-import { readToBlock } from '../engine/locks.store'
+import { isBlocked, LOCK_BITS, lockedError } from '../engine/locks/locks'
+import { readToBlock } from '../engine/locks/locks.store'
 import { sendPageEvent } from '../page-events'
 import type { Repositories } from './contracts'
 

@@ -8,7 +8,7 @@ import { TournamentInvolved } from '../db/schema/competition'
 import { IskDevices } from '../db/schema/devices'
 import { TargetFaces } from '../db/schema/targets'
 import { insertRow, insertRows } from '../db/statements'
-import { createTournamentStore } from '../engine/tournament.store'
+import { createTournamentStore } from '../engine/tournaments/tournament.store'
 
 inBothEditions((create, db) => {
   const repository = () => create('tournament')

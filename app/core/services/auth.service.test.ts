@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest'
-import type { SignInAnswer } from '../engine/sign-in-state'
+import type { SignInAnswer } from '../engine/access/sign-in-state'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { createAuthService } from './auth.service'
 

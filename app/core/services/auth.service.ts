@@ -1,5 +1,5 @@
-import { isActionAllowed, isFeatureAllowed } from '../engine/roles'
-import type { AccessMap, SignIn, SignInAnswer } from '../engine/sign-in-state'
+import { isActionAllowed, isFeatureAllowed } from '../engine/access/roles'
+import type { AccessMap, SignIn, SignInAnswer } from '../engine/access/sign-in-state'
 import { sendPageEvent } from '../page-events'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { type DeviceAuthService, type DeviceFlow, pollDeviceFlowAccessToken } from './device-authorization'

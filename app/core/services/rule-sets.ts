@@ -1,4 +1,4 @@
-import { type RawSet, rowsOf } from '../engine/rule-set'
+import { type RawSet, rowsOf } from '../engine/rules/rule-set'
 
 /** A kind of competition, as the first choice of its creation offers it. */
 export interface CompetitionType {

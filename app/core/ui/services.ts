@@ -1,6 +1,6 @@
 import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
-import type { TournamentStore } from '../engine/tournament.store'
+import type { TournamentStore } from '../engine/tournaments/tournament.store'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
 import type { PlatformAdapter } from '../platform/platform-adapter'

@@ -1,7 +1,7 @@
 import { type Day, localDay } from '../../core/days'
-import type { OfficialsStore } from '../../core/engine/officials.store'
-import type { TournamentBundle } from '../../core/engine/tournament.store'
-import { chooseTournament, sortByTiming, type TimedTournament } from '../../core/engine/tournament-timing'
+import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
+import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
+import { chooseTournament, sortByTiming, type TimedTournament } from '../../core/engine/tournaments/tournament-timing'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { ServiceLocator } from '../../core/ui/services'
 

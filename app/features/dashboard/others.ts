@@ -1,7 +1,7 @@
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import { groupBy } from '../../core/collections'
-import type { TimedTournament } from '../../core/engine/tournament-timing'
+import type { TimedTournament } from '../../core/engine/tournaments/tournament-timing'
 import { isFound } from '../../core/search'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'

@@ -6,7 +6,7 @@ import officialsIcon from 'lucide-static/icons/scale.svg?raw'
 import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
 import finalsIcon from 'lucide-static/icons/trophy.svg?raw'
-import type { JourneyStep, StepKey, StepState } from '../../core/engine/journey'
+import type { JourneyStep, StepKey, StepState } from '../../core/engine/tournaments/journey'
 import type { Translate } from '../../core/i18n/i18n'
 
 interface StepDisplay {

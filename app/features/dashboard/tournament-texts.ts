@@ -1,5 +1,5 @@
 import { dayOf } from '../../core/days'
-import type { TimedTournament, Timing } from '../../core/engine/tournament-timing'
+import type { TimedTournament, Timing } from '../../core/engine/tournaments/tournament-timing'
 import { formatDays } from '../../core/i18n/days'
 import type { I18n } from '../../core/i18n/i18n'
 

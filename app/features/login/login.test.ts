@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SignInAnswer } from '../../core/engine/sign-in-state'
+import type { SignInAnswer } from '../../core/engine/access/sign-in-state'
 import { codedError } from '../../core/errors'
 import type { DeviceFlow } from '../../core/services/device-authorization'
 import type { ServiceLocator } from '../../core/ui/services'

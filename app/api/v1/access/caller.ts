@@ -4,9 +4,9 @@ import {
   ACL_READ_WRITE,
   type AccessLevel,
   type ScopedRule,
-} from '../../../core/engine/access-rules'
-import { moduleLevel } from '../../../core/engine/roles'
-import { tournamentCode } from '../../../core/engine/tournament-code'
+} from '../../../core/engine/access/access-rules'
+import { moduleLevel } from '../../../core/engine/access/roles'
+import { tournamentCode } from '../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../core/errors'
 import { createAccountsStore } from '../features/auth/accounts.store'
 import { currentSettings } from '../features/auth/ianseo-login'

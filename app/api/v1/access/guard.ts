@@ -1,4 +1,4 @@
-import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access-rules'
+import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
 import { bearerUser } from '../features/auth/session'
 import { mayDo } from '../features/roles/permissions'
 import { deviceTokenOf, isAskedUnpaired } from '../lib/device-token'

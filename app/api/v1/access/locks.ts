@@ -1,5 +1,5 @@
-import { isBlocked, LOCK_BITS, lockedError } from '../../../core/engine/locks'
-import { readToBlock } from '../../../core/engine/locks.store'
+import { isBlocked, LOCK_BITS, lockedError } from '../../../core/engine/locks/locks'
+import { readToBlock } from '../../../core/engine/locks/locks.store'
 import { type Fields, recordOf } from '../../../core/records'
 import type { ApiRequest } from '../lib/request'
 import { competitionsOf } from './competitions'

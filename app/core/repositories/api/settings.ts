@@ -1,4 +1,8 @@
-import { type ModuleParameter, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
+import {
+  type ModuleParameter,
+  SETTINGS_MODULE_NAME,
+  SETTINGS_TOURNAMENT_ID,
+} from '../../engine/settings/settings.store'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
 import type { SettingsRepository } from '../contracts'

@@ -1,4 +1,4 @@
-import type { TournamentDetails, TournamentStore } from '../../engine/tournament.store'
+import type { TournamentDetails, TournamentStore } from '../../engine/tournaments/tournament.store'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
 

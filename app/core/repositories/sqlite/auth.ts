@@ -1,4 +1,4 @@
-import type { SignInAnswer } from '../../engine/sign-in-state'
+import type { SignInAnswer } from '../../engine/access/sign-in-state'
 import { codedError } from '../../errors'
 import type { RemoteAnswer, RemoteLink, RemoteSignIn } from '../../platform/desktop-api'
 import type { AuthRepository } from '../auth.contract'

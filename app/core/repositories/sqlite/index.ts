@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import { createTournamentStore } from '../../engine/tournament.store'
+import { createTournamentStore } from '../../engine/tournaments/tournament.store'
 import type { RemoteLink } from '../../platform/desktop-api'
 import type { RepositoryBuilders } from '../contracts'
 import { createAuthSqliteRepository } from './auth'

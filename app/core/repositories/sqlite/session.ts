@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import { deleteRows, placeholders } from '../../db/statements'
-import { createSessionsStore } from '../../engine/sessions.store'
-import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings.store'
+import { createSessionsStore } from '../../engine/sessions/sessions.store'
+import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings.store'
 import type { SessionRepository } from '../contracts'
 
 /** The fields that last beyond the page; they stand among the rows of the settings. */

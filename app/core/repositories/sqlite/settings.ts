@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import type { SqliteClient } from '../../db/sqlite.client'
-import { createSettingsStore } from '../../engine/settings.store'
+import { createSettingsStore } from '../../engine/settings/settings.store'
 import type { SettingsRepository } from '../contracts'
 
 export function createSettingsSqliteRepository({

@@ -1,6 +1,6 @@
 import logoutIcon from 'lucide-static/icons/log-out.svg?raw'
 import type { Runtime } from '../../config'
-import type { SignedInUser } from '../../engine/sign-in-state'
+import type { SignedInUser } from '../../engine/access/sign-in-state'
 import type { Translator } from '../../i18n/i18n'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'

@@ -1,6 +1,6 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { Runtime } from '../../config'
-import type { SignedInUser } from '../../engine/sign-in-state'
+import type { SignedInUser } from '../../engine/access/sign-in-state'
 import type { Translator } from '../../i18n/i18n'
 import type { NavConditions, NavGroup, RouteRecord } from '../feature'
 import { type Html, html } from '../html'

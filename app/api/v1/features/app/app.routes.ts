@@ -1,4 +1,4 @@
-import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/roles'
+import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/access/roles'
 import { deviceTokenOf } from '../../lib/device-token'
 import { del, get, post, put } from '../../lib/routes'
 import { createRolesStore } from '../roles/roles.store'

@@ -1,8 +1,8 @@
 import type { Database } from '../../../../core/db/database'
 import { sqlDateTime } from '../../../../core/db/date-time'
 import { deleteRows } from '../../../../core/db/statements'
-import type { RoleId } from '../../../../core/engine/roles'
-import { createSettingsStore } from '../../../../core/engine/settings.store'
+import type { RoleId } from '../../../../core/engine/access/roles'
+import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
 import { readLegacyDevices } from './legacy-devices'
 
 /** A phone or a desktop that signs its requests as an account. The token itself is never stored. */

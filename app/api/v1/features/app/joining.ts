@@ -1,5 +1,5 @@
 import type { Database } from '../../../../core/db/database'
-import { tournamentCode } from '../../../../core/engine/tournament-code'
+import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'

@@ -1,5 +1,5 @@
 import type { Database } from '../../../../core/db/database'
-import { assignableRoles, legacyNames, shippedMatrix } from '../../../../core/engine/roles'
+import { assignableRoles, legacyNames, shippedMatrix } from '../../../../core/engine/access/roles'
 import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'

@@ -1,5 +1,5 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
-import { legacyNames, moduleLevel, shippedMatrix } from '../../../../core/engine/roles'
+import { legacyNames, moduleLevel, shippedMatrix } from '../../../../core/engine/access/roles'
 import { codedError, isCoded } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'

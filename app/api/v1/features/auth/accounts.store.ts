@@ -7,9 +7,9 @@ import {
   type ScopedRule,
   type StoredRule,
   writeFeatureRules,
-} from '../../../../core/engine/access-rules'
-import type { Account } from '../../../../core/engine/sign-in-state'
-import { CODES_LOCK } from '../../../../core/engine/tournament-code'
+} from '../../../../core/engine/access/access-rules'
+import type { Account } from '../../../../core/engine/access/sign-in-state'
+import { CODES_LOCK } from '../../../../core/engine/tournaments/tournament-code'
 import { unknownPassword } from './passwords'
 
 /**

@@ -11,7 +11,7 @@ import {
   ACL_READ_WRITE,
   type AccessLevel,
   writeFeatureRules,
-} from '../../../../core/engine/access-rules'
+} from '../../../../core/engine/access/access-rules'
 
 const feature = (id: number, key: string, label: string, subfeatures: Record<string, string>) => ({
   id,

@@ -1,5 +1,5 @@
-import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engine/roles'
-import type { RoleAssignment, SignInState } from '../../../../core/engine/sign-in-state'
+import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engine/access/roles'
+import type { RoleAssignment, SignInState } from '../../../../core/engine/access/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinks } from './account-links.store'

@@ -7,7 +7,7 @@ import {
   ACL_PARTICIPANTS,
   ACL_QUALIFICATION,
   ACL_READ_WRITE,
-} from '../../../../core/engine/access-rules'
+} from '../../../../core/engine/access/access-rules'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { deleteAccount } from './account-changes'

@@ -1,7 +1,7 @@
 import type { Database } from '../../../../core/db/database'
 import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { placeholders } from '../../../../core/db/statements'
-import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
+import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
 
 const NAMES = {
   enabled: 'auth.enabled',

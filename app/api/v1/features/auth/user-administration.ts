@@ -5,8 +5,8 @@ import {
   readFeatureRules,
   type ScopedRule,
   type StoredRule,
-} from '../../../../core/engine/access-rules'
-import type { Account } from '../../../../core/engine/sign-in-state'
+} from '../../../../core/engine/access/access-rules'
+import type { Account } from '../../../../core/engine/access/sign-in-state'
 import { codedError } from '../../../../core/errors'
 import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'

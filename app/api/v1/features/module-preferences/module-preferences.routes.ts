@@ -1,5 +1,5 @@
-import { moveLegacyOptOuts } from '../../../../core/engine/entry-privacy.store'
-import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings.store'
+import { moveLegacyOptOuts } from '../../../../core/engine/entries/entry-privacy.store'
+import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
 import { type Fields, recordOf } from '../../../../core/records'
 import { competitionOf } from '../../access/competitions'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../../tests/support/databases'
 import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { createSettingsStore } from '../../../../core/engine/settings.store'
+import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
 
 const db = useDatabase('sqlite')
 const server = useWebServer(db, { sessions: teamSessions })

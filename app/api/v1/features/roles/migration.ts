@@ -5,8 +5,8 @@ import {
   levelFor,
   type ScopedRule,
   type StoredRule,
-} from '../../../../core/engine/access-rules'
-import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/roles'
+} from '../../../../core/engine/access/access-rules'
+import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/access/roles'
 import { isCoded } from '../../../../core/errors'
 import type { Fields } from '../../../../core/records'
 import { textOf, textsOf } from '../../lib/body'

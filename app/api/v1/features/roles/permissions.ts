@@ -1,4 +1,4 @@
-import { actionsForRoles, rolesForTournament } from '../../../../core/engine/roles'
+import { actionsForRoles, rolesForTournament } from '../../../../core/engine/access/roles'
 import { callerOf } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from './roles.store'

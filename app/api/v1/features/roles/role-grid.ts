@@ -1,4 +1,4 @@
-import { type AccessLevel, clampLevel } from '../../../../core/engine/access-rules'
+import { type AccessLevel, clampLevel } from '../../../../core/engine/access/access-rules'
 import {
   ASSIGNABLE_ROLES,
   aclRulesForRoles,
@@ -7,7 +7,7 @@ import {
   type RoleRights,
   type RolesMatrix,
   shippedMatrix,
-} from '../../../../core/engine/roles'
+} from '../../../../core/engine/access/roles'
 import { recordOf } from '../../../../core/records'
 import { textsOf } from '../../lib/body'
 

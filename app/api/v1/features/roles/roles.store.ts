@@ -3,7 +3,6 @@ import type { Database, SqlValue, Statement } from '../../../../core/db/database
 import { currentSqlDateTime } from '../../../../core/db/date-time'
 import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { deleteRows, updateRows, upsertRow } from '../../../../core/db/statements'
-import { decodeModuleParam } from '../../../../core/engine/module-params'
 import {
   assignableRoles,
   normalizeRoles,
@@ -11,9 +10,10 @@ import {
   rolesForTournament,
   rulesOfPerson,
   shippedMatrix,
-} from '../../../../core/engine/roles'
-import type { RoleAssignment } from '../../../../core/engine/sign-in-state'
-import { tournamentCode } from '../../../../core/engine/tournament-code'
+} from '../../../../core/engine/access/roles'
+import type { RoleAssignment } from '../../../../core/engine/access/sign-in-state'
+import { decodeModuleParam } from '../../../../core/engine/settings/module-params'
+import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../../core/errors'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { readLegacyTeam } from './legacy-team'

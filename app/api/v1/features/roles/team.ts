@@ -1,4 +1,4 @@
-import { ASSIGNABLE_ROLES, assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/roles'
+import { ASSIGNABLE_ROLES, assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/access/roles'
 import { codedError } from '../../../../core/errors'
 import { requireCaller } from '../../access/caller'
 import { textOf, textsOf } from '../../lib/body'

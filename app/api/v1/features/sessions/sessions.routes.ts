@@ -1,4 +1,4 @@
-import { createSessionsStore } from '../../../../core/engine/sessions.store'
+import { createSessionsStore } from '../../../../core/engine/sessions/sessions.store'
 import { badRequest } from '../../../../core/errors'
 import { positive } from '../../../../core/numbers'
 import { textOf } from '../../lib/body'

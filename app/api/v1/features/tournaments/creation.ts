@@ -1,5 +1,5 @@
-import { buildRuleTemplateFromRawSet, type RuleTemplate } from '../../../../core/engine/rule-template'
-import { createTournamentStore } from '../../../../core/engine/tournament.store'
+import { buildRuleTemplateFromRawSet, type RuleTemplate } from '../../../../core/engine/rules/rule-template'
+import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { type Fields, isRecord } from '../../../../core/records'
 import { sets } from '../../../../rules/catalogue'
 import { rawSetOf } from '../../../../rules/raw-set'

@@ -1,5 +1,5 @@
 import { noneWhereMissing } from '../../../../core/db/missing'
-import { createTournamentStore } from '../../../../core/engine/tournament.store'
+import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { badRequest } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import { ok } from '../../lib/answers'

@@ -1,5 +1,5 @@
-import { createTournament } from '../../../../core/engine/creation'
-import { createTournamentStore } from '../../../../core/engine/tournament.store'
+import { createTournament } from '../../../../core/engine/tournaments/creation'
+import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { badRequest } from '../../../../core/errors'
 import { notNegative } from '../../../../core/numbers'
 import { openOnes } from '../../access/caller'

@@ -4,7 +4,7 @@ import { createCompetition, insertCompetition } from '../../../../../tests/suppo
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { createRerankingStore } from '../../../../core/engine/reranking.store'
+import { createRerankingStore } from '../../../../core/engine/ranking/reranking.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)

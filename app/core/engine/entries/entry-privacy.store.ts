@@ -1,0 +1,17 @@
+import type { Database } from '../../db/database'
+
+/**
+ * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its
+ * entry's tournament and answers how many it moved; nothing is left for a second run.
+ */
+export const moveLegacyOptOuts = (db: Database) =>
+  db.exclusive(async (db) => {
+    const legacy = `MpModule = 'MarwenPrivacy' AND MpTournament = 0 AND MpParameter LIKE 'optout.%' AND MpValue = '1'`
+    const { changes } = await db.execute(
+      `REPLACE INTO ModulesParameters (MpModule, MpParameter, MpTournament, MpValue)
+       SELECT MpModule, CONCAT('gdpr.optout.', EnId), EnTournament, MpValue
+       FROM ModulesParameters JOIN Entries ON EnId = CAST(SUBSTR(MpParameter, 8) AS UNSIGNED) WHERE ${legacy}`,
+    )
+    await db.execute(`UPDATE ModulesParameters SET MpValue = '0' WHERE ${legacy}`)
+    return changes
+  })

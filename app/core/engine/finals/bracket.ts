@@ -1,0 +1,120 @@
+import type { EventsRow, FinalsRow, GridsRow, IndividualsRow, PhasesRow } from '../../db/schema'
+
+const EMPTY_SLOT = {
+  FinAthlete: 0,
+  FinScore: 0,
+  FinSetScore: 0,
+  FinSetPoints: '',
+  FinSetPointsByEnd: '',
+  FinWinnerSet: 0,
+  FinTie: 0,
+  FinArrowstring: '',
+  FinTiebreak: '',
+  FinTbClosest: 0,
+  FinTbDecoded: '',
+  FinWinLose: 0,
+  FinIrmType: 0,
+  FinGolds: 0,
+  FinXNines: 0,
+  FinCoach: 0,
+  FinStatus: 0,
+  FinConfirmed: 0,
+} satisfies Partial<FinalsRow>
+
+/**
+ * One slot of a bracket, a side of a match. Team brackets carry the columns of `TeamFinals` under these names and the
+ * team's key as `FinAthlete`.
+ */
+export type MatchRow = Pick<FinalsRow, 'FinMatchNo' | keyof typeof EMPTY_SLOT>
+
+export const emptyFinalsRow = (matchNo: number): MatchRow => ({ FinMatchNo: matchNo, ...EMPTY_SLOT })
+
+/** What `FinTie` says of the winner. */
+export const WON_SHOOT_OFF = 1
+export const BYE = 2
+
+/** Ianseo's codes of an archer whose result is invalid; 5 and 7 retired, 10 did not start. */
+export const IRM = { retired: 5, disqualified: 15, disqualifiedForBehaviour: 20 }
+
+/** The row of an archer or a team in the event, teams under the same names. */
+export type RankingRow = Pick<
+  IndividualsRow,
+  'IndRank' | 'IndSO' | 'IndRankFinal' | 'IndIrmTypeFinal' | 'IndTieBreak' | 'IndTbClosest' | 'IndTbDecoded'
+>
+
+export type MatchFormatColumns = Pick<
+  EventsRow,
+  'EvMatchMode' | 'EvMatchArrowsNo' | `Ev${'Elim' | 'Fin'}${'Ends' | 'Arrows' | 'SO'}`
+>
+
+export type BracketEvent = MatchFormatColumns &
+  Pick<
+    EventsRow,
+    | 'EvTeamEvent'
+    | 'EvCheckGolds'
+    | 'EvCheckXNines'
+    | 'EvGoldsChars'
+    | 'EvXNineChars'
+    | 'EvFinalFirstPhase'
+    | 'EvNumQualified'
+    | 'EvFirstQualified'
+    | 'EvWinnerFinalRank'
+    | 'EvElimType'
+    | 'EvElim1'
+    | 'EvElim2'
+    | 'EvCodeParent'
+    | 'EvShootOff'
+  > & {
+    /** The letters that count as golds and X/9: the event's, else the competition's. */
+    GoldChars: string
+    XNineChars: string
+    /** The letters that mark a doubtful arrow on the event's target face, as ranges ("a-jl"). */
+    TarStars: string
+  }
+
+/** One event's bracket in memory; the engine changes it in place. */
+export interface FinalsState {
+  team: boolean
+  event: BracketEvent
+  grids: readonly GridsRow[]
+  /** Those of the competition's local rules. */
+  phases: readonly PhasesRow[]
+  /** The competition's local rules; "FR" ranks the losers of a round its own way. */
+  locRule: string
+  toCategory: number
+  /** The start phases of the classification events that take this event's losers. */
+  childPhases: readonly number[]
+  finals: Map<number, MatchRow>
+  /** By archer's id or team's key. */
+  individuals: Map<number, RankingRow>
+  /** Of a classification event: the rows of the main event, whose archers it ranks. */
+  rootIndividuals?: Map<number, RankingRow>
+  /** Of a classification event: the slots that the main event has yet to fill; without it, any empty one may be. */
+  awaited?: ReadonlySet<number>
+}
+
+export type Match = readonly [MatchRow, MatchRow]
+
+export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T): [T, T] => [read(first), read(second)]
+
+/** Slots 0 and 1 are the gold match, 2 and 3 the bronze match; phase p from 2 up has the slots 2p to 4p - 1. */
+export const phaseOf = (matchNo: number) =>
+  matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)
+
+/** The match that a slot belongs to. */
+export function matchAt({ finals }: FinalsState, matchNo: number): Match | undefined {
+  const first = finals.get(matchNo - (matchNo % 2))
+  const second = first && finals.get(first.FinMatchNo + 1)
+  return second && [first, second]
+}
+
+export const matchesOf = (state: FinalsState, phase: number): Match[] =>
+  Array.from({ length: Math.max(1, phase) }, (_, index) => matchAt(state, 2 * (phase + index))).filter(
+    (match) => match !== undefined,
+  )
+
+export const winnerOf = (match: Match) => match.find((side) => side.FinWinLose === 1)
+
+/** Whether a side goes through for want of an opponent; a win over one who is out is none. */
+export const hasBye = ([first, second]: Match) =>
+  (first.FinTie === BYE && !second.FinIrmType) || (second.FinTie === BYE && !first.FinIrmType)

@@ -1,0 +1,203 @@
+import { arrowValue, arrowValueSO, cutIntoEnds } from '../scoring/arrows'
+import {
+  type BracketEvent,
+  BYE,
+  bothSides,
+  type FinalsState,
+  IRM,
+  type Match,
+  type MatchFormatColumns,
+  type MatchRow,
+  phaseOf,
+  WON_SHOOT_OFF,
+} from './bracket'
+import { roundBit } from './phases'
+
+export interface MatchFormat {
+  ends: number
+  /** Arrows an end. */
+  arrows: number
+  /** Arrows a side shoots in one end of a shoot-off. */
+  so: number
+  /** The set points that win the match; 0 where the total counts. */
+  winAt: number
+  maxArrows: number
+}
+
+/** How a round is shot. */
+export function arrowsParams(event: MatchFormatColumns, phase: number): MatchFormat {
+  const format = event.EvMatchArrowsNo & roundBit(phase) ? 'EvElim' : 'EvFin'
+  const ends = event[`${format}Ends`]
+  const arrows = event[`${format}Arrows`]
+  return {
+    ends,
+    arrows,
+    so: event[`${format}SO`],
+    winAt: event.EvMatchMode ? ends + 1 : 0,
+    maxArrows: ends * arrows,
+  }
+}
+
+export const formatOf = (state: FinalsState, [{ FinMatchNo }]: Match) => arrowsParams(state.event, phaseOf(FinMatchNo))
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
+
+/** Whether that many arrows are there, without a gap for one still to come. */
+const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count
+
+function countDoubtful(arrows: string, { TarStars }: BracketEvent): number {
+  const ranges = TarStars.match(/.-.|./g) ?? []
+  return [...arrows].filter((arrow) => ranges.some((range) => arrow >= range[0]! && arrow <= range.at(-1)!)).length
+}
+
+type SetPoints = [first: number, second: number]
+
+/** Writes the set points of the ends that count. */
+function scoreSets(match: Match, sets: readonly SetPoints[]) {
+  for (const [index, side] of match.entries()) {
+    const points = sets.map((set) => set[index]!)
+    side.FinSetPointsByEnd = points.join('|')
+    side.FinSetScore = sum(points)
+    side.FinWinnerSet = points.filter((point) => point === 2).length
+  }
+}
+
+/** Works out both sides' ends, sets and totals from their arrows. */
+export function scoreArrows(state: FinalsState, match: Match) {
+  const format = formatOf(state, match)
+  const [first, second] = bothSides(match, (side) => {
+    const ends = cutIntoEnds(side.FinArrowstring.trimEnd(), format.arrows).map((arrows) => ({
+      total: arrowValue(arrows),
+      doubtful: countDoubtful(arrows, state.event),
+      isShot: isShot(arrows, format.arrows),
+    }))
+    side.FinSetPoints = ends.map(({ total }) => total).join('|')
+    side.FinScore = sum(ends.map(({ total }) => total))
+    side.FinStatus = 0
+    side.FinConfirmed = 0
+    return ends
+  })
+  if (!format.winAt) return
+
+  // A doubtful arrow may yet be worth a point more: an end that hangs on one counts for nobody.
+  const sets = first.flatMap((a, end): SetPoints[] => {
+    const b = second[end]
+    if (!b || !a.isShot || !b.isShot) return []
+    if (a.total > b.total + b.doubtful) return [[2, 0]]
+    if (b.total > a.total + a.doubtful) return [[0, 2]]
+    return a.total === b.total && !a.doubtful && !b.doubtful ? [[1, 1]] : []
+  })
+  scoreSets(match, sets)
+}
+
+/** The totals of the ends in `FinSetPoints`; one that is not entered yet has none. */
+const endTotals = ({ FinSetPoints }: MatchRow) =>
+  FinSetPoints.split('|').map((total) => (total.trim() ? Number(total) : undefined))
+
+/** Works out the sets of a match whose end totals were entered. */
+export function scoreEnds(state: FinalsState, match: Match) {
+  const [first, second] = bothSides(match, endTotals)
+  const sets = first.flatMap((a, end): SetPoints[] => {
+    const b = second[end]
+    if (a === undefined || b === undefined || (a === 0 && b === 0)) return []
+    return [a > b ? [2, 0] : a < b ? [0, 2] : [1, 1]]
+  })
+  scoreSets(match, sets)
+  // No archer can win that much: ends were entered that were never shot.
+  const most = formatOf(state, match).ends + 2
+  if (!state.team && match.some((side) => side.FinSetScore > most)) for (const side of match) side.FinSetScore = 0
+}
+
+/** Whether what was entered ends the match, if only for a shoot-off. */
+function isOver(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
+  if (match.some((side) => side.FinTie === WON_SHOOT_OFF)) return true
+  if (winAt) {
+    return match.some((side) => side.FinSetScore >= winAt) || match.every((side) => side.FinSetScore === ends)
+  }
+  const isComplete = (side: MatchRow) =>
+    side.FinArrowstring.trim()
+      ? isShot(side.FinArrowstring, maxArrows)
+      : endTotals(side).filter((total) => total !== undefined).length === ends
+  // A total without its ends was announced as the result.
+  const isTotalAlone = match.some((side) => side.FinScore) && match.every((side) => !side.FinSetPoints)
+  return isTotalAlone || match.every(isComplete)
+}
+
+/** The side that is ahead by more than 0; nobody where both are level. */
+const ahead = ([first, second]: Match, lead = 0) => (lead > 0 ? first : lead < 0 ? second : undefined)
+
+function leaderOf({ event }: FinalsState, match: Match, { winAt }: MatchFormat): MatchRow | undefined {
+  const [merits, others] = bothSides(match, (side) =>
+    winAt
+      ? [side.FinSetScore, side.FinTie]
+      : [side.FinScore, side.FinTie, event.EvCheckGolds && side.FinGolds, event.EvCheckXNines && side.FinXNines],
+  )
+  return ahead(match, merits.map((merit, index) => merit - others[index]!).find(Boolean))
+}
+
+/**
+ * The winner of a shoot-off: the side with more points in its last end, else the one whose arrow is closest to the
+ * centre. Where nobody said which that is, the only X or the heavier arrow tells, unless an arrow is doubtful.
+ */
+function shootOffWinner({ event }: FinalsState, match: Match, { so }: MatchFormat): MatchRow | undefined {
+  const ends = bothSides(match, (side) => cutIntoEnds(side.FinTiebreak.trimEnd(), so))
+  const [last, other] = ends.map((shot) => shot.at(-1) ?? '') as [string, string]
+  const isComplete = so > 0 && ends[0].length === ends[1].length && ends.flat().every((end) => isShot(end, so))
+
+  const better = isComplete && ahead(match, arrowValue(last) - arrowValue(other))
+  if (better) {
+    better.FinTbClosest = 0
+    return better
+  }
+  if (ends.flat().some((end) => countDoubtful(end, event))) return undefined
+  const closest = match.find((side) => side.FinTbClosest)
+  if (closest || !isComplete) return closest
+
+  const innerChars = event.EvCheckGolds ? event.GoldChars : event.EvCheckXNines ? event.XNineChars : undefined
+  const a = arrowValueSO(last, innerChars)
+  const b = arrowValueSO(other, innerChars)
+  const nearer = ahead(match, a.inner + b.inner === 1 ? a.inner - b.inner : a.weight - b.weight)
+  if (nearer) nearer.FinTbClosest = 1
+  return nearer
+}
+
+/** Whether a code loses the match whatever was scored; with the others the scores stand. */
+const isOut = (code: number, team: boolean) => code !== IRM.disqualifiedForBehaviour && (team || code !== IRM.retired)
+
+/**
+ * Marks the outcome of a match on both its rows. An empty slot wins nothing, yet keeps how it would have won for
+ * whoever comes into it.
+ */
+export function award(match: Match, winner?: MatchRow, tie = 0) {
+  for (const side of match) {
+    side.FinWinLose = side === winner && side.FinAthlete ? 1 : 0
+    side.FinTie = side === winner ? tie : 0
+    if (tie !== BYE && side.FinTie !== WON_SHOOT_OFF) side.FinTbClosest = 0
+  }
+}
+
+/**
+ * Finds the winner of a match from what its rows hold; nobody wins while it is open, or where both sides are out. A
+ * total that was announced as the result ends the match without its arrows.
+ */
+export function decide(state: FinalsState, match: Match, isAnnounced = false) {
+  const format = formatOf(state, match)
+  const [score, other] = bothSides(match, (side) => (format.winAt ? side.FinSetScore : side.FinScore))
+  // A shoot-off only decides a level match; in the set system its point may count already.
+  const isLevel = Math.abs(score - other) <= (format.winAt ? 1 : 0)
+  if (!isLevel) for (const side of match) side.FinTie = 0
+
+  const coded = match.find((side) => side.FinIrmType)
+  const opponent = coded && match.find((side) => side !== coded)
+  if (opponent?.FinIrmType) return award(match)
+  if (coded && isOut(coded.FinIrmType, state.team)) return award(match, opponent, BYE)
+  if (!coded && !isAnnounced && !isOver(match, format)) return award(match)
+
+  const leader = leaderOf(state, match, format)
+  if (leader) return award(match, leader, leader.FinTie)
+  const winner = shootOffWinner(state, match, format)
+  // A level match is lost by whoever retired from it.
+  if (!winner) return award(match, opponent)
+  if (format.winAt) winner.FinSetScore += 1
+  award(match, winner, WON_SHOOT_OFF)
+}

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { bracketOf, drawnBracketOf, enterSides, finalRanks, playRound } from '../../../../tests/support/brackets'
+import { BYE, emptyFinalsRow, type FinalsState, matchAt } from './bracket'
+import { enterLosers, losersOfPhase } from './progression'
+
+const athletes = (state: FinalsState, ...slots: number[]) => slots.map((slot) => state.finals.get(slot)!.FinAthlete)
+
+const WIN = { arrows: 'LLLLLLLLLLLL' }
+const LOSS = { arrows: 'JJJJJJJJJ' }
+
+/** Eight archers, played to the podium by their seeds: 101 beats 104 in the semi-final and 102 in the final. */
+function playedBracket() {
+  const state = drawnBracketOf(4, 8)
+  for (const phase of [4, 2, 1, 0]) playRound(state, phase)
+  return state
+}
+
+test('winners go on to the final, the losers of the semi-finals to the bronze match', () => {
+  const state = playedBracket()
+  expect(athletes(state, 4, 5, 6, 7, 0, 1, 2, 3)).toEqual([101, 104, 103, 102, 101, 102, 104, 103])
+  expect(finalRanks(state).slice(0, 4)).toEqual([1, 2, 3, 4])
+})
+
+test('an overturned result puts the other archer wherever the first had gone', () => {
+  const state = playedBracket()
+  // A judge may have ended a match early.
+  Object.assign(state.finals.get(4)!, { FinSetScore: 4 })
+  enterSides(state, 8, [LOSS, WIN])
+  expect(athletes(state, 4, 5, 0, 1, 2, 3)).toEqual([108, 104, 108, 102, 104, 103])
+  expect(finalRanks(state)).toEqual([5, 2, 3, 4, 5, 5, 5, 1])
+})
+
+test('a match that is open again takes its archers back, and gives them back once it is decided', () => {
+  const state = playedBracket()
+  const level = { arrows: 'LLLLLLLLLLLLLLL', tiebreak: 'K' }
+  enterSides(state, 4, [{ ...level, closest: 1 }, level])
+  const played = structuredClone(state)
+  for (const arrows of ['LLL', 'LLLLLL']) enterSides(state, 8, [{ arrows }, { arrows: 'JJJ' }])
+  expect(athletes(state, 4, 0, 2)).toEqual([0, 0, 0])
+  expect(finalRanks(state)).toEqual([0, 0, 3, 0, 5, 5, 5, 0])
+
+  enterSides(state, 8, [WIN, LOSS])
+  expect(state).toEqual(played)
+})
+
+test('whoever comes back into a bracket finds his matches as they were shot', () => {
+  const state = drawnBracketOf(4, 8, { event: { EvMatchMode: 0 } })
+  const [tens, nines] = ['L', 'J'].map((arrow) => arrow.repeat(15)) as [string, string]
+  for (const phase of [4, 2, 1, 0]) playRound(state, phase, () => nines)
+  const level = { arrows: tens, tiebreak: 'K' }
+  enterSides(state, 4, [{ ...level, closest: 1 }, level])
+  const played = structuredClone(state)
+
+  enterSides(state, 8, [{ irm: 10 }, { irm: 10 }])
+  expect(finalRanks(state).slice(0, 4)).toEqual([8, 2, 3, 1])
+  enterSides(state, 8, [
+    { arrows: tens, irm: 0 },
+    { arrows: nines, irm: 0 },
+  ])
+  expect(state).toEqual(played)
+})
+
+test('with three archers the third has the bronze match to himself', () => {
+  const state = drawnBracketOf(2, 3)
+  expect(matchAt(state, 2)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 0 }])
+  playRound(state, 2)
+  playRound(state, 0)
+  expect(matchAt(state, 2)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 103, FinTie: BYE, FinWinLose: 1 }])
+  expect(finalRanks(state)).toEqual([1, 2, 3])
+})
+
+test('whoever waits for a match that nobody can win goes through, until it is corrected', () => {
+  const state = drawnBracketOf(4, 8)
+  enterSides(state, 10, [LOSS, WIN])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 104, FinTie: 0, FinWinLose: 0 }])
+  enterSides(state, 8, [{ irm: 10 }, { irm: 10 }])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 104, FinTie: BYE }])
+  expect(athletes(state, 0, 2)).toEqual([104, 0])
+
+  enterSides(state, 8, [{ ...WIN, irm: 0 }, LOSS])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 101 }, { FinAthlete: 104, FinTie: 0, FinWinLose: 0 }])
+  expect(athletes(state, 0, 2)).toEqual([0, 0])
+})
+
+test('whoever did not start has no bye either', () => {
+  const state = drawnBracketOf(4, 8)
+  playRound(state, 4)
+  enterSides(state, 4, [{ irm: 10 }, {}])
+  enterSides(state, 10, [{ irm: 10 }, { irm: 10 }])
+  expect(matchAt(state, 4)).toMatchObject([{ FinAthlete: 101, FinWinLose: 0 }, { FinAthlete: 0 }])
+})
+
+test('the losers of a round play for their places', () => {
+  const main = drawnBracketOf(4, 7, { childPhases: [2] })
+  const places = bracketOf(2, 0, { event: { EvCodeParent: 'RM', EvWinnerFinalRank: 5 } })
+  places.finals = new Map(Array.from({ length: 8 }, (_, matchNo) => [matchNo, emptyFinalsRow(matchNo)]))
+  places.rootIndividuals = main.individuals
+
+  enterSides(main, 10, [LOSS, WIN])
+  expect(Object.fromEntries(losersOfPhase(main, 4))).toEqual({ 4: 0, 5: 105 })
+  enterLosers(main, 4, places)
+  // 105 has a bye, as 101 had one in the main event; the other losers are still awaited.
+  expect(athletes(places, 4, 5, 6, 7, 0)).toEqual([0, 105, 0, 0, 105])
+  expect(matchAt(places, 0)).toMatchObject([{ FinWinLose: 0 }, { FinWinLose: 0 }])
+
+  // An open match keeps its former loser there.
+  enterSides(main, 10, [LOSS, { arrows: 'LLL' }])
+  enterLosers(main, 4, places)
+  expect(athletes(places, 5)).toEqual([105])
+
+  playRound(main, 4)
+  expect(finalRanks(main)).toEqual([0, 0, 0, 0, 0, 0, 0])
+  enterLosers(main, 4, places)
+  // Loaded anew, the event knows no more than its own slots.
+  delete places.awaited
+  for (const state of [places, main]) for (const phase of [2, 1, 0]) playRound(state, phase)
+  expect(finalRanks(main)).toEqual([1, 2, 3, 4, 5, 6, 7])
+})

@@ -1,0 +1,113 @@
+import { decodeShootOff } from '../scoring/arrows'
+import { type BracketEvent, emptyFinalsRow, type FinalsState } from './bracket'
+import { rankOutOfBracket } from './final-ranks'
+import { arrowsParams } from './match'
+import { move2NextPhase } from './progression'
+
+/** Archers or teams who share a qualification rank that the bracket needs to tell apart. */
+export interface PendingTie {
+  rank: number
+  ids: number[]
+  /** Whether a place in the bracket, or one that skips a round, hangs on it; else it only orders the seeds. */
+  shootOff: boolean
+  places: number[]
+}
+
+/** The letters of a qualification's shoot-off, and 1 where the arrow was the closest to the centre. */
+export interface Tiebreak {
+  arrows: string
+  closest: number
+}
+
+/** The row of `Phases` at which a bracket starts; none where its kind of event has no such bracket. */
+const startOf = ({ EvFinalFirstPhase, EvTeamEvent }: BracketEvent, phases: FinalsState['phases']) =>
+  phases.find(({ PhId, PhIndTeam }) => PhId === EvFinalFirstPhase && PhIndTeam & (2 ** EvTeamEvent))
+
+/** The slots of an event's bracket. */
+export function bracketMatchNumbers(
+  event: BracketEvent,
+  grids: FinalsState['grids'],
+  phases: FinalsState['phases'],
+): number[] {
+  const start = startOf(event, phases)
+  if (!start) return []
+  const firstRound = Math.max(start.PhId, start.PhLevel)
+  return grids.filter(({ GrPhase }) => GrPhase <= firstRound).map(({ GrMatchNo }) => GrMatchNo)
+}
+
+/** The qualification ranks that enter the bracket. */
+function windowOf({ EvFirstQualified, EvNumQualified }: BracketEvent) {
+  const first = EvFirstQualified || 1
+  return { first, last: first + EvNumQualified - 1 }
+}
+
+/** The ties to settle before the bracket can be drawn, best rank first. */
+export function pendingTies(event: BracketEvent, individuals: FinalsState['individuals']): PendingTie[] {
+  const { first, last } = windowOf(event)
+  const groups = new Map<number, PendingTie>()
+  for (const [id, { IndRank, IndSO }] of individuals) {
+    if (!IndRank || (!IndSO && IndRank > last)) continue
+    const group = groups.get(IndRank) ?? { rank: IndRank, ids: [], shootOff: false, places: [] }
+    group.places.push(IndRank + group.ids.length)
+    group.ids.push(id)
+    group.shootOff ||= IndSO > 0
+    groups.set(IndRank, group)
+  }
+  return [...groups.values()]
+    .filter(({ ids, shootOff, places }) => ids.length > 1 && (shootOff || places.at(-1)! >= first))
+    .toSorted((a, b) => a.rank - b.rank)
+}
+
+/** Puts each qualified archer into the slot of his place; answers the round that they start in. */
+function seedBracket({ event, grids, phases, finals, individuals }: FinalsState): number | undefined {
+  const start = startOf(event, phases)
+  if (!start) return undefined
+  // Two archers alone meet in the gold match: `PhLevel` is 0 there.
+  const firstRound = start.PhLevel < 0 ? start.PhId : start.PhLevel
+  // From 1/48 the eight best skip two rounds, which takes an order of its own.
+  const position = start.PhId === 48 ? 'GrPosition2' : 'GrPosition'
+  const slots = new Map(grids.filter(({ GrPhase }) => GrPhase === firstRound).map((slot) => [slot[position], slot]))
+  const { first, last } = windowOf(event)
+  for (const [id, { IndRank }] of individuals) {
+    if (IndRank < first || IndRank > last) continue
+    const slot = finals.get(slots.get(IndRank - first + 1)?.GrMatchNo ?? -1)
+    if (slot) slot.FinAthlete = id
+  }
+  return firstRound
+}
+
+/**
+ * Draws the bracket afresh from the decided ranks. False, with nothing changed, where they do not give every place to
+ * exactly one archer.
+ */
+export function resolveShootOff(
+  state: FinalsState,
+  ranks: ReadonlyMap<number, number>,
+  tiebreaks: ReadonlyMap<number, Tiebreak>,
+): boolean {
+  const { event, individuals } = state
+  const { first, last } = windowOf(event)
+  const entering = [...individuals].map(([id, row]) => ranks.get(id) ?? row.IndRank).filter((rank) => rank >= first)
+  const inside = entering.filter((rank) => rank <= last)
+  const places = Math.min(entering.length, event.EvNumQualified)
+  if (inside.length !== places || new Set(inside).size !== places) return false
+
+  const { so } = arrowsParams(event, 64)
+  for (const [id, row] of individuals) {
+    row.IndRank = ranks.get(id) ?? row.IndRank
+    const tiebreak = tiebreaks.get(id)
+    if (!tiebreak) continue
+    row.IndTieBreak = tiebreak.arrows.trim()
+    row.IndTbClosest = tiebreak.closest
+    row.IndTbDecoded = decodeShootOff(row.IndTieBreak, so || 1, tiebreak.closest === 1)
+  }
+
+  state.finals = new Map(
+    bracketMatchNumbers(event, state.grids, state.phases).map((matchNo) => [matchNo, emptyFinalsRow(matchNo)]),
+  )
+  const firstRound = seedBracket(state)
+  event.EvShootOff = 1
+  rankOutOfBracket(state)
+  if (firstRound !== undefined) move2NextPhase(state, firstRound)
+  return true
+}

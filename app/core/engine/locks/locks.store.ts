@@ -1,0 +1,26 @@
+import type { Database } from '../../db/database'
+import { describeLocks, type LockDescription, requirePhase } from './locks'
+
+export async function readToBlock(db: Database, tournamentId: number): Promise<number> {
+  const [row] = await db.query<{ ToBlock: number }>('SELECT ToBlock FROM Tournament WHERE ToId = ?', [tournamentId])
+  return row?.ToBlock ?? 0
+}
+
+/** Which phases of a competition are locked. */
+export function createLocksStore(db: Database) {
+  const getLocks = async (tournamentId: number): Promise<LockDescription> =>
+    describeLocks(await readToBlock(db, tournamentId))
+
+  return {
+    getLocks,
+
+    async setLock(tournamentId: number, phaseId: number, locked: boolean): Promise<LockDescription> {
+      const { sets, keeps } = requirePhase(phaseId)
+      // The database changes the mask, so that two people who switch phases at once both have their way.
+      const [sql, bits] = locked ? ['ToBlock | ?', sets] : ['ToBlock & ?', keeps]
+      await db.execute(`UPDATE Tournament SET ToBlock = ${sql} WHERE ToId = ?`, [bits, tournamentId])
+      return getLocks(tournamentId)
+    },
+  }
+}
+export type LocksStore = ReturnType<typeof createLocksStore>

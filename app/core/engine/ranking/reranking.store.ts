@@ -1,0 +1,69 @@
+import type { Database } from '../../db/database'
+import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
+import { DISTANCES, type RankingEntry } from './ranking'
+import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
+
+const QUALIFICATION_COLUMNS = [
+  'QuId, QuIrmType, QuScore, QuGold, QuXnine, QuHits, QuClRank, QuSubClassRank, QuTie',
+  ...DISTANCES.flatMap((distance) =>
+    ['Score', 'Gold', 'Xnine', 'Hits', 'Rank'].map((column) => `QuD${distance}${column}`),
+  ),
+].join(', ')
+
+/** Without its reference row, a DNS, DSQ or DQB leaves an archer without a rank. */
+const ENTRIES = `
+  SELECT EnId, EnDivision, EnClass, EnSubClass, EnAthlete, EnStatus, EnIndClEvent, EnIndFEvent, EnTeamFEvent,
+    EnTeamMixEvent, EnCountry, EnCountry2, EnCountry3, EnSubTeam, ${QUALIFICATION_COLUMNS},
+    COALESCE(IrmShowRank, QuIrmType NOT IN (10, 15, 20)) AS IrmShowRank
+  FROM Entries JOIN Qualifications ON QuId = EnId LEFT JOIN IrmTypes ON IrmId = QuIrmType
+  WHERE EnTournament = ?`
+
+const loadEntries = (db: Database, tournamentId: number) => db.query<StoredEntry>(ENTRIES, [tournamentId])
+
+export async function loadCompetition(db: Database, tournamentId: number): Promise<StoredCompetition | undefined> {
+  const [tournament] = await db.query<{ distances: number; now: string }>(
+    'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  const entries = await loadEntries(db, tournamentId)
+  if (!tournament || !entries.length) return undefined
+  const rows = <Row>(table: string, condition: string) =>
+    db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
+  return {
+    ...tournament,
+    tournamentId,
+    entries,
+    eventClasses: await rows<EventClassRow>('EventClass', 'EcTournament = ?'),
+    events: await rows<EventsRow>('Events', 'EvTournament = ?'),
+    individuals: await rows<IndividualsRow>('Individuals', 'IndTournament = ?'),
+    teams: await rows<TeamsRow>('Teams', 'TeTournament = ? AND TeFinEvent = 1'),
+    components: await rows<TeamComponentRow>('TeamComponent', 'TcTournament = ? AND TcFinEvent = 1'),
+  }
+}
+
+/** Held by whoever writes what a competition's ranks come from, scores above all. */
+export const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
+
+/** Keeps the stored ranks of a competition in line with its scores. */
+export function createRerankingStore(db: Database) {
+  /**
+   * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes
+   * before the write's own first read: taken later, two writers would wait for each other.
+   */
+  const recomputeAfter = <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
+    db.exclusive(async (db) => {
+      const result = await write(db)
+      const competition = await loadCompetition(db, tournamentId)
+      if (competition) await db.transaction(rerank(competition))
+      return result
+    }, rankingLock(tournamentId))
+
+  return {
+    recomputeAfter,
+    recompute: (tournamentId: number) => recomputeAfter(tournamentId, async () => {}),
+
+    /** The competition's entries with what their rankings read. */
+    entries: (tournamentId: number): Promise<RankingEntry[]> => loadEntries(db, tournamentId),
+  }
+}
+export type RerankingStore = ReturnType<typeof createRerankingStore>

@@ -1,0 +1,133 @@
+import type { Database, Statement } from '../../db/database'
+import { rowOf } from '../../db/rows'
+import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from '../../db/schema'
+import { DistanceInformation, Session } from '../../db/schema/competition'
+import { alignRows } from '../../db/statements'
+import { fitRows } from '../../db/table-columns'
+import { MOST_ARCHERS_PER_TARGET } from './session-places'
+import { addMinutes, type PlannedDistance, type PlannedSession } from './session-schedule'
+
+/** The rows of a competition's shooting sessions, all of the type Q. */
+export interface SessionRows {
+  sessions: SessionRow[]
+  distances: DistanceInformationRow[]
+}
+
+export const readSessionRows = async (db: Database, tournamentId: number): Promise<SessionRows> => ({
+  sessions: await db.query("SELECT * FROM Session WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder", [
+    tournamentId,
+  ]),
+  distances: await db.query(
+    "SELECT * FROM DistanceInformation WHERE DiTournament = ? AND DiType = 'Q' ORDER BY DiSession, DiDistance",
+    [tournamentId],
+  ),
+})
+
+/** The statements that turn the stored rows into the wanted ones. */
+export const sessionChanges = async (db: Database, stored: SessionRows, wanted: SessionRows): Promise<Statement[]> => [
+  ...alignRows(
+    'Session',
+    ['SesTournament', 'SesOrder', 'SesType'],
+    stored.sessions,
+    await fitRows(db, 'Session', wanted.sessions),
+  ),
+  ...alignRows(
+    'DistanceInformation',
+    ['DiTournament', 'DiSession', 'DiDistance', 'DiType'],
+    stored.distances,
+    await fitRows(db, 'DistanceInformation', wanted.distances),
+  ),
+]
+
+/** The numbers of the sessions; one may have distances and no row of its own. */
+export function sessionNumbers({ sessions, distances }: SessionRows): number[] {
+  const numbers = [...sessions.map(({ SesOrder }) => SesOrder), ...distances.map(({ DiSession }) => DiSession)]
+  return [...new Set(numbers)].sort((one, other) => one - other)
+}
+
+const UNSCHEDULED = {
+  DiOptions: '',
+  DiDay: ZERO_DATE,
+  DiStart: ZERO_TIME,
+  DiDuration: 0,
+  DiWarmStart: ZERO_TIME,
+  DiWarmDuration: 0,
+  DiTargets: '',
+}
+
+/** The distances that a new session starts from: those of the first session that has any. */
+const modelDistances = (stored: readonly DistanceInformationRow[]): DistanceInformationRow[] =>
+  stored.filter(({ DiSession }) => DiSession === stored[0]?.DiSession).map((row) => ({ ...row, ...UNSCHEDULED }))
+
+function sessionRow(plan: PlannedSession, stored = rowOf(Session, {})): SessionRow {
+  const { start, minutes } = plan.distances[0]
+  const SesDtStart = plan.date ? `${plan.date} ${start}:00` : ZERO_DATE_TIME
+  return {
+    ...stored,
+    SesName: plan.name,
+    SesTar4Session: plan.targets ?? (stored.SesTar4Session || 1),
+    SesAth4Target: Math.min(MOST_ARCHERS_PER_TARGET, plan.archersPerTarget ?? (stored.SesAth4Target || 4)),
+    SesFirstTarget: plan.firstTarget ?? (stored.SesFirstTarget || 1),
+    SesDtStart,
+    SesDtEnd: plan.date ? addMinutes(SesDtStart, minutes) : ZERO_DATE_TIME,
+    SesLocation: plan.location,
+  }
+}
+
+function scheduleOf({ start, minutes, comments, warmUp }: PlannedDistance, date: string) {
+  const timeOf = (time?: string) => (date && time ? `${time}:00` : ZERO_TIME)
+  return {
+    DiOptions: comments,
+    DiDay: date || ZERO_DATE,
+    DiStart: timeOf(start),
+    DiDuration: minutes,
+    DiWarmStart: timeOf(warmUp?.start),
+    DiWarmDuration: warmUp?.minutes ?? 0,
+  }
+}
+
+/** One row for each distance, whether planned or known before; the first one stands in for those without a plan. */
+function distanceRows(plan: PlannedSession, stored: readonly DistanceInformationRow[]): DistanceInformationRow[] {
+  const count = Math.max(...plan.distances.map(({ number }) => number), ...stored.map(({ DiDistance }) => DiDistance))
+  return Array.from({ length: count }, (_, index) => {
+    const number = index + 1
+    const distance = plan.distances.find((planned) => planned.number === number) ?? plan.distances[0]
+    const before = stored.find(({ DiDistance }) => DiDistance === number) ?? rowOf(DistanceInformation, {})
+    const ends = distance.ends ?? (before.DiEnds || 10)
+    const arrows = distance.arrows ?? (before.DiArrows || 3)
+    return {
+      ...before,
+      ...(number === 1 || plan.isDifferentiated ? scheduleOf(distance, plan.date) : UNSCHEDULED),
+      DiDistance: number,
+      DiEnds: ends,
+      DiArrows: arrows,
+      DiMaxpoints: distance.maxScore ?? (before.DiMaxpoints || 10 * ends * arrows),
+      DiTourRules: '',
+      DiScoringEnds: distance.scoringEnds ?? before.DiScoringEnds,
+      DiScoringOffset: distance.scoringOffset ?? before.DiScoringOffset,
+    }
+  })
+}
+
+/**
+ * The rows of a planned session under its number. `source` is the number under which it is stored: what the plan does
+ * not say, such as who shoots where, comes from there.
+ */
+export function rowsOfSession(
+  tournamentId: number,
+  number: number,
+  plan: PlannedSession,
+  stored: SessionRows,
+  source?: number,
+): SessionRows {
+  const session = stored.sessions.find(({ SesOrder }) => SesOrder === source)
+  const distances = stored.distances.filter(({ DiSession }) => DiSession === source)
+  const keys = { DiTournament: tournamentId, DiSession: number, DiType: 'Q' }
+  return {
+    sessions: [{ ...sessionRow(plan, session), SesTournament: tournamentId, SesOrder: number, SesType: 'Q' }],
+    distances: distanceRows(plan, distances.length ? distances : modelDistances(stored.distances)).map((row) => ({
+      ...row,
+      ...keys,
+    })),
+  }
+}

@@ -1,0 +1,155 @@
+import { sqlDateTime } from '../../db/date-time'
+import { notNegative, positive } from '../../numbers'
+
+/** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
+interface Schedule {
+  /** HH:MM, as all times here. */
+  startTime?: string
+  endTime?: string
+  durationMinutes?: number
+  comments?: string
+  ends?: number
+  arrowsPerEnd?: number
+  maxScore?: number
+  maxPoints?: number
+  scoringEnds?: number
+  scoringOffset?: number
+  warmupEnabled?: boolean
+  warmupStartTime?: string
+  warmupEndTime?: string
+  warmupDurationMinutes?: number
+}
+
+export interface DistanceDetail extends Schedule {
+  distanceNo?: number
+}
+
+/** A shooting session as screens and other programs send it. */
+export interface SessionScheduleItem extends Schedule {
+  /** The number under which the session is stored, or null for a new one. */
+  originalOrder?: number | null
+  name?: string
+  /** YYYY-MM-DD; empty while the session has no date. */
+  date?: string
+  /** Date and time, as YYYY-MM-DD HH:MM:SS. */
+  startAt?: string
+  endAt?: string
+  duration?: number
+  options?: string
+  location?: string
+  targetsCount?: number
+  archersPerTarget?: number
+  firstTarget?: number
+  /** Whether each distance has a schedule of its own; otherwise only the first has one. */
+  isDifferentiatedDistances?: boolean
+  distanceDetails?: DistanceDetail[]
+}
+
+/** What is shot, and below on how many targets, is left out where the list does not say it. */
+export interface PlannedDistance {
+  number: number
+  start: string
+  minutes: number
+  comments: string
+  warmUp?: { start: string; minutes: number }
+  ends?: number
+  arrows?: number
+  maxScore?: number
+  scoringEnds?: number
+  scoringOffset?: number
+}
+
+export interface PlannedSession {
+  originalOrder?: number | null
+  name: string
+  date: string
+  location: string
+  targets?: number
+  archersPerTarget?: number
+  firstTarget?: number
+  isDifferentiated: boolean
+  /** By their numbers; the first gives the session its start and duration. */
+  distances: [PlannedDistance, ...PlannedDistance[]]
+}
+
+const MOST_DISTANCES = 8
+const DAY = 24 * 60
+
+const textOf = (length: number, ...values: unknown[]) =>
+  String(values.find((value) => value != null) ?? '')
+    .trim()
+    .slice(0, length)
+
+/** The first time of day in a text. */
+const timeIn = (text?: string) => /([01]\d|2[0-3]):[0-5]\d/.exec(text ?? '')?.[0]
+
+const minutesOf = (time: string) => 60 * Number(time.slice(0, 2)) + Number(time.slice(3))
+
+/** A span that ends no later than it starts ends on the next day. */
+function minutesUntil(start: string, end?: string) {
+  const until = timeIn(end)
+  if (!until) return
+  const minutes = minutesOf(until) - minutesOf(start)
+  return minutes > 0 ? minutes : minutes + DAY
+}
+
+const instantOf = (dateTime = '') => Date.parse(`${dateTime.replace(' ', 'T')}Z`)
+
+/** The time so many minutes later, on whichever day it falls. */
+export const addMinutes = (dateTime: string, minutes: number) => sqlDateTime(instantOf(dateTime) + 60_000 * minutes)
+
+function readWarmUp({ warmupEnabled, warmupStartTime, warmupEndTime, warmupDurationMinutes }: Schedule, end: string) {
+  if (!warmupEnabled) return
+  const start = timeIn(warmupStartTime) ?? '08:30'
+  return { start, minutes: positive(warmupDurationMinutes) ?? minutesUntil(start, warmupEndTime ?? end) ?? 0 }
+}
+
+type SessionSchedule = Schedule & Required<Pick<Schedule, 'startTime' | 'durationMinutes' | 'comments'>>
+
+function readDistance(detail: DistanceDetail, index: number, session: SessionSchedule): PlannedDistance {
+  const start = timeIn(detail.startTime) ?? session.startTime
+  return {
+    number: Math.min(MOST_DISTANCES, positive(detail.distanceNo, index + 1)!),
+    start,
+    minutes: positive(detail.durationMinutes) ?? minutesUntil(start, detail.endTime) ?? session.durationMinutes,
+    comments: textOf(255, detail.comments) || (index ? '' : session.comments),
+    warmUp: readWarmUp(detail, start),
+    ends: positive(detail.ends, session.ends),
+    arrows: positive(detail.arrowsPerEnd, session.arrowsPerEnd),
+    maxScore: positive(detail.maxScore, detail.maxPoints, session.maxScore, session.maxPoints),
+    scoringEnds: notNegative(detail.scoringEnds, session.scoringEnds),
+    scoringOffset: notNegative(detail.scoringOffset, session.scoringOffset),
+  }
+}
+
+function readSession(item: SessionScheduleItem, index: number): PlannedSession {
+  const date = textOf(10, item.date)
+  const startTime = timeIn(item.startTime) ?? timeIn(item.startAt) ?? '09:00'
+  const durationMinutes =
+    positive(item.durationMinutes, item.duration) ??
+    minutesUntil(startTime, item.endTime) ??
+    positive((instantOf(item.endAt) - instantOf(item.startAt)) / 60_000) ??
+    180
+  const session = { ...item, startTime, durationMinutes, comments: textOf(255, item.comments, item.options) }
+  // A session without distances is its own first one.
+  const details = item.distanceDetails?.length ? item.distanceDetails : [session]
+  const distances = details.map((detail, index) => readDistance(detail, index, session))
+
+  return {
+    originalOrder: item.originalOrder,
+    name: textOf(100, item.name) || `Session ${index + 1}`,
+    date: date.startsWith('0000') ? '' : date,
+    location: textOf(255, item.location),
+    targets: positive(item.targetsCount),
+    archersPerTarget: positive(item.archersPerTarget),
+    firstTarget: positive(item.firstTarget),
+    isDifferentiated: Boolean(item.isDifferentiatedDistances),
+    distances: distances.sort((one, other) => one.number - other.number) as PlannedSession['distances'],
+  }
+}
+
+/** Reads a list of sessions and puts them in order: by date and start, those without a date behind. */
+export function readSchedule(items: readonly SessionScheduleItem[]): PlannedSession[] {
+  const timeOf = ({ date, distances }: PlannedSession) => (date ? `${date} ${distances[0].start}` : 'undated')
+  return items.map(readSession).sort((one, other) => timeOf(one).localeCompare(timeOf(other)))
+}

@@ -1,0 +1,194 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import type { Database } from '../../db/database'
+import { rowOf } from '../../db/rows'
+import { Scheduler, Session, Tournament } from '../../db/schema/competition'
+import { IskData, IskDevices } from '../../db/schema/devices'
+import { TVParams } from '../../db/schema/display'
+import { Entries } from '../../db/schema/participants'
+import { Qualifications } from '../../db/schema/qualification'
+import { insertRow } from '../../db/statements'
+import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
+import { createSettingsStore } from '../settings/settings.store'
+import type { SessionScheduleItem } from './session-schedule'
+import { createSessionsStore } from './sessions.store'
+
+const NAMES = 'ABC'
+
+/** The sessions as a screen sends them: A, B and C are stored in this order, and others are new. */
+const listOf = (names: string): SessionScheduleItem[] =>
+  [...names].map((name) => ({ name, originalOrder: NAMES.indexOf(name) + 1 || null }))
+
+/** Every order in which some of the letters can stand. */
+const arrangementsOf = (letters: string): string[] =>
+  [...letters].flatMap((letter) => [
+    letter,
+    ...arrangementsOf(letters.replace(letter, '')).map((others) => letter + others),
+  ])
+
+/** All that belongs to a session, with the number under which it now stands. */
+const BELONGINGS = `
+  SELECT 'archer' AS kind, EnName AS name, QuSession AS session FROM Entries JOIN Qualifications ON QuId = EnId
+  UNION ALL SELECT 'target', EnName, SUBSTR(QuTargetNo, 1, 1) FROM Entries JOIN Qualifications ON QuId = EnId
+  UNION ALL SELECT 'place', AtLetter, AtSession FROM AvailableTarget
+  UNION ALL SELECT 'place number', AtLetter, SUBSTR(AtTargetNo, 1, 1) FROM AvailableTarget
+  UNION ALL SELECT 'plan', DiTargets, DiSession FROM DistanceInformation WHERE DiTargets <> ''
+  UNION ALL SELECT 'programme line', SchTitle, SchSesOrder FROM Scheduler
+  UNION ALL SELECT 'staged score', IskDtDevice, IskDtSession FROM IskData
+  UNION ALL SELECT 'staged target', IskDtDevice, SUBSTR(IskDtTargetNo, 1, 1) FROM IskData
+  UNION ALL SELECT 'tablet', IskDvDevice, SUBSTR(IskDvSchedKey, 2) FROM IskDevices
+  UNION ALL SELECT 'page', TVPPage, TVPSession FROM TVParams`
+/** These stay without their session. */
+const STAYS = /tablet|page/
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const store = createSessionsStore(db)
+  const namesIn = async (own = db) =>
+    (await createSessionsStore(own).listSessions(1)).map(({ SesName }) => SesName).join('')
+
+  async function whereabouts(own: Database = db) {
+    const rows = await own.query<{ kind: string; name: string; session: number }>(BELONGINGS)
+    return rows.map(({ kind, name, session }) => `${name}: ${kind} in ${session}`).sort()
+  }
+
+  /** Three sessions, each with an archer and one of everything else. */
+  beforeEach(async () => {
+    await db.transaction([insertRow('Tournament', rowOf(Tournament, { ToId: 1 }))])
+    await store.replaceTournamentSessions(1, [{ name: 'A' }, { name: 'B' }, { name: 'C' }])
+    for (const [index, name] of [...NAMES].entries()) {
+      const session = index + 1
+      const place = `${session}0007B`
+      const line = { SchTournament: 1, SchOrder: session, SchSesOrder: session, SchSesType: 'Q', SchTitle: name }
+      const staged = { IskDtTournament: 1, IskDtType: 'Q', IskDtSession: session, IskDtTargetNo: place }
+      const tablet = { IskDvDevice: name, IskDvTournament: 1, IskDvSchedKey: `Q${session}`, IskDvSetup: 'old' }
+      const page = { TVPId: session, TVPTournament: 1, TVPSession: session, TVPPage: name }
+      await db.transaction([
+        insertRow('Entries', rowOf(Entries, { EnId: session, EnTournament: 1, EnName: name })),
+        insertRow('Qualifications', rowOf(Qualifications, { QuId: session, QuSession: session, QuTargetNo: place })),
+        insertRow('AvailableTarget', { AtTournament: 1, AtSession: session, AtTargetNo: place, AtLetter: name }),
+        insertRow('Scheduler', rowOf(Scheduler, line)),
+        insertRow('IskData', rowOf(IskData, { ...staged, IskDtDevice: name })),
+        insertRow('IskDevices', rowOf(IskDevices, tablet)),
+        insertRow('TVParams', rowOf(TVParams, page)),
+      ])
+      await store.saveSessionFop({ tournamentId: 1, sessionOrder: session, diTargets: name })
+    }
+  })
+
+  test('everything follows its session, whichever go, come and change places', async () => {
+    const before = await whereabouts()
+    expect(before).toHaveLength(30)
+    const undone = new Error('undone')
+    for (const names of arrangementsOf(`${NAMES}D`)) {
+      const expected = before.flatMap((belonging) => {
+        const session = names.indexOf(belonging[0]!) + 1
+        return session || STAYS.test(belonging) ? [belonging.replace(/\d$/, String(session))] : []
+      })
+      const attempt = db.exclusive(async (own) => {
+        await createSessionsStore(own).replaceTournamentSessions(1, listOf(names))
+        expect(await namesIn(own)).toBe(names)
+        expect(await whereabouts(own), names).toEqual(expected.sort())
+        throw undone
+      })
+      await expect(attempt).rejects.toBe(undone)
+    }
+  })
+
+  test('so do the settings that name sessions', async () => {
+    const field = createSettingsStore(db, 'MarwenFieldPlan', 1)
+    const devices = createSettingsStore(db, 'ISK-NG', 1)
+    await field.setSetting('blocked', JSON.stringify({ 1: { 7: { A: 'Flag' } }, 2: { 8: { B: 'Tree' } } }))
+    await devices.setSetting('LockedSessions', encodeModuleParam(['F|1|1', 'Q|1|2', 'Q|2|1', 'Q|3|1']))
+    await devices.setSetting(
+      'Sequence',
+      encodeModuleParam([1, 2, 3].map((session) => ({ session, distance: session }))),
+    )
+
+    await store.replaceTournamentSessions(1, listOf('CDA'))
+    expect(JSON.parse((await field.getAllSettings()).blocked!)).toEqual({ 3: { 7: { A: 'Flag' } } })
+    const { LockedSessions, Sequence } = await devices.getAllSettings()
+    expect(decodeModuleParam(LockedSessions)).toEqual(['F|1|1', 'Q|3|2', 'Q|1|1'])
+    expect(decodeModuleParam(Sequence)).toEqual({ 0: { session: 3, distance: 1 }, 2: { session: 1, distance: 3 } })
+    expect(await db.query("SELECT 1 FROM IskDevices WHERE IskDvSetup <> ''")).toEqual([])
+  })
+
+  test.each([
+    ['a score', 'Qualifications', 'QuD2Score = 7'],
+    ['a mark', 'Qualifications', 'QuIrmType = 10'],
+    ['a miss', 'Qualifications', "QuD1Arrowstring = 'A'"],
+    ['a score that no one has taken over yet', 'IskData', "IskDtArrowstring = 'K'"],
+  ])('a session with %s stays, and so does everything else', async (_, table, shot) => {
+    await db.execute(`UPDATE ${table} SET ${shot} WHERE ${table === 'IskData' ? 'IskDtSession' : 'QuSession'} = 2`)
+    const before = await whereabouts()
+    await expect(store.replaceTournamentSessions(1, listOf('CA'))).rejects.toThrow('Des scores sont saisis')
+    expect(await namesIn()).toBe('ABC')
+    expect(await whereabouts()).toEqual(before)
+
+    await store.replaceTournamentSessions(1, listOf('CB'))
+    expect(await namesIn()).toBe('CB')
+  })
+
+  test('a list that is sent again moves nobody again', async () => {
+    await store.replaceTournamentSessions(1, listOf('CBA'))
+    const moved = await whereabouts()
+    await store.replaceTournamentSessions(1, listOf('CBA'))
+    expect(await whereabouts()).toEqual(moved)
+
+    await store.replaceTournamentSessions(1, listOf('BC'))
+    await expect(store.replaceTournamentSessions(1, listOf('CD'))).rejects.toThrow('sessions.errors.changed')
+    await expect(store.replaceTournamentSessions(1, [])).rejects.toThrow('At least one session is required')
+  })
+
+  // SQLite writes one thing after the other.
+  test.runIf(dialect === 'mysql')('sessions move while scores of another competition are being written', async () => {
+    await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 120 }))
+    await db.exclusive(async (own) => {
+      await own.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId > 3')
+      await store.replaceTournamentSessions(1, listOf('CA'))
+    })
+    expect(await namesIn()).toBe('CA')
+  })
+
+  test('a session keeps what the list does not say of it', async () => {
+    const final = rowOf(Session, { SesTournament: 1, SesOrder: 1, SesType: 'F', SesName: 'Finals' })
+    await db.transaction([insertRow('Session', final)])
+    await db.execute("UPDATE Session SET SesFirstTarget = 21, SesOdfCode = 'ODF' WHERE SesOrder = 2")
+    const [first] = await store.replaceTournamentSessions(1, [{ name: 'Afternoon', originalOrder: 2 }])
+    expect(first).toMatchObject({ SesOrder: 1, SesName: 'Afternoon', SesFirstTarget: 21, SesOdfCode: 'ODF' })
+    expect(await db.query("SELECT * FROM Session WHERE SesType = 'F'")).toEqual([final])
+    expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 1 }])
+  })
+
+  test('a layout makes a place for each archer of its session', async () => {
+    const layout = { tournamentId: 1, sessionOrder: 2, targetsCount: 10, archersPerTarget: 3 }
+    const answer = { ok: true, ...layout, firstTarget: 21, availableTargetCount: 30 }
+    expect(await store.saveSessionLayout({ ...layout, firstTarget: 21 })).toEqual(answer)
+    expect(await store.saveSessionLayout(layout)).toEqual(answer)
+    const places = await db.query<{ AtTargetNo: string }>('SELECT AtTargetNo FROM AvailableTarget ORDER BY AtTargetNo')
+    expect(places).toHaveLength(32)
+    expect(places.map(({ AtTargetNo }) => AtTargetNo)).toEqual(
+      expect.arrayContaining(['10007B', '20021A', '20030C', '30007B']),
+    )
+    const refused = store.saveSessionLayout({ ...layout, targetsCount: 9999 })
+    await expect(refused).rejects.toThrow('Target numbers end at 9999')
+    await expect(store.saveSessionLayout({ ...layout, sessionOrder: 4 })).rejects.toThrow('sessions.errors.changed')
+  })
+
+  test('one session can be named, or added in the shape of the others', async () => {
+    await db.execute('UPDATE DistanceInformation SET DiEnds = 12, DiArrows = 6, DiMaxpoints = 360')
+    expect(await store.upsertSessionByOrder(1, 2, 'Noon', 30)).toMatchObject({ disposition: 'updated' })
+    expect(await store.upsertSessionByOrder(1, 4, 'Night', 12)).toMatchObject({ disposition: 'created' })
+    expect(await store.listSessions(1)).toMatchObject([
+      { SesName: 'A' },
+      { SesName: 'Noon', SesTar4Session: 30 },
+      { SesName: 'C' },
+      { SesName: 'Night', SesTar4Session: 12, SesAth4Target: 4, SesFirstTarget: 1, DiDuration: 180 },
+    ])
+    const distances = 'SELECT DiEnds, DiArrows, DiMaxpoints, DiTargets FROM DistanceInformation WHERE DiSession = 4'
+    expect(await db.query(distances)).toEqual([{ DiEnds: 12, DiArrows: 6, DiMaxpoints: 360, DiTargets: '' }])
+    expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 4 }])
+    await expect(store.upsertSessionByOrder(1, 0, 'None', 12)).rejects.toThrow('Invalid session order')
+  })
+})

@@ -1,0 +1,146 @@
+import type { Database } from '../../db/database'
+import type { DistanceInformationRow, SessionRow } from '../../db/schema'
+import { deleteRows, insertRows, updateRows } from '../../db/statements'
+import { badRequest } from '../../errors'
+import { positive } from '../../numbers'
+import { createRerankingStore, rankingLock } from '../ranking/reranking.store'
+import { matchSessions, sessionsChanged } from './session-moves'
+import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
+import { MOST_SESSIONS, renumberReferences } from './session-references'
+import { readSessionRows, rowsOfSession, sessionChanges, sessionNumbers } from './session-rows'
+import { type PlannedSession, readSchedule, type SessionScheduleItem } from './session-schedule'
+import { renumberSettings } from './session-settings'
+
+export interface SessionLayout {
+  tournamentId: number
+  sessionOrder: number
+  targetsCount: number
+  archersPerTarget: number
+  /** Where it is left out, the stored one stays. */
+  firstTarget?: number
+}
+
+export interface FieldOfPlay {
+  tournamentId: number
+  sessionOrder: number
+  /** Who shoots where, in Ianseo's own form. */
+  diTargets: string
+  mode?: string
+}
+
+type FirstDistance = Pick<DistanceInformationRow, 'DiDay' | 'DiStart' | 'DiWarmStart' | 'DiDuration' | 'DiOptions'>
+/** A session with the schedule of its first distance, which may be missing. */
+export type ShootingSession = Omit<SessionRow, 'SesEvents'> & {
+  [Column in keyof FirstDistance]: FirstDistance[Column] | null
+}
+
+const LIST = `
+  SELECT SesTournament, SesOrder, SesType, SesName, SesTar4Session, SesAth4Target, SesFirstTarget, SesFollow, SesStatus,
+    SesDtStart, SesDtEnd, SesOdfCode, SesOdfPeriod, SesOdfVenue, SesOdfLocation, SesLocation,
+    DiDay, DiStart, DiWarmStart, DiDuration, DiOptions
+  FROM Session LEFT JOIN DistanceInformation
+    ON DiTournament = SesTournament AND DiSession = SesOrder AND DiDistance = 1 AND DiType = SesType
+  WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`
+
+async function replaceSessions(db: Database, tournamentId: number, list: readonly PlannedSession[]) {
+  const stored = await readSessionRows(db, tournamentId)
+  const numbers = sessionNumbers(stored)
+  function changesFrom(sources: readonly (number | undefined)[]) {
+    const rows = list.map((plan, index) => rowsOfSession(tournamentId, index + 1, plan, stored, sources[index]))
+    return sessionChanges(db, stored, {
+      sessions: rows.flatMap(({ sessions }) => sessions),
+      distances: rows.flatMap(({ distances }) => distances),
+    })
+  }
+
+  // A list that is stored already comes again when its answer was lost, and must not move the sessions once more.
+  if (list.length === numbers.length && !(await changesFrom(numbers)).length) return
+
+  const found = matchSessions(numbers, list)
+  if (found.moves.length || found.removed.length) {
+    await renumberReferences(db, tournamentId, found)
+    await renumberSettings(db, tournamentId, (number) => found.sources.indexOf(number) + 1)
+  }
+  await db.transaction([
+    ...(await changesFrom(found.sources)),
+    updateRows('Tournament', { ToNumSession: list.length }, { ToId: tournamentId }),
+  ])
+  if (found.removed.length) await createRerankingStore(db).recompute(tournamentId)
+}
+
+/** The sessions in which a competition's qualification is shot, with their distances and places. */
+export function createSessionsStore(db: Database) {
+  const listSessions = (tournamentId: number) => db.query<ShootingSession>(LIST, [tournamentId])
+
+  return {
+    listSessions,
+
+    /**
+     * Makes the list the competition's sessions, numbered by their places. Archers, places and all else that belongs
+     * to a session follow it to its new number; only what belongs to a session that is no longer listed goes.
+     */
+    async replaceTournamentSessions(tournamentId: number, sessions: readonly SessionScheduleItem[]) {
+      const list = readSchedule(sessions)
+      if (!list.length) throw new Error('At least one session is required')
+      if (list.length > MOST_SESSIONS) throw badRequest(`A competition has at most ${MOST_SESSIONS} sessions`)
+      await db.exclusive((db) => replaceSessions(db, tournamentId, list), rankingLock(tournamentId))
+      return listSessions(tournamentId)
+    },
+
+    /** Sets the targets of a session, and makes a place for each archer on them. */
+    async saveSessionLayout({ tournamentId, sessionOrder, ...layout }: SessionLayout) {
+      const targetsCount = positive(layout.targetsCount) ?? 1
+      const archersPerTarget = Math.min(MOST_ARCHERS_PER_TARGET, positive(layout.archersPerTarget) ?? 1)
+      const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
+
+      const firstTarget = await db.exclusive(async (db) => {
+        const stored = (await readSessionRows(db, tournamentId)).sessions.find((row) => row.SesOrder === sessionOrder)
+        if (!stored) throw sessionsChanged()
+        const first = positive(layout.firstTarget, stored.SesFirstTarget) ?? 1
+        if (first + targetsCount - 1 > LAST_TARGET) throw badRequest(`Target numbers end at ${LAST_TARGET}`)
+        const size = { SesTar4Session: targetsCount, SesAth4Target: archersPerTarget, SesFirstTarget: first }
+        await db.transaction([
+          updateRows('Session', size, session),
+          deleteRows('AvailableTarget', { AtTournament: tournamentId, AtSession: sessionOrder }),
+          ...insertRows('AvailableTarget', placesOf(tournamentId, sessionOrder, first, targetsCount, archersPerTarget)),
+        ])
+        return first
+      }, rankingLock(tournamentId))
+      const availableTargetCount = targetsCount * archersPerTarget
+      return { ok: true, tournamentId, sessionOrder, targetsCount, archersPerTarget, firstTarget, availableTargetCount }
+    },
+
+    /** Keeps a session's field-of-play plan, which stands with its first distance. */
+    async saveSessionFop({ tournamentId, sessionOrder, diTargets, mode = 'standard' }: FieldOfPlay) {
+      const plan = diTargets.trim()
+      const distance = { DiTournament: tournamentId, DiSession: sessionOrder, DiDistance: 1, DiType: 'Q' }
+      const { sql, params } = updateRows('DistanceInformation', { DiTargets: plan }, distance)
+      const { changes: updatedRows } = await db.execute(sql, params)
+      return { ok: true, tournamentId, sessionOrder, diTargets: plan, mode, updatedRows }
+    },
+
+    /** Names and sizes one session, which may be new, and leaves the others alone. */
+    async upsertSessionByOrder(tournamentId: number, sessionOrder: number, name: string, targetsCount: number) {
+      if (!(sessionOrder > 0 && sessionOrder <= MOST_SESSIONS)) throw new Error('Invalid session order')
+      if (!(targetsCount > 0)) throw new Error('Invalid targets count')
+      const stored = await readSessionRows(db, tournamentId)
+      const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
+      if (stored.sessions.some(({ SesOrder }) => SesOrder === sessionOrder)) {
+        await db.transaction([updateRows('Session', { SesName: name, SesTar4Session: targetsCount }, session)])
+        return { sessionOrder, name, targetsCount, disposition: 'updated' }
+      }
+      const [plan] = readSchedule([{ name, targetsCount }])
+      const added = rowsOfSession(tournamentId, sessionOrder, plan!, stored, sessionOrder)
+      const before = { sessions: [], distances: stored.distances.filter(({ DiSession }) => DiSession === sessionOrder) }
+      await db.transaction([
+        ...(await sessionChanges(db, before, added)),
+        {
+          sql: 'UPDATE Tournament SET ToNumSession = ? WHERE ToId = ? AND ToNumSession < ?',
+          params: [sessionOrder, tournamentId, sessionOrder],
+        },
+      ])
+      return { sessionOrder, name, targetsCount, disposition: 'created' }
+    },
+  }
+}
+export type SessionsStore = ReturnType<typeof createSessionsStore>

@@ -1,0 +1,105 @@
+import type { Database } from '../../db/database'
+import { deleteRows, upsertRow } from '../../db/statements'
+import { codedError } from '../../errors'
+
+export const SETTINGS_MODULE_NAME = 'Marwen'
+export const SETTINGS_TOURNAMENT_ID = 0
+
+export interface ModuleParameter {
+  module: string
+  parameter: string
+  tournamentId: number
+  value: string
+}
+
+const MODULE_LENGTH = 50
+const PARAMETER_LENGTH = 30
+
+/** Settings whose names outgrow Ianseo's column: on MariaDB they are kept under the part that fits. */
+const LONG_PARAMETERS = ['Competition.DefaultRulesProfile', 'inscriptionsAutoSyncIntervalMinutes']
+const fitting = (parameter: string) => parameter.slice(0, PARAMETER_LENGTH)
+
+const tooLong = (name: string) =>
+  codedError('NAME_TOO_LONG', `The database has no room for a name this long: ${name}`, { status: 400 })
+
+/** The small texts that a module keeps in Ianseo's table of module parameters, for a tournament or for all (0). */
+export function createSettingsStore(
+  db: Database,
+  moduleName: string = SETTINGS_MODULE_NAME,
+  boundTournament: number = SETTINGS_TOURNAMENT_ID,
+) {
+  // MariaDB would cut a longer name silently, and so write another module's row.
+  function storedName(parameter: string) {
+    if (db.dialect === 'sqlite') return parameter
+    if (moduleName.length > MODULE_LENGTH) throw tooLong(moduleName)
+    if (parameter.length > PARAMETER_LENGTH && !LONG_PARAMETERS.includes(parameter)) throw tooLong(parameter)
+    return fitting(parameter)
+  }
+
+  const fullName = (stored: string) =>
+    (db.dialect === 'mysql' && LONG_PARAMETERS.find((parameter) => fitting(parameter) === stored)) || stored
+
+  const upsert = (parameter: string, value: string, tournamentId: number) =>
+    upsertRow(
+      db.dialect,
+      'ModulesParameters',
+      { MpModule: moduleName, MpParameter: storedName(parameter), MpTournament: tournamentId, MpValue: value },
+      ['MpModule', 'MpParameter', 'MpTournament'],
+    )
+
+  async function list(tournamentId = boundTournament): Promise<ModuleParameter[]> {
+    const rows = await db.query<{ MpParameter: string; MpValue: string }>(
+      'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter',
+      [moduleName, tournamentId],
+    )
+    return rows.map((row) => ({
+      module: moduleName,
+      parameter: fullName(row.MpParameter),
+      tournamentId,
+      value: row.MpValue,
+    }))
+  }
+
+  return {
+    list,
+
+    async getAllSettings(tournamentId = boundTournament): Promise<Record<string, string>> {
+      return Object.fromEntries((await list(tournamentId)).map(({ parameter, value }) => [parameter, value]))
+    },
+
+    async setSetting(key: string, value: unknown, tournamentId = boundTournament) {
+      const { sql, params } = upsert(key, String(value), tournamentId)
+      await db.execute(sql, params)
+      return { settingKey: key, settingValue: value }
+    },
+
+    /** Stores all the values or none. */
+    async setMany(values: readonly (readonly [parameter: string, value: string])[], tournamentId = boundTournament) {
+      await db.transaction(values.map(([parameter, value]) => upsert(parameter, value, tournamentId)))
+    },
+
+    /** Removes the module's parameters of a tournament, save those that `isKept` names. */
+    async reset(tournamentId = boundTournament, isKept: (parameter: string) => boolean = () => false) {
+      const removed = (await list(tournamentId)).filter(({ parameter }) => !isKept(parameter))
+      await db.transaction(
+        removed.map(({ parameter }) =>
+          deleteRows('ModulesParameters', {
+            MpModule: moduleName,
+            MpParameter: storedName(parameter),
+            MpTournament: tournamentId,
+          }),
+        ),
+      )
+    },
+
+    async getStorageInfo() {
+      const [size] = await db.query<{ storedBytes: number; itemCount: number }>(
+        `SELECT COUNT(*) AS itemCount, COALESCE(SUM(LENGTH(MpParameter) + LENGTH(MpValue)), 0) AS storedBytes
+         FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ?`,
+        [moduleName, boundTournament],
+      )
+      return { storageDriver: 'sqlite-modules-parameters', storageKey: `${moduleName}:${boundTournament}`, ...size! }
+    },
+  }
+}
+export type SettingsStore = ReturnType<typeof createSettingsStore>

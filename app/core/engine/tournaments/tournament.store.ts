@@ -1,0 +1,113 @@
+import type { Database } from '../../db/database'
+import type { TournamentRow } from '../../db/schema'
+import { quoteName, updateRows } from '../../db/statements'
+import { tableColumns } from '../../db/table-columns'
+import { badRequest, notFound } from '../../errors'
+import { createLocksStore } from '../locks/locks.store'
+import { type CreationFields, createTournament } from './creation'
+import { createOfficialsStore } from './officials.store'
+import { readBundleLists, readRuleTables } from './tournament-bundle'
+import { CODES_LOCK, codeOf, holderOf, requireFreeCode } from './tournament-code'
+import { clearTournament } from './tournament-deletion'
+import { columnsOf, type TournamentFields } from './tournament-fields'
+import { refreshIanseoTournamentOptions } from './tournament-options'
+
+const SUMMARY = [
+  'ToId',
+  'ToCode',
+  'ToName',
+  'ToNameShort',
+  'ToWhere',
+  'ToVenue',
+  'ToCountry',
+  'ToWhenFrom',
+  'ToWhenTo',
+  'ToType',
+  'ToTypeName',
+  'ToTypeSubRule',
+  'ToCurrent',
+  'ToOnlineId',
+] as const
+export type TournamentSummary = Pick<TournamentRow, (typeof SUMMARY)[number]>
+const isSummary = (column: string) => SUMMARY.some((name) => name === column)
+
+/** The logos, which are read and written on their own. */
+const LOGOS = ['ToImgL', 'ToImgR', 'ToImgB', 'ToImgB2'] as const
+export type TournamentDetails = Omit<TournamentRow, (typeof LOGOS)[number]>
+const isDetail = (column: string) => !LOGOS.some((name) => name === column)
+
+/** Competitions as a whole: found, read, changed and deleted. */
+export function createTournamentStore(db: Database) {
+  /** Selects the wanted columns among those that this database has, which another version of Ianseo may have made. */
+  async function select<Row>(isWanted: (column: string) => boolean, rest: string, params: number[] = []) {
+    const columns = (await tableColumns(db, 'Tournament')).map(({ name }) => name).filter(isWanted)
+    return db.query<Row>(`SELECT ${columns.map(quoteName).join(', ')} FROM Tournament ${rest}`, params)
+  }
+
+  async function getTournamentById(tournamentId: number): Promise<TournamentDetails | undefined> {
+    const [tournament] = await select<TournamentDetails>(isDetail, 'WHERE ToId = ?', [tournamentId])
+    return tournament
+  }
+
+  return {
+    ...createLocksStore(db),
+    ...createOfficialsStore(db),
+
+    /** The latest first. */
+    listTournaments: () => select<TournamentSummary>(isSummary, 'ORDER BY ToWhenFrom DESC, ToId DESC'),
+
+    getTournamentById,
+
+    async checkCode(text: string) {
+      const code = codeOf(text)
+      const id = await holderOf(db, code)
+      return { code, available: !id, id: id ?? null }
+    },
+
+    /** The whole competition, read at once. */
+    async getTournamentBundle(tournamentId: number) {
+      const [tournament = null, lists] = await Promise.all([
+        getTournamentById(tournamentId),
+        readBundleLists(db, tournamentId),
+      ])
+      return { tournament, ...lists }
+    },
+
+    /** The rows that the competition's rule set made, by table. */
+    async getRuleTables(tournamentId: number) {
+      const [found, tables] = await Promise.all([getTournamentById(tournamentId), readRuleTables(db, tournamentId)])
+      if (!found) throw notFound('Tournament not found')
+      const { ToOptions, ...tournament } = found
+      return { Tournament: tournament, ...tables }
+    },
+
+    /** Creates a competition with the rules of a set. */
+    async createFromRulePack(fields: CreationFields) {
+      if (!fields.ruleTemplate) throw badRequest('Missing rule template')
+      return (await getTournamentById(await createTournament(db, fields)))!
+    },
+
+    /** Changes the fields that are given, and answers the competition as it then is. */
+    async updateTournament(tournamentId: number, fields: TournamentFields) {
+      const columns = columnsOf(fields)
+      if (Object.keys(columns).length) {
+        await db.exclusive(async (db) => {
+          if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)
+          const { sql, params } = updateRows('Tournament', columns, { ToId: tournamentId })
+          const { changes } = await db.execute(sql, params)
+          if (!changes) throw notFound(`Tournament ${tournamentId} was not found.`)
+          await refreshIanseoTournamentOptions(db, tournamentId)
+        }, CODES_LOCK)
+      }
+      return getTournamentById(tournamentId)
+    },
+
+    async deleteTournament(tournamentId: number) {
+      await db.exclusive((db) => clearTournament(db, tournamentId))
+      return { ok: true, id: tournamentId }
+    },
+  }
+}
+export type TournamentStore = ReturnType<typeof createTournamentStore>
+export type TournamentBundle = Awaited<ReturnType<TournamentStore['getTournamentBundle']>>
+export type RuleTables = Awaited<ReturnType<TournamentStore['getRuleTables']>>
