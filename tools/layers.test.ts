@@ -39,9 +39,11 @@ test('no screen imports from another', () => {
   expect(imports.filter(isForeign)).toEqual([])
 })
 
-test('the host and the web server import no screen', () => {
+test('the host and the web server import nothing of the page', () => {
   const isServer = /^\/app\/(api|desktop)\//
-  expect(imports.filter(({ from, to }) => isServer.test(from) && /^\/app\/(features|app|core\/ui)\//.test(to))).toEqual(
-    [],
-  )
+  expect(
+    imports.filter(
+      ({ from, to }) => isServer.test(from) && /^\/app\/(features|app|core\/(repositories|services|ui))\//.test(to),
+    ),
+  ).toEqual([])
 })

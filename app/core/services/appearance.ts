@@ -1,5 +1,4 @@
-/** The theme that follows the system's preference for light or dark. */
-export const AUTO_THEME_VALUE = 'theme-auto'
+import { AUTO_THEME_VALUE } from '../engine/settings/settings'
 
 /** Nothing where the browser cannot tell what the system prefers. */
 const darkScheme = () => window.matchMedia?.('(prefers-color-scheme: dark)')

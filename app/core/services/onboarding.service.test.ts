@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Settings } from '../engine/settings/settings'
 import { createOnboardingService } from './onboarding.service'
-import type { Settings } from './settings'
 
 let onboardingState = ''
 const setSetting = vi.fn(async (_key: string, value: unknown) => {

@@ -1,10 +1,5 @@
-import type { I18n } from '../i18n/i18n'
-import { sendPageEvent } from '../page-events'
-import type { SettingsRepository } from '../repositories/contracts'
-import type { AppStateService } from './app-state.service'
-import { AUTO_THEME_VALUE, resolveTheme, watchColorScheme } from './appearance'
-import type { ConfigService } from './config.service'
 import {
+  AUTO_THEME_VALUE,
   DEFAULT_SETTINGS,
   GLOBAL_VISUAL_KEYS,
   isSettingKey,
@@ -13,7 +8,13 @@ import {
   normalizeValue,
   type SettingKey,
   type Settings,
-} from './settings'
+} from '../engine/settings/settings'
+import type { I18n } from '../i18n/i18n'
+import { sendPageEvent } from '../page-events'
+import type { SettingsRepository } from '../repositories/contracts'
+import type { AppStateService } from './app-state.service'
+import { resolveTheme, watchColorScheme } from './appearance'
+import type { ConfigService } from './config.service'
 
 interface Collaborators {
   repository: SettingsRepository

@@ -8,8 +8,8 @@ import { createDatabases } from '../../../app/api/v1/config/databases'
 import * as features from '../../../app/api/v1/features'
 import { openSessions } from '../../../app/api/v1/lib/sessions'
 import { createWebServer } from '../../../app/api/v1/lib/web-server'
+import { DEFAULT_SETTINGS } from '../../../app/core/engine/settings/settings'
 import { createSettingsStore } from '../../../app/core/engine/settings/settings.store'
-import { DEFAULT_SETTINGS } from '../../../app/core/services/settings'
 
 /** The web server and, beside it in the same process, a route that only runs the same query. */
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))

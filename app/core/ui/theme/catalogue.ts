@@ -1,4 +1,4 @@
-import { AUTO_THEME_VALUE } from '../../services/appearance'
+import { AUTO_THEME_VALUE } from '../../engine/settings/settings'
 import { paletteOf } from './palette'
 import { THEMES, type ThemeColors } from './themes'
 

@@ -1,5 +1,5 @@
+import { AUTO_THEME_VALUE } from '../../engine/settings/settings'
 import type { Translator } from '../../i18n/i18n'
-import { AUTO_THEME_VALUE } from '../../services/appearance'
 import { type Html, html } from '../html'
 import { THEME_OPTIONS, type ThemeOption } from './catalogue'
 

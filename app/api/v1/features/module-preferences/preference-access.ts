@@ -1,7 +1,7 @@
 import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../../core/engine/access/access-rules'
 import { shippedMatrix } from '../../../../core/engine/access/roles'
+import { isSettingKey } from '../../../../core/engine/settings/settings'
 import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
-import { isSettingKey } from '../../../../core/services/settings'
 import { isAllowed, type Need, requireModule } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'

@@ -1,4 +1,5 @@
-import { AUTO_THEME_VALUE } from './appearance'
+/** The theme that follows the system's preference for light or dark. */
+export const AUTO_THEME_VALUE = 'theme-auto'
 
 /** Every setting in the order of the exported preferences file. A setting's type is that of its default. */
 export const DEFAULT_SETTINGS = {
