@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { sum } from '../core/collections'
 import { ianseoTables } from '../core/db/schema'
 import { referenceRows } from '../core/db/schema/reference-rows'
 import { buildRuleTemplateFromRawSet } from '../core/engine/rules/rule-template'
@@ -66,7 +67,7 @@ describe.each(sets.map((set) => [set.file, set] as const))('%s', (_, set) => {
       const shot = members.map((category) => `${distancesOf(category)[0]?.Td1} ${usualFacesOf(category)[0]?.TfId}`)
       expect(new Set(shot).size).toBe(1)
       const groups = new Map(classes.map((row) => [row.EcTeamEvent, Number(row.EcNumber)]))
-      expect([...groups.values()].reduce((sum, number) => sum + number)).toBe(event.EvMaxTeamPerson)
+      expect(sum(groups.values())).toBe(event.EvMaxTeamPerson)
     }
   })
 

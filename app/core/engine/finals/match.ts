@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import { arrowValue, arrowValueSO, cutIntoEnds } from '../scoring/arrows'
 import {
   type BracketEvent,
@@ -39,8 +40,6 @@ export function arrowsParams(event: MatchFormatColumns, phase: number): MatchFor
 }
 
 export const formatOf = (state: FinalsState, [{ FinMatchNo }]: Match) => arrowsParams(state.event, phaseOf(FinMatchNo))
-
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
 /** Whether that many arrows are there, without a gap for one still to come. */
 const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count

@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import type { EntriesRow, EventsRow, QualificationsRow } from '../../db/schema'
 
 export const DISTANCES = [1, 2, 3, 4, 5, 6, 7, 8] as const
@@ -53,10 +54,10 @@ export function scoreFields(entry: RankingEntry, distance: Distance | 0 = 0): To
 export const hasShot = ({ score, hits }: Totals) => score !== 0 || hits !== 0
 
 export const sumTotals = (results: readonly Totals[]): Totals => ({
-  score: results.reduce((sum, { score }) => sum + score, 0),
-  gold: results.reduce((sum, { gold }) => sum + gold, 0),
-  xnine: results.reduce((sum, { xnine }) => sum + xnine, 0),
-  hits: results.reduce((sum, { hits }) => sum + hits, 0),
+  score: sum(results.map(({ score }) => score)),
+  gold: sum(results.map(({ gold }) => gold)),
+  xnine: sum(results.map(({ xnine }) => xnine)),
+  hits: sum(results.map(({ hits }) => hits)),
 })
 
 /** The result over the distances that the event counts: its first ones, and of these the best. */

@@ -1,4 +1,4 @@
-import { groupBy } from '../../collections'
+import { groupBy, sum } from '../../collections'
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
 import { teamKey } from './team-key'
@@ -107,7 +107,7 @@ export function buildTeams(
   entries: readonly RankingEntry[],
 ): Team[] {
   const places = new Map([...groupsOf(eventClasses)].map(([group, rows]) => [group, rows[0]!.EcNumber]))
-  const size = [...places.values()].reduce((sum, count) => sum + count, 0)
+  const size = sum(places.values())
   const isMulti = event.EvMultiTeam !== 0
   const isAllowed = (subTeam: number) => !event.EvMultiTeamNo || subTeam <= event.EvMultiTeamNo
   const hasPlace = (roster: readonly Candidate[], group: number) =>

@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import type { Fields } from '../../records'
 
 /** One letter of the arrow alphabet. The heavier of two arrows lies nearer to the centre. */
@@ -70,7 +71,7 @@ export const arrowsOf = (arrows: string): ArrowLetter[] =>
   [...arrows.toUpperCase()].flatMap((character) => letterOf(character) ?? [])
 
 /** The points of some arrows together. */
-export const arrowValue = (arrows: string) => arrowsOf(arrows).reduce((sum, { points }) => sum + points, 0)
+export const arrowValue = (arrows: string) => sum(arrowsOf(arrows).map(({ points }) => points))
 
 export const letterPrinting = (print: string) => LETTERS.find((known) => known.print === print)
 

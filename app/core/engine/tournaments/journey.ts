@@ -1,4 +1,4 @@
-import { groupBy } from '../../collections'
+import { groupBy, sum } from '../../collections'
 import type { EventsRow, FinalsRow, QualificationsRow, SessionRow, TeamFinalsRow } from '../../db/schema'
 import type { Official } from './officials.store'
 import type { Timing } from './tournament-timing'
@@ -98,4 +98,4 @@ export function getSimpleSteps(rows: JourneyRows, responsibleJudge: Official | n
 
 /** How far the whole way is gone, from 0 to 100. */
 export const getProgress = (steps: readonly JourneyStep[]) =>
-  Math.round(steps.reduce((sum, { pct }) => sum + pct, 0) / steps.length)
+  Math.round(sum(steps.map(({ pct }) => pct)) / steps.length)

@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import { normalizeSearchText } from '../../search'
 
 /** Something that the palette can run: it opens a screen, or a screen with something in it. */
@@ -34,7 +35,7 @@ export function scoreCommand({ type, label, description, keywords }: Command, qu
     description: normalizeSearchText(description),
   }
   const points = query.split(' ').map((word) => pointsOf(word, texts))
-  return points.includes(0) ? 0 : points.reduce((sum, each) => sum + each, isAction ? 8 : 0)
+  return points.includes(0) ? 0 : sum(points) + (isAction ? 8 : 0)
 }
 
 /** The best answers to what the user typed; equally good ones stand in the alphabet's order. */
