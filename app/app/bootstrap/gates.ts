@@ -1,12 +1,12 @@
 import type { Runtime } from '../../core/config'
 import type { ApiClient } from '../../core/http/api-client'
 import type { I18n } from '../../core/i18n/i18n'
+import type { SetupStatus } from '../../core/server-setup'
 import { mountWaitingScreen } from '../../core/ui/gate/gate'
 import { checkDatabaseHealth } from '../../core/ui/recovery/database-health'
 import { mountRecoveryShell } from '../../core/ui/recovery/recovery-screen'
 import { checkServerPrerequisites } from '../../core/ui/setup/prerequisites'
 import { mountPrerequisitesScreen } from '../../core/ui/setup/prerequisites-screen'
-import type { SetupStatus } from '../../core/ui/setup/setup-wizard'
 
 /** Most starts are over before anybody could read that they take time. */
 const WAITING_MILLISECONDS = 700

@@ -1,10 +1,11 @@
 import puzzleIcon from 'lucide-static/icons/puzzle.svg?raw'
 import unplugIcon from 'lucide-static/icons/unplug.svg?raw'
 import type { I18n, Translator } from '../../i18n/i18n'
+import type { ServerCheck } from '../../server-setup'
 import { on } from '../dom'
 import { gateCard, mountGate, symbol } from '../gate/gate'
 import { html } from '../html'
-import type { PrerequisitesResult, ServerCheck } from './prerequisites'
+import type { PrerequisitesResult } from './prerequisites'
 
 type Failure = Extract<PrerequisitesResult, { ok: false }>
 

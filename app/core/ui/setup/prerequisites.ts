@@ -1,14 +1,8 @@
 import type { ApiClient } from '../../http/api-client'
 import { inTime } from '../../in-time'
+import type { ServerCheck } from '../../server-setup'
 
 const PATIENCE_MILLISECONDS = 4000
-
-/** Something that the server needs, as it tells it. */
-export interface ServerCheck {
-  id: string
-  label: string
-  ok: boolean
-}
 
 export type PrerequisitesResult =
   | { ok: true }

@@ -2,15 +2,10 @@ import { isCoded, messageOf } from '../../errors'
 import type { ApiClient } from '../../http/api-client'
 import { isUnanswered } from '../../http/http-client'
 import type { I18n, Translator } from '../../i18n/i18n'
+import { type DatabaseState, DEFAULT_DATABASE_PORT, type SetupStatus } from '../../server-setup'
 import { on, redraw } from '../dom'
 import { mountGate } from '../gate/gate'
-import { type DatabaseState, type DetectedIanseo, renderWizard, type WizardState } from './setup-wizard.view'
-
-/** What the server tells about its set-up. */
-export interface SetupStatus {
-  needsSetup: boolean
-  detected: DetectedIanseo | null
-}
+import { renderWizard, type WizardState } from './setup-wizard.view'
 
 interface Answer {
   ok: boolean
@@ -20,7 +15,6 @@ interface Answer {
   state?: DatabaseState
 }
 
-const DEFAULT_PORT = 3306
 /** Time to read that it worked. */
 const RELOAD_MILLISECONDS = 900
 
@@ -68,7 +62,7 @@ export function mountSetupWizard({
   const gate = mountGate(mountElementId, 'setup-wizard-styles', i18n)
   if (!gate) return
   const { host, dbName, user } = detected ?? { host: 'localhost', dbName: '', user: '' }
-  const proposal = { host, port: DEFAULT_PORT, dbName, user, pass: '' }
+  const proposal = { host, port: DEFAULT_DATABASE_PORT, dbName, user, pass: '' }
   const state: WizardState = {
     phase: detected ? 'detect' : 'form',
     detected,
@@ -138,7 +132,7 @@ export function mountSetupWizard({
     proceed()
   })
   on(gate, 'input', 'input', ({ name, value }) => {
-    const form = { ...state.form, [name]: name === 'port' ? Number(value) || DEFAULT_PORT : value }
+    const form = { ...state.form, [name]: name === 'port' ? Number(value) || DEFAULT_DATABASE_PORT : value }
     // What was found belongs to the database that was typed before.
     change({ form, found: null, problem: null })
   })

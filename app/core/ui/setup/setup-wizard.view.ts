@@ -1,20 +1,7 @@
 import type { Translator } from '../../i18n/i18n'
+import type { DatabaseState, DetectedIanseo } from '../../server-setup'
 import { gateCard, notice } from '../gate/gate'
 import { type Html, html } from '../html'
-
-/** The Ianseo installation that the server was placed in. */
-export interface DetectedIanseo {
-  host: string
-  user: string
-  dbName: string
-  ianseoRoot: string
-}
-
-export interface DatabaseState {
-  tableCount: number
-  seeded: boolean
-  empty: boolean
-}
 
 export interface WizardState {
   phase: 'detect' | 'form' | 'done'

@@ -1,15 +1,14 @@
 import { badRequest } from '../../../../core/errors'
+import { DEFAULT_DATABASE_PORT } from '../../../../core/server-setup'
 import type { ApiConfig, TenantConnection } from '../../config/config'
 import { mariaDbOptions } from '../../config/databases'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import type { IanseoInstallation } from './ianseo-installation'
 
-const DEFAULT_PORT = 3306
-
 function readPort(value: unknown) {
   const port = Number(textOf(value))
-  return Number.isInteger(port) && port >= 1 && port <= 65535 ? port : DEFAULT_PORT
+  return Number.isInteger(port) && port >= 1 && port <= 65535 ? port : DEFAULT_DATABASE_PORT
 }
 
 const dsnOf = (host: string, port: number, dbName: string) =>
@@ -28,7 +27,7 @@ function knownPassword(
 ): string {
   const stored = dbTenants.default
   if (!isFirstRun) return stored && accountOf(stored) === accountOf(wanted) ? stored.pass : ''
-  const isIanseos = ianseo && dsnOf(ianseo.host, DEFAULT_PORT, ianseo.dbName) === wanted.dsn
+  const isIanseos = ianseo && dsnOf(ianseo.host, DEFAULT_DATABASE_PORT, ianseo.dbName) === wanted.dsn
   return isIanseos && ianseo.user === wanted.user ? ianseo.pass : ''
 }
 

@@ -2,12 +2,13 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Database } from '../../../../core/db/database'
 import { openMariaDb } from '../../../../core/db/drivers/mariadb'
 import { codedError, isCoded, messageOf } from '../../../../core/errors'
+import type { DatabaseState } from '../../../../core/server-setup'
 import { changeConfig, type TenantConnection } from '../../config/config'
 import { mariaDbOptions } from '../../config/databases'
 import type { ApiRequest } from '../../lib/request'
 import { readConnection } from './connection'
 import { findIanseo } from './ianseo-installation'
-import { type DatabaseState, inspectDatabase, installIanseoSchema } from './ianseo-schema'
+import { inspectDatabase, installIanseoSchema } from './ianseo-schema'
 
 const CONNECT_MILLISECONDS = 5000
 

@@ -1,14 +1,9 @@
 import { accessSync, constants, existsSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { ServerCheck } from '../../../../core/server-setup'
 import type { ApiConfig } from '../../config/config'
 import { mayWrite } from '../../lib/cross-origin'
 import type { ApiRequest } from '../../lib/request'
-
-export interface ServerCheck {
-  id: string
-  label: string
-  ok: boolean
-}
 
 function isWritable(folder: string) {
   try {

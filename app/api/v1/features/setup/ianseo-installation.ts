@@ -1,12 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { DetectedIanseo } from '../../../../core/server-setup'
 
-export interface IanseoInstallation {
-  host: string
-  user: string
+export interface IanseoInstallation extends DetectedIanseo {
   pass: string
-  dbName: string
-  ianseoRoot: string
 }
 
 const CONFIG = 'Common/config.inc.php'

@@ -3,13 +3,7 @@ import { ianseoTables } from '../../../../core/db/schema'
 import { referenceRows } from '../../../../core/db/schema/reference-rows'
 import { createTableSql } from '../../../../core/db/schema/sql'
 import { insertRows, quoteName } from '../../../../core/db/statements'
-
-export interface DatabaseState {
-  tableCount: number
-  /** Has Ianseo's tables. */
-  seeded: boolean
-  empty: boolean
-}
+import type { DatabaseState } from '../../../../core/server-setup'
 
 /** What the server adds to the database that it works on, even to one that has lost everything else. */
 const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', 'QuTieBreakExtra']
