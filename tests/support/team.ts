@@ -2,7 +2,7 @@ import { beforeEach } from 'vitest'
 import { createAppTokens } from '../../app/api/v1/features/app/app-tokens.store'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
-import type { SessionStore } from '../../app/api/v1/lib/sessions'
+import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import type { Database } from '../../app/core/db/database'
 import { Tournament } from '../../app/core/db/schema/competition'
 import { Entries } from '../../app/core/db/schema/participants'
@@ -30,7 +30,7 @@ export type Person = keyof typeof PEOPLE
 export const everybody = Object.keys(PEOPLE) as Person[]
 
 /** For a web server on which each person is signed in already. */
-export const teamSessions: SessionStore = {
+export const teamSessions: BrowserSessions = {
   read: async (login) => ({ AUTH_User: login, AUTH_Pwd: login, AUTH_ENABLE: 1, AUTH_ROOT: 0, tenant: 'default' }),
   write: async () => {},
   remove: async () => {},

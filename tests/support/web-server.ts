@@ -5,7 +5,7 @@ import { afterAll, beforeAll } from 'vitest'
 import type { ApiConfig } from '../../app/api/v1/config/config'
 import * as features from '../../app/api/v1/features'
 import type { ApiOptions } from '../../app/api/v1/lib/api'
-import { openSessions } from '../../app/api/v1/lib/sessions'
+import { openBrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import { createWebServer } from '../../app/api/v1/lib/web-server'
 import type { Database } from '../../app/core/db/database'
 
@@ -29,7 +29,7 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
 
   beforeAll(async () => {
     writeFileSync(join(folder, 'index.html'), '<title>Marwen</title>')
-    const sessions = openSessions(join(folder, 'sessions.sqlite'))
+    const sessions = openBrowserSessions(join(folder, 'sessions.sqlite'))
     const server = await createWebServer({
       pageFolder: folder,
       logFile: join(folder, 'marwen.log'),

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
 import * as features from './features'
-import { openSessions } from './lib/sessions'
+import { openBrowserSessions } from './lib/browser-sessions'
 import { createWebServer } from './lib/web-server'
 
 /** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
@@ -10,7 +10,7 @@ const appFolder = join(import.meta.dirname, '../..')
 
 const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
 const databases = createDatabases(appFolder)
-const sessions = openSessions(join(appFolder, 'api/data/sessions.sqlite'))
+const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
   pageFolder: join(appFolder, '../dist/page'),
   logFile: join(import.meta.dirname, 'logs/marwen.log'),

@@ -6,7 +6,7 @@ import { fastify } from 'fastify'
 import { createConfigReader } from '../../../app/api/v1/config/config'
 import { createDatabases } from '../../../app/api/v1/config/databases'
 import * as features from '../../../app/api/v1/features'
-import { openSessions } from '../../../app/api/v1/lib/sessions'
+import { openBrowserSessions } from '../../../app/api/v1/lib/browser-sessions'
 import { createWebServer } from '../../../app/api/v1/lib/web-server'
 import { DEFAULT_SETTINGS } from '../../../app/core/engine/settings/settings'
 import { createSettingsStore } from '../../../app/core/engine/settings/settings.store'
@@ -25,7 +25,7 @@ const api = await createWebServer({
   logFile: join(folder, 'marwen.log'),
   readConfig,
   databases,
-  sessions: openSessions(join(folder, 'sessions.sqlite')),
+  sessions: openBrowserSessions(join(folder, 'sessions.sqlite')),
   ...features,
 })
 

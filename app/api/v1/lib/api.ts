@@ -7,13 +7,12 @@ import { notFound } from '../../../core/errors'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
 import { type Answer, answerOf, failureOf } from './answers'
-import { createBrowserSession } from './browser-session'
+import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { isAskedUnpaired } from './device-token'
 import { createLog } from './log'
 import { type ApiRequest, openRequest, receiveBody } from './request'
 import { findRoute, type Route } from './routes'
-import type { SessionStore } from './sessions'
 
 /** What people send before they have signed in is far shorter. */
 const SHORT_BYTES = 64 * 1024
@@ -35,7 +34,7 @@ export interface ApiOptions {
   guards: readonly Guard[]
   readConfig: () => ApiConfig
   databases: Databases
-  sessions: SessionStore
+  sessions: BrowserSessions
   logFile: string
 }
 

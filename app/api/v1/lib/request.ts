@@ -7,7 +7,7 @@ import { type Fields, parseRecord } from '../../../core/records'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
-import type { Session } from './browser-session'
+import type { BrowserSession } from './browser-sessions'
 import { createLog, type Log } from './log'
 
 interface UploadedFile {
@@ -37,7 +37,7 @@ export interface ApiRequest {
   readonly db: Database
   /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
   readonly tenantDb: Database
-  readonly session: Session
+  readonly session: BrowserSession
   /** What the browser calls this server, as far as proxies pass it on. */
   readonly host: string
   /** Where the request came from. */
@@ -50,7 +50,7 @@ export function openRequest(
   raw: FastifyRequest,
   path: string,
   config: ApiConfig,
-  session: Session,
+  session: BrowserSession,
   databases: Databases,
   logFile: string,
 ): ApiRequest {

@@ -1,9 +1,8 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
 import { codedError } from '../../../../core/errors'
-import type { Session } from '../../lib/browser-session'
+import type { BrowserSession, SessionEntries } from '../../lib/browser-sessions'
 import { deviceTokenOf } from '../../lib/device-token'
 import { type ApiRequest, oncePerRequest } from '../../lib/request'
-import type { SessionEntries } from '../../lib/sessions'
 import { createAppTokens } from '../app/app-tokens.store'
 import { createAccountsStore } from './accounts.store'
 
@@ -29,7 +28,7 @@ const entriesOf = ({ tenant }: ApiRequest, account: AclUsersRow): SessionEntries
 })
 
 /** Lasts for one request and leaves no trace in a browser. */
-function createPassingSession(signedIn: SessionEntries): Session {
+function createPassingSession(signedIn: SessionEntries): BrowserSession {
   let entries: SessionEntries | undefined = signedIn
   const set = async (next?: SessionEntries) => {
     entries = next
@@ -37,7 +36,7 @@ function createPassingSession(signedIn: SessionEntries): Session {
   return { read: async () => entries, start: set, update: set, end: set }
 }
 
-const sessionOf = oncePerRequest(async (request): Promise<Session> => {
+const sessionOf = oncePerRequest(async (request): Promise<BrowserSession> => {
   const account = await bearerUser(request)
   return account ? createPassingSession(entriesOf(request, account)) : request.session
 })

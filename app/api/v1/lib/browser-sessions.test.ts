@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { openSessions, type SessionEntries } from './sessions'
+import { openBrowserSessions, type SessionEntries } from './browser-sessions'
 
 const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
 const file = join(folder, 'data/sessions.sqlite')
@@ -21,7 +21,7 @@ afterEach(() => {
 
 test('a session serves every process of the server until it has been idle for a week', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const [one, other] = [openSessions(file), openSessions(file)]
+  const [one, other] = [openBrowserSessions(file), openBrowserSessions(file)]
   await one.write('id', ENTRIES)
   for (let day = 0; day < 3; day++) {
     vi.advanceTimersByTime(4 * 86_400_000)
