@@ -1,6 +1,6 @@
 import { beforeEach } from 'vitest'
-import { createSignInSettings } from '../../app/api/v1/features/auth/sign-in-settings'
+import { createSignInSettingsStore } from '../../app/api/v1/features/auth/sign-in-settings.store'
 import type { Database } from '../../app/core/db/database'
 
 /** Switches sign-in off for each test, so that every request comes from the installation's owner. */
-export const useOpenAccess = (db: Database) => beforeEach(() => createSignInSettings(db).turn('enabled', false))
+export const useOpenAccess = (db: Database) => beforeEach(() => createSignInSettingsStore(db).turn('enabled', false))

@@ -1,5 +1,5 @@
 import { beforeEach } from 'vitest'
-import { createAppTokens } from '../../app/api/v1/features/app/app-tokens.store'
+import { createAppTokensStore } from '../../app/api/v1/features/app/app-tokens.store'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
 import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
@@ -58,7 +58,7 @@ export function useTeam(db: Database) {
       const roles = PEOPLE[person]
       if (roles) await createRolesStore(db).set({ user: person, ...roles, by: 'owner' })
     }
-    const tokens = createAppTokens(db)
+    const tokens = createAppTokensStore(db)
     for (const person of ['desk', 'unpaired'] as const) phones.set(person, (await tokens.issue(person, '')).token)
     await tokens.revokeUser('unpaired')
   })

@@ -2,7 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto'
 import type { Database } from '../../../../core/db/database'
 import { safeEqual, sha256 } from '../auth/passwords'
 import {
-  createDeviceRecords,
+  createDeviceRecordsStore,
   type InvitationRecord,
   isExpired,
   isIdle,
@@ -31,8 +31,8 @@ const findValid = <Content extends { hash: string; expiresAt: string }>(stored: 
   )
 
 /** What pairs phones and desktops with accounts, and what invites people to a competition. */
-export function createAppTokens(db: Database) {
-  const records = createDeviceRecords(db)
+export function createAppTokensStore(db: Database) {
+  const records = createDeviceRecordsStore(db)
 
   const isLive = (token: TokenRecord) => !token.revokedAt && !isIdle(token)
 

@@ -2,7 +2,7 @@ import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/acce
 import { deviceTokenOf } from '../../lib/device-token'
 import { del, get, post, put } from '../../lib/routes'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 import { join } from './joining'
 import { saveOrganiserTeam } from './organiser-team'
 import { createPairingCode, describeAccount, pair, pairWithMarwen, requireAdmin, requireApp } from './pairing'
@@ -16,18 +16,18 @@ export const app = [
   get('/app/me', async (request) => describeAccount(request, await requireApp(request))),
   post('/app/logout', async (request) => {
     await requireApp(request)
-    await createAppTokens(request.tenantDb).revokeToken(deviceTokenOf(request.headers)!)
+    await createAppTokensStore(request.tenantDb).revokeToken(deviceTokenOf(request.headers)!)
     return { ok: true }
   }),
 
   post('/app/pairing-codes', createPairingCode),
   get('/app/tokens', async (request) => {
     await requireAdmin(request)
-    return { items: await createAppTokens(request.tenantDb).listTokens() }
+    return { items: await createAppTokensStore(request.tenantDb).listTokens() }
   }),
   del('/app/tokens/:id', async (request, { id }) => {
     await requireAdmin(request)
-    await createAppTokens(request.tenantDb).revoke(id)
+    await createAppTokensStore(request.tenantDb).revoke(id)
     return { ok: true }
   }),
 

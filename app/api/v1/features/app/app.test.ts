@@ -5,10 +5,10 @@ import { type Person, teamSessions, useTeam } from '../../../../../tests/support
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { readFeatureRules, type ScopedRule } from '../../../../core/engine/access/access-rules'
 import { withAccountTables } from '../../lib/account-tables'
-import { createAccountLinks } from '../auth/account-links.store'
+import { createAccountLinksStore } from '../auth/account-links.store'
 import { createAccountsStore } from '../auth/accounts.store'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 
 useMarwenServices({
   ada: { sub: 'ada', email: 'ada@club.fr', licence: '123456a', name: 'Ada Nord' },
@@ -79,7 +79,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
 
     test('stays paired while it is used, until somebody ends it', async () => {
-      const tokens = createAppTokens(db)
+      const tokens = createAppTokensStore(db)
       const { id, token } = await tokens.issue('scorer', '')
       for (let month = 0; month < 3; month++) {
         wait(29 * DAY)
@@ -159,7 +159,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         'somebody who proved to be another',
         async () => {
           await create(0)
-          await createAccountLinks(db).replace('123456A', 'another')
+          await createAccountLinksStore(db).replace('123456A', 'another')
         },
         'NO_LINKED_ACCOUNT',
       ],

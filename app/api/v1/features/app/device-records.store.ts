@@ -64,7 +64,7 @@ export const isIdle = ({ lastUsedAt }: TokenRecord) => lastUsedAt < timeIn(-IDLE
 export const isExpired = ({ expiresAt }: { expiresAt: string }) => expiresAt < timeIn(0)
 
 /** Tokens, pairing codes and invitations, each under its kind and an id of its own. */
-export function createDeviceRecords(db: Database) {
+export function createDeviceRecordsStore(db: Database) {
   const settings = createSettingsStore(db, MODULE)
 
   async function list<Name extends Kind>(kind: Name): Promise<Stored<Records[Name]>[]> {

@@ -3,12 +3,12 @@ import { tournamentCode } from '../../../../core/engine/tournaments/tournament-c
 import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { createAccountLinks } from '../auth/account-links.store'
+import { createAccountLinksStore } from '../auth/account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { linkMarwenIdentity, marwenIdentity } from '../auth/marwen-identity'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 import type { InvitationRecord } from './device-records.store'
 import { askMarwen, issueToken, noLinkedAccount } from './pairing'
 
@@ -16,7 +16,7 @@ type Identity = Awaited<ReturnType<typeof marwenIdentity>>
 
 /** Takes whoever holds a Marwen account into the team of a competition, and pairs the phone that asks. */
 export async function join(request: ApiRequest) {
-  const invitation = await createAppTokens(request.tenantDb).useInvitation(textOf(request.body.code))
+  const invitation = await createAppTokensStore(request.tenantDb).useInvitation(textOf(request.body.code))
   if (!invitation) {
     throw codedError(
       'INVITATION_INVALID',
@@ -56,7 +56,7 @@ export async function join(request: ApiRequest) {
 /** The account of the person, who proves an identity but only claims a licence. */
 async function accountFor(db: Database, login: string, { sub, user, name }: Identity): Promise<string> {
   const found = await createAccountsStore(db).find(login)
-  if (found && !user && (found.AclUsAuthAdmin || (await createAccountLinks(db).isLinked(found.AclUsUser)))) {
+  if (found && !user && (found.AclUsAuthAdmin || (await createAccountLinksStore(db).isLinked(found.AclUsUser)))) {
     throw noLinkedAccount()
   }
   if (found && !found.AclUsAuthAdmin && (await hasOtherRights(db, found))) {

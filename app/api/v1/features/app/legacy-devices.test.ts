@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { sha256 } from '../auth/passwords'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 import { timeIn } from './device-records.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
@@ -10,7 +10,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   test('devices and teams of earlier versions are taken over once', async () => {
     const now = timeIn(0)
-    const [tokens, roles] = [createAppTokens(db), createRolesStore(db)]
+    const [tokens, roles] = [createAppTokensStore(db), createRolesStore(db)]
     for (const sql of [
       `CREATE TABLE MwAppTokens (TokId VARCHAR(32), TokHash VARCHAR(64), TokUser VARCHAR(16), TokLabel VARCHAR(100),
          TokCreatedAt DATETIME, TokLastUsedAt DATETIME, TokRevokedAt DATETIME)`,

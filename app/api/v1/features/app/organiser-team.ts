@@ -6,13 +6,13 @@ import type { ApiRequest } from '../../lib/request'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 import { requireAdmin } from './pairing'
 
 /** Ends a person's access and keeps the account. */
 async function shutOut(db: Database, user: string) {
   await createAccountsStore(db).setUserEnabled(user, false)
-  await createAppTokens(db).revokeUser(user)
+  await createAppTokensStore(db).revokeUser(user)
 }
 
 /** Brings one person's account in line with the list; `seen` gathers the logins. */

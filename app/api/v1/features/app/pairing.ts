@@ -8,7 +8,7 @@ import { resolveMarwenUser } from '../auth/marwen-identity'
 import { bearerUser, currentAccount } from '../auth/session'
 import { GRID_MODULES } from '../roles/role-grid'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokens } from './app-tokens.store'
+import { createAppTokensStore } from './app-tokens.store'
 
 /** The parts of the application in the order in which the app expects them. */
 const MODULES = [...GRID_MODULES, 'marwen.users']
@@ -52,12 +52,12 @@ export async function issueToken(request: ApiRequest, login: string) {
     throw codedError('ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.', { status: 401 })
   }
   const label = textOf(request.body.deviceLabel).trim() || DEFAULT_LABEL
-  const { id: tokenId, token } = await createAppTokens(request.tenantDb).issue(account.AclUsUser, label)
+  const { id: tokenId, token } = await createAppTokensStore(request.tenantDb).issue(account.AclUsUser, label)
   return { token, tokenId, ...(await describeAccount(request, account)) }
 }
 
 export async function pair(request: ApiRequest) {
-  const login = await createAppTokens(request.tenantDb).consumePairingCode(textOf(request.body.code))
+  const login = await createAppTokensStore(request.tenantDb).consumePairingCode(textOf(request.body.code))
   if (login !== undefined) return issueToken(request, login)
   throw codedError('PAIRING_CODE_INVALID', 'Code inconnu, déjà utilisé ou expiré. Demande un nouveau code.', {
     status: 400,
@@ -104,5 +104,5 @@ export async function createPairingCode(request: ApiRequest) {
   if (!account) {
     throw codedError('USER_NOT_FOUND', 'Aucun utilisateur Marwen avec ce nom (numéro de licence).', { status: 404 })
   }
-  return createAppTokens(request.tenantDb).createPairingCode(account.AclUsUser, by)
+  return createAppTokensStore(request.tenantDb).createPairingCode(account.AclUsUser, by)
 }

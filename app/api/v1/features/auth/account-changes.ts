@@ -1,19 +1,19 @@
 import type { Database } from '../../../../core/db/database'
 import { codedError } from '../../../../core/errors'
-import { createAppTokens } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 /** Changes a login and, in the caller's transaction, all that is kept by it. */
 export async function renameAccount(db: Database, login: string, newLogin: string) {
   if (login.toLowerCase() !== newLogin.toLowerCase()) await deleteAccount(db, newLogin)
   await createAccountsStore(db).rename(login, newLogin)
-  await createAccountLinks(db).rename(login, newLogin)
+  await createAccountLinksStore(db).rename(login, newLogin)
   await createRolesStore(db).rename(login, newLogin)
-  await createAppTokens(db).rename(login, newLogin)
-  const settings = createSignInSettings(db)
+  await createAppTokensStore(db).rename(login, newLogin)
+  const settings = createSignInSettingsStore(db)
   if ((await settings.read()).recovery === login) await settings.write('recovery', newLogin)
 }
 
@@ -23,9 +23,9 @@ export async function renameAccount(db: Database, login: string, newLogin: strin
  */
 export async function deleteAccount(db: Database, login: string) {
   await createAccountsStore(db).remove(login)
-  await createAccountLinks(db).forget(login)
+  await createAccountLinksStore(db).forget(login)
   await createRolesStore(db).forget(login)
-  await createAppTokens(db).revokeUser(login)
+  await createAppTokensStore(db).revokeUser(login)
 }
 
 export const lastAdministrator = () =>

@@ -10,7 +10,7 @@ interface LinkRow {
 }
 
 /** Which Marwen account signs in to which local account: at most one each way. */
-export function createAccountLinks(db: Database) {
+export function createAccountLinksStore(db: Database) {
   const linksWith = (column: keyof LinkRow, value: string) =>
     db.query<LinkRow>(`SELECT AclUsUser, ExternalId FROM AclUserExternalAuth WHERE Provider = ? AND ${column} = ?`, [
       PROVIDER.Provider,

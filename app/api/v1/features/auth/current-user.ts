@@ -2,7 +2,7 @@ import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engin
 import type { RoleAssignment, SignInState } from '../../../../core/engine/access/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { accountOf, createAccountsStore } from './accounts.store'
 import { currentSettings } from './ianseo-login'
 import { recoveryAccount } from './recovery'
@@ -39,7 +39,7 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
     ...state,
     user: {
       ...user,
-      marwenLinked: await createAccountLinks(tenantDb).isLinked(user.user),
+      marwenLinked: await createAccountLinksStore(tenantDb).isLinked(user.user),
       recovery: user.user === (await recoveryAccount(tenantDb))?.AclUsUser,
     },
     rules,

@@ -19,7 +19,7 @@ import { hashPassword } from './passwords'
 import { readRecoveryPassword } from './recovery'
 import { invalid, refusal } from './refusals'
 import { signInAs } from './session'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 /** The owner needs no rules here; Ianseo's own pages go by them. */
 const OWNER_RULES = [
@@ -58,7 +58,7 @@ async function createOwner(request: ApiRequest, { login, name, password, sub }: 
       [{ pattern: '*', featureRules: OWNER_RULES }],
     )
     if (sub) await linkOwnIdentity(db, login, sub)
-    const settings = createSignInSettings(db)
+    const settings = createSignInSettingsStore(db)
     await settings.write('recovery', login)
     await settings.turn('enabled', true)
     return account

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../core/errors'
 import type { ApiRequest } from '../../lib/request'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 /** The login that the pages of an Ianseo installation around this server ask for. */
 interface IanseoLogin {
@@ -38,7 +38,7 @@ export const alignIanseo = (request: ApiRequest, enabled: boolean) =>
 
 /** How people sign in now: where Ianseo's own pages ask for a login, sign-in is turned on first. */
 export async function currentSettings(request: ApiRequest) {
-  const settings = createSignInSettings(request.tenantDb)
+  const settings = createSignInSettingsStore(request.tenantDb)
   const stored = await settings.read()
   const alignedFromIanseo =
     !stored.enabled &&

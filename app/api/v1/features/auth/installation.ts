@@ -4,7 +4,7 @@ import { createAccountsStore } from './accounts.store'
 import { alignIanseo, currentSettings, ianseoOf, orLog } from './ianseo-login'
 import { refusal } from './refusals'
 import { signOut } from './session'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 import { requireSettingsAdmin, requireUserAdmin } from './user-administration'
 
 async function answerOf(request: ApiRequest) {
@@ -23,7 +23,7 @@ export async function saveSignInSettings(request: ApiRequest) {
   await currentSettings(request)
   await requireSettingsAdmin(request)
   const { enabled, marwenLogin } = request.body
-  const settings = createSignInSettings(request.tenantDb)
+  const settings = createSignInSettingsStore(request.tenantDb)
   if (marwenLogin !== undefined) {
     await settings.turn('marwenLogin', Boolean(marwenLogin))
     if (!marwenLogin) {
@@ -53,7 +53,7 @@ async function releaseIanseo(request: ApiRequest) {
 /** Opens the installation to everybody: whoever starts it may do so, and an administrator later on. */
 export async function disableAuthentication(request: ApiRequest) {
   if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
-  await createSignInSettings(request.tenantDb).turn('enabled', false)
+  await createSignInSettingsStore(request.tenantDb).turn('enabled', false)
   await alignIanseo(request, false)
   await signOut(request)
 }

@@ -3,7 +3,7 @@ import { createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useMarwenServices } from '../../../../../tests/support/marwen-services'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
 
 useMarwenServices({
@@ -16,7 +16,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   const server = useWebServer(db)
   const accounts = createAccountsStore(db)
-  const links = createAccountLinks(db)
+  const links = createAccountLinksStore(db)
   const signIn = async (accessToken: string, browser = createBrowser(server)) =>
     browser.send('POST', '/auth/marwen-login', { accessToken })
 

@@ -2,7 +2,7 @@ import type { Database } from '../../../../core/db/database'
 import type { AclUsersRow } from '../../../../core/db/schema'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'
 import { fetchArcherProfile, fetchIdentity, type Identity } from './marwen-account'
 import { invalid, refusal } from './refusals'
@@ -18,7 +18,7 @@ export function readAccessToken(value: unknown): string {
 
 /** Links the account to the identity that its holder has proved. */
 export async function linkOwnIdentity(db: Database, login: string, sub: string) {
-  const links = createAccountLinks(db)
+  const links = createAccountLinksStore(db)
   const linked = await links.loginOf(sub)
   if (linked && linked !== login) {
     throw refusal('This Marwen account is already linked to a different local account.', 'MARWEN_ACCOUNT_TAKEN')
@@ -29,7 +29,7 @@ export async function linkOwnIdentity(db: Database, login: string, sub: string) 
 /** Links them, unless the identity has another account or the account another identity. */
 export const linkMarwenIdentity = (db: Database, login: string, sub: string) =>
   db.exclusive(async (db) => {
-    const links = createAccountLinks(db)
+    const links = createAccountLinksStore(db)
     if ((await links.loginOf(sub)) || (await links.isLinked(login))) return
     await links.replace(login, sub)
   }, ACCOUNTS_LOCK)
@@ -43,14 +43,14 @@ export async function marwenIdentity({ tenantDb, log }: ApiRequest, accessToken:
     email,
     licence: profile?.licence ?? '',
     name: profile?.name ?? '',
-    user: (await createAccountLinks(tenantDb).loginOf(sub)) ?? null,
+    user: (await createAccountLinksStore(tenantDb).loginOf(sub)) ?? null,
   }
 }
 
 /** The enabled account that the holder of the access token signs in to. */
 export async function resolveMarwenUser(request: ApiRequest, accessToken: string): Promise<AclUsersRow | undefined> {
   const identity = await fetchIdentity(accessToken)
-  const links = createAccountLinks(request.tenantDb)
+  const links = createAccountLinksStore(request.tenantDb)
   if (!(await links.loginOf(identity.sub))) {
     const namesake = await findNamesake(request, identity, accessToken)
     if (namesake) await linkMarwenIdentity(request.tenantDb, namesake.AclUsUser, identity.sub)
@@ -63,7 +63,7 @@ export async function resolveMarwenUser(request: ApiRequest, accessToken: string
 /** The free account that bears the person's verified address or licence number as its login. */
 async function findNamesake({ tenantDb, log }: ApiRequest, identity: Identity, accessToken: string) {
   const accounts = createAccountsStore(tenantDb)
-  const links = createAccountLinks(tenantDb)
+  const links = createAccountLinksStore(tenantDb)
   const isFree = async (account?: AclUsersRow) => account?.AclUsEnabled && !(await links.isLinked(account.AclUsUser))
 
   const address = identity.email.trim()

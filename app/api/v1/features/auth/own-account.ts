@@ -8,7 +8,7 @@ import { alignIanseo } from './ianseo-login'
 import { hashPassword } from './passwords'
 import { invalid, refusal } from './refusals'
 import { bearerUser, currentAccount, refreshSession, signOut } from './session'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 const unknownCaller = () => refusal('Authentication required.')
 
@@ -54,7 +54,7 @@ export async function deleteCurrentAccount(request: ApiRequest, confirmed: boole
     await deleteAccount(db, login)
     const isLast = Boolean(isAdmin) && !(await createAccountsStore(db).enabledAdminCount())
     if (isLast && !confirmed) throw lastAdministrator()
-    if (isLast) await createSignInSettings(db).turn('enabled', false)
+    if (isLast) await createSignInSettingsStore(db).turn('enabled', false)
     return isLast
   }, ACCOUNTS_LOCK)
   if (authDisabled) await alignIanseo(request, false)

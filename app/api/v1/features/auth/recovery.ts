@@ -7,7 +7,7 @@ import { limitAttempts } from './attempts'
 import { hashPassword, safeEqual, sha256 } from './passwords'
 import { invalid, refusal } from './refusals'
 import { signInAs } from './session'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 const SHORTEST_PASSWORD = 8
 
@@ -21,7 +21,7 @@ export function readRecoveryPassword(value: unknown): string {
 /** The administrator whose password the server's configuration can reset: the first owner, while it is one. */
 export async function recoveryAccount(db: Database): Promise<AclUsersRow | undefined> {
   const accounts = createAccountsStore(db)
-  const settings = createSignInSettings(db)
+  const settings = createSignInSettingsStore(db)
   const { recovery } = await settings.read()
   const recorded = recovery ? await accounts.find(recovery) : undefined
   if (recorded?.AclUsAuthAdmin) return recorded
@@ -33,7 +33,7 @@ export async function recoveryAccount(db: Database): Promise<AclUsersRow | undef
 /** The account whose password may be reset now. Each value of the configuration allows it once. */
 async function resettableAccount(db: Database, recoveryReset: string) {
   if (!recoveryReset) return
-  const { recoveryUsed } = await createSignInSettings(db).read()
+  const { recoveryUsed } = await createSignInSettingsStore(db).read()
   if (recoveryUsed !== sha256(recoveryReset)) return recoveryAccount(db)
 }
 
@@ -61,7 +61,7 @@ export async function resetRecoveryPassword(request: ApiRequest) {
     const changed =
       resettable && (await createAccountsStore(db).update(resettable.AclUsUser, { AclUsPwd: hash, AclUsEnabled: 1 }))
     if (!changed) throw disabled()
-    await createSignInSettings(db).write('recoveryUsed', sha256(recoveryReset))
+    await createSignInSettingsStore(db).write('recoveryUsed', sha256(recoveryReset))
     return changed
   }, ACCOUNTS_LOCK)
   await signInAs(request, account)

@@ -3,7 +3,7 @@ import { codedError } from '../../../../core/errors'
 import type { BrowserSession, SessionEntries } from '../../lib/browser-sessions'
 import { deviceTokenOf } from '../../lib/device-token'
 import { type ApiRequest, oncePerRequest } from '../../lib/request'
-import { createAppTokens } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createAccountsStore } from './accounts.store'
 
 const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', message, { status: 401 })
@@ -12,7 +12,7 @@ const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', messag
 export const bearerUser = oncePerRequest(async (request): Promise<AclUsersRow | undefined> => {
   const token = deviceTokenOf(request.headers)
   if (!token) return
-  const login = await createAppTokens(request.tenantDb).resolve(token)
+  const login = await createAppTokensStore(request.tenantDb).resolve(token)
   if (!login) throw tokenInvalid('This device is no longer paired with Marwen. Pair it again.')
   const account = await createAccountsStore(request.tenantDb).find(login)
   if (!account?.AclUsEnabled) throw tokenInvalid('This account is disabled on Marwen.')

@@ -1,7 +1,7 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { limitAttempts } from './attempts'
 import { currentSettings } from './ianseo-login'
@@ -57,5 +57,5 @@ export async function linkMarwenAccount(request: ApiRequest) {
 
 export async function unlinkMarwenAccount(request: ApiRequest) {
   const { AclUsUser: login } = await ownAccount(request)
-  await createAccountLinks(request.tenantDb).unlink(login)
+  await createAccountLinksStore(request.tenantDb).unlink(login)
 }

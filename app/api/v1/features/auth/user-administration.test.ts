@@ -4,9 +4,9 @@ import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { del } from '../../lib/routes'
 import { routes } from '..'
-import { createAppTokens } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
-import { createAccountLinks } from './account-links.store'
+import { createAccountLinksStore } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
 import { deleteCurrentAccount } from './own-account'
 
@@ -17,7 +17,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   })
   const accounts = createAccountsStore(db)
   const rolesStore = createRolesStore(db)
-  const tokens = createAppTokens(db)
+  const tokens = createAppTokensStore(db)
   let owner: Browser
   beforeEach(async () => {
     owner = createBrowser(server)
@@ -135,13 +135,13 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     beforeEach(async () => {
       await owner.send('POST', '/auth/users', BERTA)
       await rolesStore.set({ user: 'berta', tournamentId: 0, roles: ['reader'], by: 'anna' })
-      await createAccountLinks(db).replace('berta', 'sub-berta')
+      await createAccountLinksStore(db).replace('berta', 'sub-berta')
       token = (await tokens.issue('berta', 'Phone')).token
     })
     const kept = async (login: string) => ({
       rules: (await accounts.loadUserRules(login)).length,
       roles: (await rolesStore.assignmentsFor(login)).length,
-      link: await createAccountLinks(db).isLinked(login),
+      link: await createAccountLinksStore(db).isLinked(login),
       devices: (await tokens.listTokens(login)).length,
     })
     const NOTHING = { rules: 0, roles: 0, link: false, devices: 0 }

@@ -16,7 +16,7 @@ import { changeAccounts, deleteAccount } from './account-changes'
 import { type AccountChanges, accountOf, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { hashPassword } from './passwords'
 import { currentAccount, refreshSession } from './session'
-import { createSignInSettings } from './sign-in-settings'
+import { createSignInSettingsStore } from './sign-in-settings.store'
 
 const forbidden = (message: string) => codedError('FORBIDDEN', message, { status: 403 })
 
@@ -29,7 +29,7 @@ export async function requireUserAdmin(request: ApiRequest) {
 
 /** Lets an administrator pass, and everybody while sign-in is off. */
 export async function requireSettingsAdmin(request: ApiRequest) {
-  if ((await createSignInSettings(request.tenantDb).read()).enabled) await requireUserAdmin(request)
+  if ((await createSignInSettingsStore(request.tenantDb).read()).enabled) await requireUserAdmin(request)
 }
 
 /** A rule as the users screen or an older client names its parts. */

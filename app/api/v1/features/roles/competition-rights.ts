@@ -3,7 +3,7 @@ import { patternOf } from '../../../../core/engine/access/roles'
 import { rankingLock } from '../../../../core/engine/ranking/reranking.store'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { withAccountTables } from '../../lib/account-tables'
-import { createAppTokens } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK } from '../auth/accounts.store'
 import { createRolesStore } from './roles.store'
 
@@ -21,18 +21,18 @@ export const changeWithRights = <Result>(
   tournamentId: number,
   change: (db: Database) => Promise<Result>,
 ): Promise<Result> =>
-  withAccountTables(db).exclusive(async (own) => {
-    const former = await tournamentCode(own, tournamentId)
-    const result = await change(own)
-    const code = await tournamentCode(own, tournamentId)
+  withAccountTables(db).exclusive(async (db) => {
+    const former = await tournamentCode(db, tournamentId)
+    const result = await change(db)
+    const code = await tournamentCode(db, tournamentId)
     if (code?.toLowerCase() === former?.toLowerCase()) return result
     const [from, to] = [patternOf(former), patternOf(code)]
-    await endRulesFor(own, code)
+    await endRulesFor(db, code)
     if (from && to) {
       const sql = 'UPDATE AclUserFeatures SET AclUFPattern = ? WHERE LOWER(AclUFPattern) = ?'
-      await own.execute(sql, [to, from.toLowerCase()])
+      await db.execute(sql, [to, from.toLowerCase()])
     }
-    await createRolesStore(own).syncTournament(tournamentId)
+    await createRolesStore(db).syncTournament(tournamentId)
     return result
   }, ACCOUNTS_LOCK)
 
@@ -43,11 +43,11 @@ export const deleteWithRights = <Result>(
   remove: (db: Database) => Promise<Result>,
 ): Promise<Result> =>
   withAccountTables(db).exclusive(
-    async (own) => {
-      await endRulesFor(own, await tournamentCode(own, tournamentId))
-      await createRolesStore(own).forgetTournament(tournamentId)
-      await createAppTokens(own).endInvitations(tournamentId)
-      return remove(own)
+    async (db) => {
+      await endRulesFor(db, await tournamentCode(db, tournamentId))
+      await createRolesStore(db).forgetTournament(tournamentId)
+      await createAppTokensStore(db).endInvitations(tournamentId)
+      return remove(db)
     },
     ACCOUNTS_LOCK,
     rankingLock(tournamentId),

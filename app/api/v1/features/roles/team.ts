@@ -3,7 +3,7 @@ import { codedError } from '../../../../core/errors'
 import { requireCaller } from '../../access/caller'
 import { textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { createAppTokens } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { timeIn } from '../app/device-records.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
@@ -75,7 +75,7 @@ export async function removeRoles(request: ApiRequest, tournamentId: number, typ
 /** The people of a competition with their paired devices. */
 export async function listTeam({ tenantDb }: ApiRequest, tournamentId: number) {
   const people = await createRolesStore(tenantDb).listForTournament(tournamentId)
-  const devices = await createAppTokens(tenantDb).listTokens()
+  const devices = await createAppTokensStore(tenantDb).listTokens()
   const accounts = await createAccountsStore(tenantDb).listUsers()
   return {
     items: people.map((person) => ({
@@ -102,7 +102,7 @@ export async function invite(request: ApiRequest, tournamentId: number) {
   const licence = typed ? loginOf(textOf(typed)) : ''
   if (licence === undefined) throw invalidLicence()
   const untilLastDay = (Date.parse(`${tournament.ToWhenTo}T00:00:00`) - Date.now()) / 1000
-  return createAppTokens(request.tenantDb).createInvitation({
+  return createAppTokensStore(request.tenantDb).createInvitation({
     tournamentId,
     roles,
     chief: chief === true && roles.includes('referee'),

@@ -16,7 +16,7 @@ const NAMES = {
 const isOn = (value = '') => /^(|1|true|yes|on)$/i.test(value.trim())
 
 /** How people sign in to an installation. */
-export function createSignInSettings(db: Database) {
+export function createSignInSettingsStore(db: Database) {
   const settings = createSettingsStore(db)
   return {
     async read() {
