@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
@@ -9,6 +10,7 @@ import { TVParams } from '../../db/schema/display'
 import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { insertRow } from '../../db/statements'
+import { rankingLock } from '../ranking/reranking.store'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { createSettingsStore } from '../settings/settings.store'
 import type { SessionScheduleItem } from './session-schedule'
@@ -159,6 +161,23 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(first).toMatchObject({ SesOrder: 1, SesName: 'Afternoon', SesFirstTarget: 21, SesOdfCode: 'ODF' })
     expect(await db.query("SELECT * FROM Session WHERE SesType = 'F'")).toEqual([final])
     expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 1 }])
+  })
+
+  test('a plan that comes while sessions change places is not lost', async () => {
+    let saved: Promise<unknown> | undefined
+    await db.exclusive(async (db) => {
+      await namesIn(db)
+      saved = store.saveSessionFop({ tournamentId: 1, sessionOrder: 1, diTargets: 'new' })
+      await pause(50)
+      await createSessionsStore(db).replaceTournamentSessions(1, listOf('BAC'))
+    }, rankingLock(1))
+    await saved
+    expect(await whereabouts()).toContain('new: plan in 1')
+  })
+
+  test('a competition that is gone gets no sessions', async () => {
+    await expect(store.replaceTournamentSessions(2, listOf('A'))).rejects.toMatchObject({ code: 'NOT_FOUND' })
+    expect(await store.listSessions(2)).toEqual([])
   })
 
   test('a layout makes a place for each archer of its session', async () => {

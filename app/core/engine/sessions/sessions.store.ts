@@ -1,9 +1,10 @@
 import type { Database } from '../../db/database'
 import type { DistanceInformationRow, SessionRow } from '../../db/schema'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
-import { badRequest } from '../../errors'
+import { badRequest, notFound } from '../../errors'
 import { positive } from '../../numbers'
 import { createRerankingStore, rankingLock } from '../ranking/reranking.store'
+import { tournamentCode } from '../tournaments/tournament-code'
 import { matchSessions, sessionsChanged } from './session-moves'
 import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
 import { MOST_SESSIONS, renumberReferences } from './session-references'
@@ -43,6 +44,7 @@ const LIST = `
   WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`
 
 async function replaceSessions(db: Database, tournamentId: number, list: readonly PlannedSession[]) {
+  if ((await tournamentCode(db, tournamentId)) === undefined) throw notFound('Tournament not found')
   const stored = await readSessionRows(db, tournamentId)
   const numbers = sessionNumbers(stored)
   function changesFrom(sources: readonly (number | undefined)[]) {
@@ -115,31 +117,34 @@ export function createSessionsStore(db: Database) {
       const plan = diTargets.trim()
       const distance = { DiTournament: tournamentId, DiSession: sessionOrder, DiDistance: 1, DiType: 'Q' }
       const { sql, params } = updateRows('DistanceInformation', { DiTargets: plan }, distance)
-      const { changes: updatedRows } = await db.execute(sql, params)
-      return { ok: true, tournamentId, sessionOrder, diTargets: plan, mode, updatedRows }
+      // Sessions that change places meanwhile would leave it behind.
+      const saved = await db.exclusive((db) => db.execute(sql, params), rankingLock(tournamentId))
+      return { ok: true, tournamentId, sessionOrder, diTargets: plan, mode, updatedRows: saved.changes }
     },
 
     /** Names and sizes one session, which may be new, and leaves the others alone. */
     async upsertSessionByOrder(tournamentId: number, sessionOrder: number, name: string, targetsCount: number) {
       if (!(sessionOrder > 0 && sessionOrder <= MOST_SESSIONS)) throw new Error('Invalid session order')
       if (!(targetsCount > 0)) throw new Error('Invalid targets count')
-      const stored = await readSessionRows(db, tournamentId)
       const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
-      if (stored.sessions.some(({ SesOrder }) => SesOrder === sessionOrder)) {
-        await db.transaction([updateRows('Session', { SesName: name, SesTar4Session: targetsCount }, session)])
-        return { sessionOrder, name, targetsCount, disposition: 'updated' }
-      }
-      const [plan] = readSchedule([{ name, targetsCount }])
-      const added = rowsOfSession(tournamentId, sessionOrder, plan!, stored, sessionOrder)
-      const before = { sessions: [], distances: stored.distances.filter(({ DiSession }) => DiSession === sessionOrder) }
-      await db.transaction([
-        ...(await sessionChanges(db, before, added)),
-        {
-          sql: 'UPDATE Tournament SET ToNumSession = ? WHERE ToId = ? AND ToNumSession < ?',
-          params: [sessionOrder, tournamentId, sessionOrder],
-        },
-      ])
-      return { sessionOrder, name, targetsCount, disposition: 'created' }
+      return db.exclusive(async (db) => {
+        const stored = await readSessionRows(db, tournamentId)
+        if (stored.sessions.some(({ SesOrder }) => SesOrder === sessionOrder)) {
+          await db.transaction([updateRows('Session', { SesName: name, SesTar4Session: targetsCount }, session)])
+          return { sessionOrder, name, targetsCount, disposition: 'updated' }
+        }
+        const [plan] = readSchedule([{ name, targetsCount }])
+        const added = rowsOfSession(tournamentId, sessionOrder, plan!, stored, sessionOrder)
+        const distances = stored.distances.filter(({ DiSession }) => DiSession === sessionOrder)
+        await db.transaction([
+          ...(await sessionChanges(db, { sessions: [], distances }, added)),
+          {
+            sql: 'UPDATE Tournament SET ToNumSession = ? WHERE ToId = ? AND ToNumSession < ?',
+            params: [sessionOrder, tournamentId, sessionOrder],
+          },
+        ])
+        return { sessionOrder, name, targetsCount, disposition: 'created' }
+      }, rankingLock(tournamentId))
     },
   }
 }
