@@ -14,6 +14,9 @@ export function createAppStateService({ runtime }: { runtime: Runtime }) {
       state.theme = theme
       document.body.dataset.theme = theme
       keepPreference('theme', theme)
+      // The bar around the page, of a phone's browser or of the window, continues the page.
+      const background = getComputedStyle(document.body).getPropertyValue('--ui-bg')
+      document.querySelector('meta[name=theme-color]')?.setAttribute('content', background)
     },
   }
 }
