@@ -4,7 +4,7 @@ import { onPageEvent } from '../../page-events'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
-import { createModalController } from '../modal/modal'
+import { createModalController, createModalRoot } from '../modal/modal'
 import type { Services } from '../services'
 import { type CommandSources, listCommands } from './commands'
 import { type Command, findCommands } from './search'
@@ -53,9 +53,7 @@ const renderPalette = (found: readonly Command[], active: number, { t }: Transla
 /** Finds any screen or action by a few words, and opens it. */
 export function createCommandPalette(options: CommandPaletteOptions) {
   const { i18n, router, toastService } = options
-  const modal = document.createElement('div')
-  modal.className = 'mw-modal command-palette'
-  modal.hidden = true
+  const modal = createModalRoot('command-palette')
   const controller = createModalController(modal, { onOpen: () => find(modal, 'search').focus() })
   let typed = ''
   let found: Command[] = []

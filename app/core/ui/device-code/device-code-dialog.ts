@@ -2,7 +2,7 @@ import { isCoded, messageOf } from '../../errors'
 import type { DeviceAuthorization, DeviceFlow } from '../../services/device-authorization'
 import { find, on, redraw } from '../dom'
 import { type Html, html } from '../html'
-import { createModalController } from '../modal/modal'
+import { createModalController, createModalRoot } from '../modal/modal'
 import { renderDeviceCode, renderWaiting } from './device-code'
 
 /** How long a success stays on screen. */
@@ -22,8 +22,6 @@ export interface DeviceCodeLabels {
   errors: Partial<Record<string, string>>
 }
 
-let dialogs = 0
-
 /**
  * Shows the code while `perform` runs the whole flow, then how it ended. Only the buttons close it, and it never fails:
  * without a result there is nothing to answer.
@@ -35,14 +33,11 @@ export async function openDeviceCodeModal<Result>({
   perform: (flow: DeviceFlow) => Promise<Result>
   labels: DeviceCodeLabels
 }): Promise<Result | undefined> {
-  const id = `mw-device-code-title-${++dialogs}`
-  const markup = html`
-    <div class="mw-modal mw-confirm" hidden>
-      <div class="mw-modal__overlay"></div>
-      <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" tabindex="-1" data-role="dialog"></div>
-    </div>`
-  document.body.insertAdjacentHTML('beforeend', markup.toString())
-  const modal = document.body.lastElementChild as HTMLElement
+  const modal = createModalRoot('mw-confirm')
+  modal.innerHTML = html`
+    <div class="mw-modal__overlay"></div>
+    <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="device-code-title" tabindex="-1" data-role="dialog"></div>`.toString()
+  document.body.append(modal)
   const controller = createModalController(modal, {
     closeOnEscape: false,
     closeOnOverlayClick: false,
@@ -59,7 +54,7 @@ export async function openDeviceCodeModal<Result>({
         <div class="mw-modal__header">
           <div>
             <p class="mw-eyebrow">${labels.eyebrow}</p>
-            <h2 class="mw-modal__title" id="${id}">${labels.title}</h2>
+            <h2 class="mw-modal__title" id="device-code-title">${labels.title}</h2>
           </div>
         </div>
         <div class="mw-modal__body">${body}</div>

@@ -1,7 +1,7 @@
 import type { Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
 import { type Html, html } from '../html'
-import { createModalController } from './modal'
+import { createModalController, createModalRoot } from './modal'
 
 interface DialogTexts {
   i18n: Translator
@@ -22,30 +22,28 @@ let dialogs = 0
 
 /** Shows a dialog that exists only while it is open; completes with the reason for closing it. */
 function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: string) => void) => void) {
-  const { i18n, title, message, cancelLabel, className, body, action, initialFocus } = parts
+  const { i18n, title, message, cancelLabel, className = '', body, action, initialFocus } = parts
   const id = `mw-confirm-title-${++dialogs}`
-  const markup = html`
-    <div class="mw-modal mw-confirm ${className}" hidden>
-      <div class="mw-modal__overlay" data-mw-modal-overlay></div>
-      <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" ${message && html`aria-describedby="${id}-message"`} tabindex="-1">
-        <div class="mw-modal__header">
-          <h2 class="mw-modal__title" id="${id}">${title}</h2>
-          <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
-        </div>
-        <form class="mw-modal__form" data-role="answer">
-          <div class="mw-modal__body">
-            ${message && html`<p id="${id}-message">${message}</p>`}
-            ${body}
-          </div>
-          <div class="mw-modal__footer">
-            <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${cancelLabel || i18n.t('common.cancel', 'Cancel')}</button>
-            ${action}
-          </div>
-        </form>
+  const modal = createModalRoot(`mw-confirm ${className}`)
+  modal.innerHTML = html`
+    <div class="mw-modal__overlay" data-mw-modal-overlay></div>
+    <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" ${message && html`aria-describedby="${id}-message"`} tabindex="-1">
+      <div class="mw-modal__header">
+        <h2 class="mw-modal__title" id="${id}">${title}</h2>
+        <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
       </div>
-    </div>`
-  document.body.insertAdjacentHTML('beforeend', markup.toString())
-  const modal = document.body.lastElementChild as HTMLElement
+      <form class="mw-modal__form" data-role="answer">
+        <div class="mw-modal__body">
+          ${message && html`<p id="${id}-message">${message}</p>`}
+          ${body}
+        </div>
+        <div class="mw-modal__footer">
+          <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${cancelLabel || i18n.t('common.cancel', 'Cancel')}</button>
+          ${action}
+        </div>
+      </form>
+    </div>`.toString()
+  document.body.append(modal)
 
   return new Promise<string>((answer) => {
     const controller = createModalController(modal, {

@@ -34,6 +34,14 @@ function focusableIn(modal: HTMLElement) {
   )
 }
 
+/** The hidden root of a dialog, still to be filled and put on the page. */
+export function createModalRoot(className: string): HTMLElement {
+  const modal = document.createElement('div')
+  modal.className = `mw-modal ${className}`
+  modal.hidden = true
+  return modal
+}
+
 /**
  * Opens and closes a dialog of the page: `.mw-modal`, holding an overlay marked `data-mw-modal-overlay`, a dialog, and
  * buttons whose `data-mw-modal-close` gives the reason that `onClose` receives.

@@ -2,7 +2,7 @@ import type { OnboardingService } from '../../services/onboarding.service'
 import { bindSecrets, submit, type Values } from '../account-form/account-form'
 import { on, redraw } from '../dom'
 import { html } from '../html'
-import { createModalController } from '../modal/modal'
+import { createModalController, createModalRoot } from '../modal/modal'
 import { renderSteps } from '../steps'
 import { awaitsOwner, type OnboardingContext, STEPS } from './steps'
 
@@ -59,9 +59,7 @@ export async function openOnboardingModal(options: OnboardingOptions) {
   await onboardingService.markShown()
   if (force) await onboardingService.replay()
 
-  const modal = document.createElement('div')
-  modal.className = 'mw-modal onboarding'
-  modal.hidden = true
+  const modal = createModalRoot('onboarding')
   document.body.append(modal)
   let step = 0
 
