@@ -45,12 +45,15 @@ const advice = ({ t }: Translator): Record<string, string> => ({
   ),
   proxy_host: t(
     'prereq.checks.proxy',
-    'The web server in front of Marwen hides the address of this page, so that nothing could be saved. Let it pass on the Host header; in nginx: proxy_set_header Host $http_host;',
+    'The web server in front of Marwen hides the address of this page, so that nothing could be saved. Let it pass on the Host header; in nginx:',
   ),
 })
 
+/** What to write where, for the checks whose own words do not say it. */
+const REMEDIES: Record<string, string> = { proxy_host: 'proxy_set_header Host $http_host;' }
+
 const failedCheck = ({ id, label }: ServerCheck, i18n: Translator) => html`
-  <li>${advice(i18n)[id]}<code class="gate__code">${label || id}</code></li>`
+  <li>${advice(i18n)[id]}<code class="gate__code">${REMEDIES[id] ?? (label || id)}</code></li>`
 
 const unmet = (failed: readonly ServerCheck[], i18n: Translator) => html`
   ${symbol(puzzleIcon)}
