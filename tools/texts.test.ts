@@ -32,6 +32,7 @@ test.each([
   ['lack a text', {}, { 'day.closed': undefined }, ['day.ts:6: fr lacks day.closed']],
   ['differ', { 'day.title': 'Now' }, {}, ['day.ts:2: day.title is "Now" in English, but "Today" here']],
   ['are of no use', { 'day.old': 'Old' }, {}, ['en: nothing uses day.old']],
+  ['break before a sign', {}, { 'day.title': 'Prêt ?' }, ['fr: a line of day.title may begin with a sign']],
   ['misname a value', {}, { 'day.count': '{nombre}' }, ['fr: day.count has {nombre}, which the English text lacks']],
 ])('says where texts %s', (_, en, fr, faults) => {
   const locales = JSON.parse(JSON.stringify({ en: { ...english, ...en }, fr: { ...french, ...fr } }))

@@ -1,4 +1,4 @@
-// Checks the texts of all languages against the code that shows them; `--write` brings the English files up to date.
+// Checks the texts of all languages against the code that shows them; `--write` brings English and French up to date.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -68,6 +68,9 @@ const areaOf = (key: string) => key.split('.')[0]!
 const groupOf = (key: string) => key.slice(0, key.lastIndexOf('.'))
 const placeholdersOf = (text: string) => text.match(/\{\w+\}/g) ?? []
 
+/** French sets its signs apart, but never on a line of their own. */
+const withBoundSigns = (text: string) => text.replaceAll(/ (?=[?!:;»])|(?<=«) /g, '\u00a0')
+
 function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
   const english = locales.en ?? {}
   const groups = new Set(Object.keys(english).map(groupOf))
@@ -91,6 +94,7 @@ function* faultsInTexts(uses: readonly Use[], code: string, texts: Texts, englis
     }
     const unknown = placeholdersOf(text).filter((name) => !english[key]?.includes(name))
     if (unknown.length) yield `${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`
+    if (code === 'fr' && withBoundSigns(text) !== text) yield `fr: a line of ${key} may begin with a sign`
   }
 }
 
@@ -112,14 +116,21 @@ function readLocales(): Record<string, Texts> {
   return locales
 }
 
-/** Writes the texts that stand in the code into the English files, sorted by key. */
-function writeEnglish(uses: readonly Use[], english: Texts) {
-  for (const { key, text } of uses) if (text !== undefined) english[key] = text
-  const keys = Object.keys(english).sort()
-  for (const area of new Set(keys.map(areaOf))) {
-    const texts = Object.fromEntries(keys.filter((key) => areaOf(key) === area).map((key) => [key, english[key]]))
-    writeFileSync(`${LOCALES}/en/${area}.json`, `${JSON.stringify(texts, null, 2)}\n`)
+/** One file an area, sorted by key. */
+function writeLocale(code: string, texts: Texts) {
+  const entries = Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1))
+  for (const area of new Set(entries.map(([key]) => areaOf(key)))) {
+    const own = Object.fromEntries(entries.filter(([key]) => areaOf(key) === area))
+    writeFileSync(`${LOCALES}/${code}/${area}.json`, `${JSON.stringify(own, null, 2)}\n`)
   }
+}
+
+/** The English texts are those in the code. */
+function writeLocales(uses: readonly Use[], { en = {}, fr = {} }: Record<string, Texts>) {
+  for (const { key, text } of uses) if (text !== undefined) en[key] = text
+  for (const [key, text] of Object.entries(fr)) fr[key] = withBoundSigns(text)
+  writeLocale('en', en)
+  writeLocale('fr', fr)
 }
 
 function usesInCode(): Use[] {
@@ -130,7 +141,7 @@ function usesInCode(): Use[] {
 export const checkTexts = () => findFaults(usesInCode(), readLocales())
 
 if (import.meta.url === pathToFileURL(process.argv[1]!).href) {
-  if (process.argv.includes('--write')) writeEnglish(usesInCode(), readLocales().en ?? {})
+  if (process.argv.includes('--write')) writeLocales(usesInCode(), readLocales())
   const faults = checkTexts()
   for (const fault of faults) console.error(fault)
   if (faults.length) process.exitCode = 1
