@@ -107,15 +107,16 @@ function renderResume(vm: DashboardViewModel, route: string) {
 }
 
 function renderJourney(vm: DashboardViewModel, steps: readonly JourneyStep[]): Html {
-  const { t } = vm.i18n
+  const { t, getLocale } = vm.i18n
   const next = steps.find(({ state }) => state !== 'done')
   const progress = getProgress(steps)
+  const percent = new Intl.NumberFormat(getLocale(), { style: 'percent' })
   const done = steps.filter(({ state }) => state === 'done').length
   return html`
     <section class="mw-card mw-card--flush">
       <header class="mw-card__header">
         <h2 class="mw-card__title">${t('dashboard.journey.eyebrow', 'Tournament preparation')}</h2>
-        <span>${t('dashboard.journey.summary', { done, total: steps.length }, '{done} steps out of {total} done')} · ${progress} %</span>
+        <span>${t('dashboard.journey.summary', { done, total: steps.length }, '{done} steps out of {total} done')} · ${percent.format(progress / 100)}</span>
         <progress class="mw-progress" max="100" value="${progress}" aria-hidden="true"></progress>
       </header>
       <ol class="dashboard-steps">${steps.map((step) => renderStep(vm, step, step === next))}</ol>
