@@ -1,5 +1,5 @@
 /** A failure that callers tell apart by `code`; `status` is the answer's status on the web. */
-export interface CodedError extends Error {
+interface CodedError extends Error {
   code: string
   status?: number
   /** Tells apart failures that share a code. */

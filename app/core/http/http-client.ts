@@ -11,7 +11,7 @@ export interface Envelope<Data> {
 export const dataOf = async <Data>(answer: Promise<Envelope<Data>>): Promise<Data> => (await answer).data
 
 /** What a refused request throws: `status` is HTTP's, `code` and `reason` name the failure where the API did. */
-export interface TransportError extends Error {
+interface TransportError extends Error {
   status: number
   code?: string
   reason?: string

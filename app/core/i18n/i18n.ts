@@ -1,8 +1,8 @@
 import { fallbackChain, isLocale, LOCALES, type Locale } from './locales'
 
-export type TextVariables = Record<string, unknown>
+type TextVariables = Record<string, unknown>
 /** A module's own texts: nested records whose leaves are texts. */
-export type NestedTexts = { [key: string]: unknown }
+type NestedTexts = { [key: string]: unknown }
 type Listener = (locale: Locale) => void
 
 /** One file an area; each language's files come as one chunk, when the language is first used. */

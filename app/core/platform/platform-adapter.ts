@@ -10,7 +10,7 @@ import type {
 } from './desktop-api'
 
 /** What a browser can tell about itself. */
-export interface PageInfo {
+interface PageInfo {
   appName: string
   appVersion: string
   runtime: 'web'

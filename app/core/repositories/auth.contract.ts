@@ -1,7 +1,7 @@
 import type { AccessLevel, FeatureRule, ScopedRule, StoredRule } from '../engine/access/access-rules'
 import type { Account, Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 
-export interface RecoveryStatus {
+interface RecoveryStatus {
   /** The server's configuration lets the recovery account choose a new password. */
   resetAvailable: boolean
   user: string | null
@@ -11,14 +11,14 @@ export interface ManagedAccount extends Account {
   rules: StoredRule[]
 }
 
-export interface AccountRecord extends Partial<Account> {
+interface AccountRecord extends Partial<Account> {
   isNew?: boolean
   password?: string
   rules?: readonly ScopedRule[]
 }
 
 /** What access rules can be written for. */
-export interface AclCatalogue {
+interface AclCatalogue {
   levels: { value: AccessLevel; label: string }[]
   features: { id: FeatureRule['feature']; key: string; label: string; subfeatures: { id: string; label: string }[] }[]
   suggestedProfiles: { id: string; label: string; pattern: string; features: string }[]

@@ -16,7 +16,7 @@ export interface Repositories {
 export type RepositoryBuilders = { [Name in keyof Repositories]: () => Repositories[Name] }
 
 /** Where values are kept, for the diagnostics of the settings screen. */
-export interface StorageInfo {
+interface StorageInfo {
   storageDriver: string
   storageKey: string
   storedBytes?: number

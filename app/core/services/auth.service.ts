@@ -4,7 +4,7 @@ import { sendPageEvent } from '../page-events'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { type DeviceAuthService, type DeviceFlow, pollDeviceFlowAccessToken } from './device-authorization'
 
-export interface AuthState extends SignIn {
+interface AuthState extends SignIn {
   /** False until the first read has finished, successfully or not. */
   loaded: boolean
 }

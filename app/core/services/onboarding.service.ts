@@ -1,7 +1,7 @@
 import { parseRecord } from '../records'
 import type { SettingsService } from './settings.service'
 
-export interface OnboardingState {
+interface OnboardingState {
   /** The dialog was finished; closing it in another way only puts it off. */
   completed: boolean
   firstShownAt: string

@@ -1,7 +1,7 @@
 import { type RawSet, rowsOf } from '../engine/rules/rule-set'
 
 /** A kind of competition, as the first choice of its creation offers it. */
-export interface CompetitionType {
+interface CompetitionType {
   toType: number
   /** Stays the same from release to release; its words choose the picture. */
   id: string
@@ -11,7 +11,7 @@ export interface CompetitionType {
   descriptionKey: string
 }
 
-export interface SetEntry {
+interface SetEntry {
   /** The set's file, which is also its id. */
   file: string
   label: string

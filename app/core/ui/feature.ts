@@ -3,7 +3,7 @@ import type { I18n } from '../i18n/i18n'
 import type { Html } from './html'
 import type { ServiceLocator } from './services'
 
-export type NavSection = 'primary' | 'system'
+type NavSection = 'primary' | 'system'
 export type NavGroup = 'prepare' | 'day' | 'more' | 'modules'
 
 /** What a menu entry may depend on besides the user's rights. */

@@ -12,7 +12,7 @@ body { font: 16px system-ui; margin: 4em; animation: appear 0s 1.5s backwards }
 <p>Marwen was started anew since this page was opened. Use the window or the address of the last start.
 <p lang="fr">Marwen a été relancé depuis l’ouverture de cette page. Utilisez la fenêtre ou l’adresse du dernier démarrage.`
 
-export interface PageServerOptions {
+interface PageServerOptions {
   page: Page
   port: number
   /** Whoever holds it gets in; everybody else on this machine and every other page is refused. */

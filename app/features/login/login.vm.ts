@@ -9,7 +9,7 @@ export interface MarwenFlow {
   problem?: string
 }
 
-export interface LoginState {
+interface LoginState {
   /** How somebody signs in at a linked desktop. */
   method: 'password' | 'marwen'
   flow: MarwenFlow

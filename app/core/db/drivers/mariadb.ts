@@ -6,7 +6,7 @@ import { QuTieBreakExtra } from '../schema/own'
 import { createTableSql } from '../schema/sql'
 import { type Connection, createQueue, createSession, type OpenDatabase, type Queue } from './connection'
 
-export interface MariaDbOptions {
+interface MariaDbOptions {
   host?: string
   port?: number
   socketPath?: string

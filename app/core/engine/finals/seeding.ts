@@ -5,7 +5,7 @@ import { arrowsParams } from './match'
 import { move2NextPhase } from './progression'
 
 /** Archers or teams who share a qualification rank that the bracket needs to tell apart. */
-export interface PendingTie {
+interface PendingTie {
   rank: number
   ids: number[]
   /** Whether a place in the bracket, or one that skips a round, hangs on it; else it only orders the seeds. */

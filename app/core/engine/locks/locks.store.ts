@@ -23,4 +23,3 @@ export function createLocksStore(db: Database) {
     },
   }
 }
-export type LocksStore = ReturnType<typeof createLocksStore>

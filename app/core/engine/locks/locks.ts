@@ -15,7 +15,7 @@ export const LOCK_BITS = {
   flights: 0x400,
   roundRobin: 0x800,
 } as const
-export type LockKey = keyof typeof LOCK_BITS
+type LockKey = keyof typeof LOCK_BITS
 
 interface LockPhase {
   id: number

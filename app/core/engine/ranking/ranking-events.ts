@@ -61,7 +61,7 @@ function rankById(rows: readonly (Scored & { id: number })[], bracket?: BracketP
 }
 
 /** What a ranking writes into a member's row. */
-export interface EventResult {
+interface EventResult {
   /** Follows every score. */
   current: Pick<IndividualsRow, `IndD${Distance}Rank`> &
     Partial<Pick<IndividualsRow, 'IndScore' | 'IndHits' | 'IndGold' | 'IndXnine'>>

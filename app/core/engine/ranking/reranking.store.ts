@@ -66,4 +66,3 @@ export function createRerankingStore(db: Database) {
     entries: (tournamentId: number): Promise<RankingEntry[]> => loadEntries(db, tournamentId),
   }
 }
-export type RerankingStore = ReturnType<typeof createRerankingStore>

@@ -162,7 +162,7 @@ export function buildTeams(
   }))
 }
 
-export interface TeamArcher extends Totals {
+interface TeamArcher extends Totals {
   EnId: number
   /** Whether the team's result holds this score. */
   counted: boolean

@@ -4,7 +4,7 @@ type RuleModule = 'para-categories' | 'individual-finals' | 'team-finals' | 'mix
 type RoleState = 'required' | 'optional' | 'disabled'
 
 /** One discipline of archery, as a country's rules have it. */
-export interface RuleDefinition {
+interface RuleDefinition {
   id: string
   countryProfile: string
   labelKey: string

@@ -68,7 +68,7 @@ export function rowsOf<Row>(part: Items<Row> | undefined): Row[] {
   return Array.isArray(rows) ? rows : []
 }
 
-export interface SetSummary {
+interface SetSummary {
   /** The names of the divisions for archers. */
   divisions: string[]
   classes: number

@@ -42,7 +42,7 @@ export interface RuleTemplate {
   tables: RuleTables
 }
 
-export interface TemplateContext {
+interface TemplateContext {
   /** The competition's first day, as YYYY-MM-DD. */
   startDate: string
   templateId?: string

@@ -2,7 +2,7 @@ import { sum } from '../../collections'
 import type { Fields } from '../../records'
 
 /** One letter of the arrow alphabet. The heavier of two arrows lies nearer to the centre. */
-export interface ArrowLetter {
+interface ArrowLetter {
   letter: string
   print: string
   points: number
@@ -81,7 +81,7 @@ export function normalizeArrowString(value: string, length = 0): string {
   return length > 0 ? arrows.padEnd(length).slice(0, length) : arrows
 }
 
-export interface ArrowScore {
+interface ArrowScore {
   score: number
   /** All arrows shot, misses among them. */
   hits: number
@@ -131,7 +131,7 @@ export function cutIntoEnds(arrows: string, end: number): string[] {
   return ends
 }
 
-export interface ShootOffValue {
+interface ShootOffValue {
   points: number
   /** The weight of the arrow nearest to the centre. */
   weight: number

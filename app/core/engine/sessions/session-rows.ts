@@ -8,7 +8,7 @@ import { MOST_ARCHERS_PER_TARGET } from './session-places'
 import { addMinutes, type PlannedDistance, type PlannedSession } from './session-schedule'
 
 /** The rows of a competition's shooting sessions, all of the type Q. */
-export interface SessionRows {
+interface SessionRows {
   sessions: SessionRow[]
   distances: DistanceInformationRow[]
 }

@@ -12,7 +12,7 @@ import { readSessionRows, rowsOfSession, sessionChanges, sessionNumbers } from '
 import { type PlannedSession, readSchedule, type SessionScheduleItem } from './session-schedule'
 import { renumberSettings } from './session-settings'
 
-export interface SessionLayout {
+interface SessionLayout {
   tournamentId: number
   sessionOrder: number
   targetsCount: number
@@ -21,7 +21,7 @@ export interface SessionLayout {
   firstTarget?: number
 }
 
-export interface FieldOfPlay {
+interface FieldOfPlay {
   tournamentId: number
   sessionOrder: number
   /** Who shoots where, in Ianseo's own form. */
@@ -31,7 +31,7 @@ export interface FieldOfPlay {
 
 type FirstDistance = Pick<DistanceInformationRow, 'DiDay' | 'DiStart' | 'DiWarmStart' | 'DiDuration' | 'DiOptions'>
 /** A session with the schedule of its first distance, which may be missing. */
-export type ShootingSession = Omit<SessionRow, 'SesEvents'> & {
+type ShootingSession = Omit<SessionRow, 'SesEvents'> & {
   [Column in keyof FirstDistance]: FirstDistance[Column] | null
 }
 

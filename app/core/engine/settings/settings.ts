@@ -44,7 +44,7 @@ export type Settings = typeof DEFAULT_SETTINGS
 export type SettingKey = keyof Settings
 
 /** The settings that take one of a few values, as the settings screen offers them. */
-export const SETTING_CHOICES = {
+const SETTING_CHOICES = {
   accentColor: ['auto', 'blue', 'green', 'orange', 'purple', 'amber', 'red'],
   density: ['comfortable', 'compact', 'spacious'],
   textSize: ['compact', 'default', 'large', 'extraLarge'],

@@ -21,7 +21,7 @@ const RULE_TABLES: readonly string[] = [
 ]
 
 /** Names the rule set that a competition's rules came from, as Ianseo does. */
-export const tourRulesOf = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentRow) =>
+const tourRulesOf = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentRow) =>
   [ToLocRule, ToTypeName, ToTypeSubRule]
     .map((part) => part.trim())
     .filter(Boolean)

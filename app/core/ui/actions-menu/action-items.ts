@@ -18,7 +18,7 @@ export interface ActionItem extends ActionParent {
 }
 
 /** Has its children under its label. */
-export interface ActionSection extends ActionParent {
+interface ActionSection extends ActionParent {
   type: 'section'
   children: ActionEntry[]
   help?: HelpTexts

@@ -1,5 +1,5 @@
 /** A way straight to something that a screen does, with the words by which organisers look for it. */
-export interface CommandAction {
+interface CommandAction {
   /** Ends the key of its label, and with `Description` behind it that of its description. */
   name: string
   /** The screen reads the query to open the tab, dialog or action that it names. */

@@ -54,7 +54,7 @@ const DRAWINGS = new Map(
   }),
 )
 
-export interface IconOptions {
+interface IconOptions {
   /** In pixels; without one the surroundings decide. */
   size?: number
   className?: string

@@ -4,7 +4,7 @@ import { shortcutHint } from '../command-palette/shortcut'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 
-export interface ShellHeaderOptions {
+interface ShellHeaderOptions {
   i18n: Translator
   title: string
   tournamentName: string

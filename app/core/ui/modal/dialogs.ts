@@ -58,7 +58,7 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
   })
 }
 
-export interface ConfirmOptions extends DialogTexts {
+interface ConfirmOptions extends DialogTexts {
   confirmLabel?: string
   danger?: boolean
   /** What the user types before the dialog lets them confirm. */
@@ -105,7 +105,7 @@ export interface Choice<Value> {
   value: Value
 }
 
-export interface ChoiceOptions<Value> extends DialogTexts {
+interface ChoiceOptions<Value> extends DialogTexts {
   choices: Choice<Value>[]
   /** A free text that comes back with the choice. */
   note?: { label: string; value?: string }

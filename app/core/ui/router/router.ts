@@ -10,7 +10,7 @@ import type { ServiceLocator, Services } from '../services'
 const LOADING_MILLISECONDS = 250
 const SIGN_IN_PATH = '/login'
 
-export interface RouterOptions {
+interface RouterOptions {
   shell: {
     renderRoute(route: RouteRecord, vm: unknown, featureModule: FeatureModule): void
     renderRouteState(route: RouteRecord, state: RouteState): void

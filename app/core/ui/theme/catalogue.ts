@@ -2,7 +2,7 @@ import { AUTO_THEME_VALUE } from '../../engine/settings/settings'
 import { paletteOf } from './palette'
 import { THEMES, type ThemeColors } from './themes'
 
-export interface ThemePreview extends ThemeColors {
+interface ThemePreview extends ThemeColors {
   /** What the page's background looks like where it is more than one colour. */
   appBg?: string
   surface: string

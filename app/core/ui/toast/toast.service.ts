@@ -5,7 +5,7 @@ import { html } from '../html'
 
 export type ToastType = 'success' | 'info' | 'warning' | 'error'
 
-export interface ToastOptions {
+interface ToastOptions {
   title?: string
   message?: string
   /** Milliseconds on screen; the type's own time when absent. */

@@ -9,7 +9,7 @@ import type { BridgeHost } from '../bridge-host'
 const APP_NAME = 'Marwen'
 const OPENED = ['http:', 'https:', 'mailto:']
 
-export interface AppIpcOptions {
+interface AppIpcOptions {
   /** Holds the page and the release's description. */
   appFolder: string
   dataFolder: string

@@ -177,4 +177,3 @@ export function createAccountsStore(db: Database) {
     },
   }
 }
-export type AccountsStore = ReturnType<typeof createAccountsStore>

@@ -13,7 +13,7 @@ export interface Identity {
   emailVerified: boolean
 }
 
-export interface ArcherProfile {
+interface ArcherProfile {
   licence: string
   name: string
 }
