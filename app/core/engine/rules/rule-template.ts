@@ -12,7 +12,7 @@ import {
 } from '../../db/schema'
 import { type ExtraTables, type RawSet, type RuleClass, type RuleRow, rowsOf } from './rule-set'
 
-export interface RuleTables extends Partial<ExtraTables> {
+interface TemplateTables extends Partial<ExtraTables> {
   Divisions: RuleRow<DivisionsRow>[]
   Classes: RuleRow<ClassesRow>[]
   Events: RuleRow<EventsRow>[]
@@ -39,7 +39,7 @@ export interface RuleTemplate {
   }
   /** The columns of the `Tournament` row that the set decides. */
   tournamentPatch: NonNullable<RawSet['Tournament']>
-  tables: RuleTables
+  tables: TemplateTables
 }
 
 interface TemplateContext {

@@ -7,7 +7,7 @@ import { badRequest } from '../../errors'
 import { EXTRA_TABLES, type RuleTemplate } from '../rules/rule-template'
 
 /** The tables that a rule set may fill. */
-const RULE_TABLES: readonly string[] = [
+const FILLABLE_TABLES: readonly string[] = [
   'Divisions',
   'Classes',
   'TargetFaces',
@@ -112,7 +112,7 @@ export function rowsOfTemplate(
   const lists = Object.entries(tables ?? {}).filter(([, rows]) => Array.isArray(rows))
   const filled = lists.map(([name, rows]: [string, object[]]) => {
     const table = name === 'Sessions' ? 'Session' : name
-    if (!RULE_TABLES.includes(table)) throw badRequest(`A rule set has no table ${name}`)
+    if (!FILLABLE_TABLES.includes(table)) throw badRequest(`A rule set has no table ${name}`)
     return [table, rows.map((row) => completeRow(table, fillRow(row, variables), tournament))] as const
   })
   return Object.fromEntries(filled)

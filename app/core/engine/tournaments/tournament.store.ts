@@ -110,4 +110,3 @@ export function createTournamentStore(db: Database) {
 }
 export type TournamentStore = ReturnType<typeof createTournamentStore>
 export type TournamentBundle = Awaited<ReturnType<TournamentStore['getTournamentBundle']>>
-export type RuleTables = Awaited<ReturnType<TournamentStore['getRuleTables']>>
