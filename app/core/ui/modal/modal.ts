@@ -16,7 +16,7 @@ const open = new Set<HTMLElement>()
 function holdPage(modal: HTMLElement, held: boolean) {
   const page = document.documentElement
   // Room that the scrollbar leaves, so that the page does not jump.
-  if (!open.size) page.style.setProperty('--scrollbar-width', `${window.innerWidth - page.clientWidth}px`)
+  if (!open.size) page.style.setProperty('--scrollbar-width', `${window.innerWidth - page.offsetWidth}px`)
   if (held) open.add(modal)
   else open.delete(modal)
   for (const element of [page, document.body]) {
