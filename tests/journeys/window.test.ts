@@ -1,15 +1,14 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { chromium } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { findBrowser } from '../../app/desktop/shell/programs'
+import { useFolder } from '../support/folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
-afterEach(() => rmSync(folder, { recursive: true }))
+const folder = useFolder()
 
 function startDesktop() {
   const env = {

@@ -1,4 +1,5 @@
 import type { Database } from '../../app/core/db/database'
+import { rowOf } from '../../app/core/db/rows'
 import { DistanceInformation, Session, Tournament, TournamentDistances } from '../../app/core/db/schema/competition'
 import { Classes, Divisions, EventClass, Events } from '../../app/core/db/schema/events'
 import { Countries, Entries } from '../../app/core/db/schema/participants'
@@ -8,7 +9,6 @@ import { insertRows } from '../../app/core/db/statements'
 import { scoreArrowString } from '../../app/core/engine/scoring/arrows'
 import { placeNumber } from '../../app/core/engine/sessions/session-places'
 import { CLUBS, FAMILY_NAMES, MEN, TOWNS, WOMEN } from './french-names'
-import { rowOf } from './rows'
 import { createRandom, shoot } from './shooting'
 
 export interface CompetitionOptions {

@@ -4,10 +4,10 @@ import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.sto
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
 import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import type { Database } from '../../app/core/db/database'
+import { rowOf } from '../../app/core/db/rows'
 import { Tournament } from '../../app/core/db/schema/competition'
 import { Entries } from '../../app/core/db/schema/participants'
 import { insertRows } from '../../app/core/db/statements'
-import { rowOf } from './rows'
 
 /** People who ask something of competition 1, with the roles that each of them has on a competition. */
 const PEOPLE = {

@@ -1,5 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll } from 'vitest'
 import type { ApiConfig } from '../../app/api/v1/config/config'
@@ -8,6 +7,7 @@ import type { ApiOptions } from '../../app/api/v1/lib/api'
 import { openBrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import { createWebServer } from '../../app/api/v1/lib/web-server'
 import type { Database } from '../../app/core/db/database'
+import { useFolder } from './folder'
 
 /** A configuration that differs from the built-in one in what is given. */
 export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
@@ -23,7 +23,7 @@ export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
 
 /** The real web server over the given database, for the tests of a file or of the `describe` around it. */
 export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+  const folder = useFolder()
   let address = ''
   let stop: () => Promise<void>
 
@@ -45,10 +45,7 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
       sessions.close()
     }
   })
-  afterAll(async () => {
-    await stop()
-    rmSync(folder, { recursive: true })
-  })
+  afterAll(() => stop())
 
   return {
     /** The folder of the page, with the server's log in it. */

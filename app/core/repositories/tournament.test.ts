@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
+
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { inBothEditions } from '../../../tests/support/editions'
-import { rowOf } from '../../../tests/support/rows'
 import type { SqlValue } from '../db/database'
+import { rowOf } from '../db/rows'
 import { TournamentInvolved } from '../db/schema/competition'
 import { IskDevices } from '../db/schema/devices'
 import { TargetFaces } from '../db/schema/targets'

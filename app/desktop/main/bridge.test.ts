@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
 import { useDatabase } from '../../../tests/support/databases'
@@ -116,7 +116,7 @@ describe('exclusive', () => {
     await client.exclusive(async (db) => {
       await db.execute(addNote('a').sql, ['a'])
       other.query('SELECT 1').then(() => steps.push('other'))
-      await wait(20)
+      await pause(20)
       await db.execute(addNote('b').sql, ['b'])
       steps.push('own')
     })

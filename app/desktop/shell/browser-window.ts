@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { connectDevtools } from './devtools'
 import { findBrowser } from './programs'
 
@@ -31,7 +31,7 @@ export async function openBrowserWindow(address: string, dataFolder: string): Pr
   const opened = await Promise.race([
     openPage(devtools, address),
     closed,
-    wait(START_MILLISECONDS, null, { ref: false }),
+    pause(START_MILLISECONDS, null, { ref: false }),
   ])
   if (!opened) browser.kill()
   return opened && { ...opened, closed }

@@ -1,16 +1,16 @@
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http'
 import { createServer } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
+import { useFolder } from '../../../tests/support/folder'
 import { builtPage } from './page'
 import { startPageServer } from './page-server'
 
-const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+const folder = useFolder()
 let port: number
 let server: Awaited<ReturnType<typeof startPageServer>>
 
@@ -28,10 +28,7 @@ beforeAll(async () => {
     show() {},
   })
 })
-afterAll(() => {
-  server.stop()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => server.stop())
 
 async function freePort() {
   const probe = createServer().listen(0, '127.0.0.1')

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { isCoded } from '../../core/errors'
 
 /** What a start leaves in the data folder for the next one. */
@@ -36,7 +36,7 @@ export async function startSingleHost<Server>(dataFolder: string, start: (record
     for (let tries = 0; tries < 3; tries++) {
       const running = { key: '', ...readRecord(file), port }
       if (await showWindow(running)) return { server: null, address: addressOf(running) }
-      await wait(100)
+      await pause(100)
     }
   }
 }

@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
@@ -9,6 +8,7 @@ import type { Database } from '../../../app/core/db/database'
 import { createSqliteDatabase } from '../../../app/core/db/drivers/sqlite'
 import { openSqliteFile } from '../../../app/core/db/drivers/sqlite-file'
 import { findBrowser } from '../../../app/desktop/shell/programs'
+import { useFolder } from '../../support/folder'
 
 export const EDITIONS = ['desktop', 'web'] as const
 
@@ -34,7 +34,7 @@ export function useEdition(
   edition: (typeof EDITIONS)[number],
   { setUp = false, signIn = false, onboarding = false } = {},
 ) {
-  const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+  const folder = useFolder()
   const problems: string[] = []
   let program: ChildProcess
   let browser: Browser
@@ -51,7 +51,6 @@ export function useEdition(
     await browser.close()
     program.kill()
     await once(program, 'exit')
-    rmSync(folder, { recursive: true })
     expect(problems).toEqual([])
   })
 

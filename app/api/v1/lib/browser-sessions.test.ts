@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { useFolder } from '../../../../tests/support/folder'
 import { openBrowserSessions, type SessionEntries } from './browser-sessions'
 
-const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+const folder = useFolder()
 const file = join(folder, 'data/sessions.sqlite')
 const ENTRIES: SessionEntries = {
   AUTH_User: 'anna',
@@ -16,7 +16,6 @@ const ENTRIES: SessionEntries = {
 
 afterEach(() => {
   vi.useRealTimers()
-  rmSync(folder, { recursive: true })
 })
 
 test('a session serves every process of the server until it has been idle for a week', async () => {

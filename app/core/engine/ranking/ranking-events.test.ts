@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { archer, type Shot } from '../../../../tests/support/archer'
-import { rowOf } from '../../../../tests/support/rows'
 import { createRandom } from '../../../../tests/support/shooting'
+import { rowOf } from '../../db/rows'
 import type { EventsRow } from '../../db/schema'
 import { EventClass, Events } from '../../db/schema/events'
 import { byScore, type RankingEntry, scoreFields } from './ranking'

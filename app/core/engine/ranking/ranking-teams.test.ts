@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rowOf } from '../../../../tests/support/rows'
+import { rowOf } from '../../db/rows'
 import { Events } from '../../db/schema/events'
 import { rankTeamEvent, teamEventChanged } from './ranking-teams'
 import { teamKey } from './team-key'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { archer } from '../../../../tests/support/archer'
-import { rowOf } from '../../../../tests/support/rows'
+import { rowOf } from '../../db/rows'
 import type { EventsRow } from '../../db/schema'
 import { EventClass, Events } from '../../db/schema/events'
 import { buildTeams, teamArchers, teamCountry } from './teams'

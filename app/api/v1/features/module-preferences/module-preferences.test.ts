@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
-import { rowOf } from '../../../../../tests/support/rows'
 import { useWebServer } from '../../../../../tests/support/web-server'
+import { rowOf } from '../../../../core/db/rows'
 import { Entries } from '../../../../core/db/schema/participants'
 import { insertRow } from '../../../../core/db/statements'
 

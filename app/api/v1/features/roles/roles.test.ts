@@ -1,9 +1,9 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { rowOf } from '../../../../../tests/support/rows'
 import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
+import { rowOf } from '../../../../core/db/rows'
 import { Tournament, TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access/access-rules'
@@ -206,7 +206,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       let giving: Promise<unknown> | undefined
       await changeWithRights(db, 1, async (own) => {
         giving = roles.set({ user: 'reader', tournamentId: 1, roles: ['scoring'], by: 'owner' })
-        const first = await Promise.race([giving.then(() => 'the roles'), wait(100, 'the code')])
+        const first = await Promise.race([giving.then(() => 'the roles'), pause(100, 'the code')])
         expect(first).toBe('the code')
         await own.execute("UPDATE Tournament SET ToCode = 'OTHER' WHERE ToId = 1")
       })

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { useFolder } from '../../../../../tests/support/folder'
 import { readConnection } from './connection'
 import { findIanseo } from './ianseo-installation'
 
@@ -33,8 +33,7 @@ test('a connection takes a host, a database and a user', () => {
   expect(() => readConnection({ host: 'db', user: 'u' }, firstRun)).toThrow('host, dbName and user are required')
 })
 
-const root = mkdtempSync(join(tmpdir(), 'marwen-'))
-afterAll(() => rmSync(root, { recursive: true }))
+const root = useFolder()
 
 test('Ianseo is found around the server, up to seven folders above, by a complete configuration', () => {
   const place = (folder: string, config: string) => {

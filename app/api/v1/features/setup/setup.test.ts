@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { useEmptyMariaDb } from '../../../../../tests/support/empty-mariadb'
+import { useFolder } from '../../../../../tests/support/folder'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import type { Database } from '../../../../core/db/database'
 import { ianseoTables } from '../../../../core/db/schema'
@@ -13,17 +13,14 @@ import { chooseDatabase } from './database-choice'
 import { checkEnvironment } from './environment'
 import { installIanseoSchema } from './ianseo-schema'
 
-const folder = mkdtempSync(join(tmpdir(), 'marwen-'))
+const folder = useFolder()
 const configFile = join(folder, 'config/app.local.json')
 const databases = createDatabases(folder)
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   rmSync(dirname(configFile), { recursive: true, force: true })
 })
-afterAll(async () => {
-  await databases.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => databases.close())
 
 const mariadb = useEmptyMariaDb()
 const readConfig = createConfigReader(configFile)

@@ -1,1 +1,0 @@
-export { rowOf } from '../../app/core/db/rows'
