@@ -2,12 +2,14 @@ import { beforeEach } from 'vitest'
 import { createAppTokensStore } from '../../app/api/v1/features/app/app-tokens.store'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
+import type { ApiOptions } from '../../app/api/v1/lib/api'
 import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import type { Database } from '../../app/core/db/database'
 import { rowOf } from '../../app/core/db/rows'
 import { Tournament } from '../../app/core/db/schema/competition'
 import { Entries } from '../../app/core/db/schema/participants'
 import { insertRows } from '../../app/core/db/statements'
+import { useWebServer } from './web-server'
 
 /** People who ask something of competition 1, with the roles that each of them has on a competition. */
 const PEOPLE = {
@@ -29,8 +31,8 @@ const PEOPLE = {
 export type Person = keyof typeof PEOPLE
 export const everybody = Object.keys(PEOPLE) as Person[]
 
-/** For a web server on which each person is signed in already. */
-export const teamSessions: BrowserSessions = {
+/** Each person is signed in already. */
+const teamSessions: BrowserSessions = {
   read: async (login) => ({ AUTH_User: login, AUTH_Pwd: login, AUTH_ENABLE: 1, AUTH_ROOT: 0, tenant: 'default' }),
   write: async () => {},
   remove: async () => {},
@@ -67,5 +69,21 @@ export function useTeam(db: Database) {
     if (person === 'stranger') return {}
     const token = phones.get(person)
     return token ? { Authorization: `Bearer ${token}` } : { Cookie: `marwen_session=${person}` }
+  }
+}
+
+/** The web server over the database, as the people ask it. */
+export function useTeamServer(db: Database, options: Partial<ApiOptions> = {}) {
+  const server = useWebServer(db, { sessions: teamSessions, ...options })
+  const headersOf = useTeam(db)
+  return {
+    server,
+    headersOf,
+    /** Answers the data, or the error of a refusal; `request` is "GET /path". */
+    async ask(person: Person, request: string, body?: unknown, headers: Record<string, string> = {}) {
+      const [method = '', path = ''] = request.split(' ')
+      const { ok, data, error } = await server.send(method, path, body, { ...headersOf(person), ...headers })
+      return ok ? data : error
+    },
   }
 }

@@ -56,8 +56,8 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
     },
     fetch: (path: string, init?: RequestInit) => fetch(address + path, init),
     /** Sends a request to the API and answers its status with the envelope. */
-    async send(method: string, path: string, body?: unknown) {
-      const response = await fetch(`${address}/api/v1${path}`, { method, body: JSON.stringify(body) })
+    async send(method: string, path: string, body?: unknown, headers?: Record<string, string>) {
+      const response = await fetch(`${address}/api/v1${path}`, { method, headers, body: JSON.stringify(body) })
       return { status: response.status, ...(await response.json()) }
     },
   }

@@ -1,18 +1,16 @@
 import { request as send } from 'node:http'
 import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
-import { type Person, teamSessions, useTeam } from '../../../../tests/support/team'
-import { configWith, useWebServer } from '../../../../tests/support/web-server'
+import { type Person, useTeam, useTeamServer } from '../../../../tests/support/team'
+import { configWith } from '../../../../tests/support/web-server'
 import { del, get, post, put } from '../lib/routes'
 import { competitionsOf } from './competitions'
 
 const db = useDatabase('sqlite')
-const headersOf = useTeam(db)
 const club = useDatabase('sqlite')
 useTeam(club)
 
-const server = useWebServer(db, {
-  sessions: teamSessions,
+const { server, headersOf, ask } = useTeamServer(db, {
   readConfig: () => configWith({ dbTenants: { club: { dsn: '', user: '', pass: '' } } }),
   databases: { tenant: (_config, id) => (id === 'club' ? club : db), offline: () => db },
   routes: [
@@ -35,15 +33,9 @@ const server = useWebServer(db, {
 })
 
 /** What the request concerns, or the code of its refusal. */
-async function ask(person: Person, request: string, body?: unknown, headers: Record<string, string> = {}) {
-  const [method, path] = request.split(' ')
-  const response = await server.fetch(`/api/v1${path}`, {
-    method,
-    headers: { ...headersOf(person), ...headers },
-    body: JSON.stringify(body),
-  })
-  const answer = await response.json()
-  return answer.ok ? answer.data : answer.error.code
+async function outcomeOf(...request: Parameters<typeof ask>) {
+  const answer = await ask(...request)
+  return answer.code ?? answer
 }
 
 const entries = (...ids: number[]) => ids.map((EnId) => ({ EnId }))
@@ -85,7 +77,7 @@ test.each<[request: string, body: unknown, outcome: string | number[]]>([
   ['GET /backups', undefined, 'APP_FORBIDDEN'],
   ['GET /unheard-of', undefined, 'OWNER_REQUIRED'],
 ])('to the organiser of competition 1, %s with %j is %j', async (request, body, outcome) => {
-  expect(await ask('organizer', request, body)).toEqual(outcome)
+  expect(await outcomeOf('organizer', request, body)).toEqual(outcome)
 })
 
 test.each<[Person, request: string, outcome: string | number[]]>([
@@ -100,7 +92,7 @@ test.each<[Person, request: string, outcome: string | number[]]>([
   ['referee', 'PUT /tournaments/2/final-report', 'APP_FORBIDDEN'],
   ['reader', 'PUT /tournaments/1/final-report', 'APP_FORBIDDEN'],
 ])('%s: %s is %j', async (person, request, outcome) => {
-  expect(await ask(person, request)).toEqual(outcome)
+  expect(await outcomeOf(person, request)).toEqual(outcome)
 })
 
 const form = (content: string) => {
@@ -144,7 +136,7 @@ test.each<[Person, request: string, headers: Record<string, string>, outcome: st
   ['stranger', 'GET /lookup/archers', { 'X-Offline-Mode': '1' }, 'AUTH_REQUIRED'],
   ['stranger', 'POST /auth/login', { 'X-Offline-Mode': '1' }, []],
 ])('%s: %s with %j is %j', async (person, request, headers, outcome) => {
-  expect(await ask(person, request, undefined, headers)).toEqual(outcome)
+  expect(await outcomeOf(person, request, undefined, headers)).toEqual(outcome)
 })
 
 test.each([

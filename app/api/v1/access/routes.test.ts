@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
-import { everybody, type Person, teamSessions, useTeam } from '../../../../tests/support/team'
-import { useWebServer } from '../../../../tests/support/web-server'
+import { everybody, type Person, useTeamServer } from '../../../../tests/support/team'
 import { routes } from '../features'
 
 const without = (...people: Person[]) => everybody.filter((person) => !people.includes(person))
@@ -116,8 +115,7 @@ const REFUSALS = [
 ]
 
 const db = useDatabase('sqlite')
-const server = useWebServer(db, { sessions: teamSessions })
-const headersOf = useTeam(db)
+const { server, headersOf } = useTeamServer(db)
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })

@@ -1,8 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useMarwenServices } from '../../../../../tests/support/marwen-services'
-import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
-import { useWebServer } from '../../../../../tests/support/web-server'
+import { useTeamServer } from '../../../../../tests/support/team'
 import { readFeatureRules, type ScopedRule } from '../../../../core/engine/access/access-rules'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAccountLinksStore } from '../auth/account-links.store'
@@ -27,20 +26,12 @@ afterEach(() => {
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = withAccountTables(useDatabase(dialect))
-  const server = useWebServer(db, { sessions: teamSessions })
-  const headersOf = useTeam(db)
+  const { ask } = useTeamServer(db)
   const accounts = createAccountsStore(db)
   const roles = createRolesStore(db)
 
-  async function send(headers: Record<string, string>, request: string, body?: object) {
-    const [method, path] = request.split(' ')
-    const response = await server.fetch(`/api/v1${path}`, { method, headers, body: JSON.stringify(body) })
-    const answer = await response.json()
-    return answer.ok ? answer.data : answer.error
-  }
-  const ask = (person: Person, request: string, body?: object) => send(headersOf(person), request, body)
-  const askByPhone = (token: string, request: string, body?: object) =>
-    send({ Authorization: `Bearer ${token}` }, request, body)
+  const askByPhone = (token: string, request: string) =>
+    ask('stranger', request, undefined, { Authorization: `Bearer ${token}` })
 
   describe('a phone', () => {
     const codeFor = async (user: string) => (await ask('owner', 'POST /app/pairing-codes', { user })).code as string

@@ -1,21 +1,10 @@
 import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../../tests/support/databases'
-import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
-import { useWebServer } from '../../../../../tests/support/web-server'
+import { type Person, useTeamServer } from '../../../../../tests/support/team'
 import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
 
 const db = useDatabase('sqlite')
-const server = useWebServer(db, { sessions: teamSessions })
-const headersOf = useTeam(db)
-
-async function ask(person: Person, method: string, query = '', body?: object) {
-  const response = await server.fetch(`/api/v1/module-preferences${query}`, {
-    method,
-    headers: headersOf(person),
-    body: JSON.stringify(body),
-  })
-  return response.json()
-}
+const { ask } = useTeamServer(db)
 
 test.each<[Person, query: string, read: string[] | string]>([
   ['stranger', '', ['locale']],
@@ -46,8 +35,8 @@ test.each<[Person, query: string, read: string[] | string]>([
     ['PublishSecret', 'secret'],
     ['Visibility', 'public'],
   ])
-  const { data, error } = await ask(person, 'GET', query)
-  expect(error?.code ?? data.map(({ parameter }: { parameter: string }) => parameter)).toEqual(read)
+  const answer = await ask(person, `GET /module-preferences${query}`)
+  expect(answer.code ?? answer.map(({ parameter }: { parameter: string }) => parameter)).toEqual(read)
 })
 
 test.each<[Person, body: object, code: string | undefined]>([
@@ -61,12 +50,12 @@ test.each<[Person, body: object, code: string | undefined]>([
   ['organizer', { module: 'modules:toss', values: { seed: '1' } }, 'APP_FORBIDDEN'],
   ['stranger', { values: { theme: 'dark' } }, 'AUTH_REQUIRED'],
 ])('%s writes %j: %j', async (person, body, code) => {
-  expect((await ask(person, 'POST', '', body)).error?.code).toBe(code)
+  expect((await ask(person, 'POST /module-preferences', body)).code).toBe(code)
 })
 
 test('the first launch chooses the look and the organiser, and nothing more', async () => {
   await db.execute('UPDATE AclUsers SET AclUsAuthAdmin = 0')
-  const write = async (values: object) => (await ask('stranger', 'POST', '', { values })).error?.code
+  const write = async (values: object) => (await ask('stranger', 'POST /module-preferences', { values })).code
   expect(await write({ theme: 'dark', organizerName: 'Arc Club' })).toBeUndefined()
   expect(await write({ theme: 'dark', locale: 'en' })).toBe('AUTH_REQUIRED')
 })

@@ -1,8 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { type Person, teamSessions, useTeam } from '../../../../../tests/support/team'
-import { useWebServer } from '../../../../../tests/support/web-server'
+import { useTeamServer } from '../../../../../tests/support/team'
 import { rowOf } from '../../../../core/db/rows'
 import { Tournament, TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRows } from '../../../../core/db/statements'
@@ -23,21 +22,9 @@ test('the shipped rules of each role are those of its levels', () => {
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const server = useWebServer(db, { sessions: teamSessions })
-  const headersOf = useTeam(db)
+  const { ask } = useTeamServer(db)
   const accounts = createAccountsStore(db)
   const roles = createRolesStore(db)
-
-  async function ask(person: Person, request: string, body?: object) {
-    const [method, path] = request.split(' ')
-    const response = await server.fetch(`/api/v1${path}`, {
-      method,
-      headers: headersOf(person),
-      body: JSON.stringify(body),
-    })
-    const answer = await response.json()
-    return answer.ok ? answer.data : answer.error
-  }
 
   /** The competitions for which somebody has rules, by their codes. */
   const scopesOf = async (login: string) => (await accounts.loadUserRules(login)).map(({ pattern }) => pattern)
