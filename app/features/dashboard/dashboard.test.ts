@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { locatorOf } from '../../../tests/support/locator'
 import { localDay } from '../../core/days'
 import { rowOf } from '../../core/db/rows'
 import { Tournament } from '../../core/db/schema/competition'
 import type { SessionState } from '../../core/repositories/contracts'
-import type { ServiceLocator } from '../../core/ui/services'
 import { createDashboardViewModel } from './dashboard.vm'
 
 const tournament = (ToId: number, days: number) =>
@@ -31,8 +31,7 @@ async function open(tournaments: (typeof PAST)[], selectedTournamentId: number |
       deleteTournament,
     },
   }
-  const locator = { get: (name: keyof typeof services) => services[name] } as unknown as ServiceLocator
-  const vm = await createDashboardViewModel(locator)
+  const vm = await createDashboardViewModel(locatorOf(services))
   return { vm, save, getTournamentBundle, deleteTournament }
 }
 const shown = ({ state }: Awaited<ReturnType<typeof open>>['vm']) => state.selected?.tournament.ToId

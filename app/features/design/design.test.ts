@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
+
 import { expect, test, vi } from 'vitest'
-import type { ServiceLocator } from '../../core/ui/services'
+import { locatorOf } from '../../../tests/support/locator'
 
 vi.stubGlobal('CSS', { registerProperty: () => {} })
 vi.stubGlobal(
@@ -20,9 +21,8 @@ test('shows the chosen settings, and hands a new choice to the settings service'
   }
   const i18n = { t: (key: string) => key }
   const services = { i18n, settingsService, toastService: {} }
-  const locator = { get: (name: keyof typeof services) => services[name] } as unknown as ServiceLocator
 
-  const vm = screen.createViewModel(locator)
+  const vm = screen.createViewModel(locatorOf(services))
   document.body.innerHTML = String(screen.render(vm))
   screen.bind(document.body, vm)
 

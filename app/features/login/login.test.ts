@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
+
 import { beforeEach, expect, test, vi } from 'vitest'
+import { locatorOf } from '../../../tests/support/locator'
 import type { SignInAnswer } from '../../core/engine/access/sign-in-state'
 import { codedError } from '../../core/errors'
 import type { DeviceFlow } from '../../core/services/device-authorization'
-import type { ServiceLocator } from '../../core/ui/services'
 import * as screen from './login.view'
 
 const authService = {
@@ -26,14 +27,14 @@ beforeEach(() => {
 
 async function open(state: SignInAnswer, authBaseUrl = 'https://account.example') {
   authService.refresh.mockResolvedValue(state)
-  const services: Record<string, unknown> = {
+  const services = {
     authService,
     router,
     toastService,
     i18n: { t: (key: string, variables?: { user?: string }) => [key, variables?.user].join(' ').trim() },
     configService: { getEnvironmentConfig: () => ({ authBaseUrl }) },
   }
-  const vm = await screen.createViewModel({ get: (name: string) => services[name] } as unknown as ServiceLocator)
+  const vm = await screen.createViewModel(locatorOf(services))
   document.body.innerHTML = '<main></main>'
   const container = document.querySelector('main')!
   container.innerHTML = String(screen.render(vm))
