@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { inBothEditions } from '../../../tests/support/editions'

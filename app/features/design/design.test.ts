@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-
 import { expect, test, vi } from 'vitest'
 import { locatorOf } from '../../../tests/support/locator'
 

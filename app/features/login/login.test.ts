@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-
 import { beforeEach, expect, test, vi } from 'vitest'
 import { locatorOf } from '../../../tests/support/locator'
 import type { SignInAnswer } from '../../core/engine/access/sign-in-state'
