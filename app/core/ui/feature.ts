@@ -1,6 +1,8 @@
 import type { Runtime } from '../config'
+import type { FeatureName } from '../engine/access/roles'
 import type { I18n } from '../i18n/i18n'
 import type { Html } from './html'
+import type { IconName } from './icons/icons'
 import type { ServiceLocator } from './services'
 
 type NavSection = 'primary' | 'system'
@@ -24,9 +26,9 @@ export interface FeatureDescriptor {
   navSection?: NavSection
   navGroup?: NavGroup
   navOrder?: number
-  iconName?: string
+  iconName?: IconName
   /** Access key that the user's rights must grant. */
-  requiredFeature?: string
+  requiredFeature?: FeatureName
   requiresTournament?: boolean
   runtimeCompatibility?: Runtime[]
   visibleInNav?: boolean
@@ -39,8 +41,9 @@ export interface FeatureDescriptor {
 
 /** A descriptor with its defaults filled in: what router, menu and palette read. */
 export interface RouteRecord
-  extends Required<Omit<FeatureDescriptor, 'navGroup' | 'requiredFeature' | 'visibleWhen' | 'devOnly'>> {
+  extends Required<Omit<FeatureDescriptor, 'navGroup' | 'iconName' | 'requiredFeature' | 'visibleWhen' | 'devOnly'>> {
   navGroup: NavGroup | ''
+  iconName: string
   requiredFeature: string | null
   visibleWhen?: (conditions: NavConditions) => boolean
 }

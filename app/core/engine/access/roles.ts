@@ -37,6 +37,9 @@ export interface RolesMatrix {
   actions: string[]
 }
 
+/** The screens whose rights the roles know. */
+export type FeatureName = keyof typeof shipped.features
+
 /** The rights as they come with the application. */
 export const shippedMatrix = shipped as unknown as RolesMatrix
 

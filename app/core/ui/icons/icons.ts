@@ -24,35 +24,34 @@ import settings from './drawings/settings.svg?raw'
 import teams from './drawings/teams.svg?raw'
 
 /** One drawing for each family of screens. */
-const DRAWINGS = new Map(
-  Object.entries({
-    modules: grid,
-    dashboard: tiles,
-    tournament: calendar,
-    tournaments: calendar,
-    archers,
-    teams,
-    registration,
-    registrations: registration,
-    field,
-    results,
-    devices,
-    finals: trophy,
-    'round-robin': roundRobin,
-    'run-archery': runArchery,
-    league: shield,
-    live,
-    documentation,
-    settings,
-    devtools: code,
-    account: person,
-    zedazire: frame,
-    greffe: clipboard,
-    prints: printer,
-    release: upload,
-    design: sliders,
-  }),
-)
+const DRAWINGS = {
+  modules: grid,
+  dashboard: tiles,
+  tournament: calendar,
+  tournaments: calendar,
+  archers,
+  teams,
+  registration,
+  registrations: registration,
+  field,
+  results,
+  devices,
+  finals: trophy,
+  'round-robin': roundRobin,
+  'run-archery': runArchery,
+  league: shield,
+  live,
+  documentation,
+  settings,
+  devtools: code,
+  account: person,
+  zedazire: frame,
+  greffe: clipboard,
+  prints: printer,
+  release: upload,
+  design: sliders,
+}
+export type IconName = keyof typeof DRAWINGS
 
 interface IconOptions {
   /** In pixels; without one the surroundings decide. */
@@ -73,7 +72,7 @@ export function icon(svg: string, { size, className = 'mw-icon', label }: IconOp
   return html`<span class="${className}" ${size && html`style="--icon-size: ${size}px"`} ${name}>${drawn(svg)}</span>`
 }
 
-const drawingOf = (name = '') => DRAWINGS.get(name) ?? tiles
+const drawingOf = (name = '') => (Object.hasOwn(DRAWINGS, name) ? DRAWINGS[name as IconName] : tiles)
 
 export const getIconSvg = (name?: string) => drawn(drawingOf(name))
 
