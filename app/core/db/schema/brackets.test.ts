@@ -15,7 +15,7 @@ test('gives byes to the ranks that a larger bracket leaves over', () => {
   const ranks = (phase: number) =>
     positions(phase, 'GrPosition2')
       .filter(Boolean)
-      .sort((one, other) => one - other)
+      .sort((a, b) => a - b)
   const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
   expect(ranks(16)).toEqual(upTo(24))
   expect(ranks(32)).toEqual(upTo(56))

@@ -103,7 +103,7 @@ export const rulesOfPerson = (
   codes: ReadonlyMap<number, string>,
 ): ScopedRule[] =>
   [...assignments]
-    .sort((one, other) => one.tournamentId - other.tournamentId)
+    .sort((a, b) => a.tournamentId - b.tournamentId)
     .flatMap(({ tournamentId, roles }) => {
       const pattern = tournamentId ? patternOf(codes.get(tournamentId)) : '*'
       return pattern && roles.length ? [{ pattern, featureRules: aclRulesForRoles(matrix, roles) }] : []

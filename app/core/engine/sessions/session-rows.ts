@@ -42,7 +42,7 @@ export const sessionChanges = async (db: Database, stored: SessionRows, wanted: 
 /** The numbers of the sessions; one may have distances and no row of its own. */
 export function sessionNumbers({ sessions, distances }: SessionRows): number[] {
   const numbers = [...sessions.map(({ SesOrder }) => SesOrder), ...distances.map(({ DiSession }) => DiSession)]
-  return [...new Set(numbers)].sort((one, other) => one - other)
+  return [...new Set(numbers)].sort((a, b) => a - b)
 }
 
 const UNSCHEDULED = {

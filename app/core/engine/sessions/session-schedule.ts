@@ -144,12 +144,12 @@ function readSession(item: SessionScheduleItem, index: number): PlannedSession {
     archersPerTarget: positive(item.archersPerTarget),
     firstTarget: positive(item.firstTarget),
     isDifferentiated: Boolean(item.isDifferentiatedDistances),
-    distances: distances.sort((one, other) => one.number - other.number) as PlannedSession['distances'],
+    distances: distances.sort((a, b) => a.number - b.number) as PlannedSession['distances'],
   }
 }
 
 /** Reads a list of sessions and puts them in order: by date and start, those without a date behind. */
 export function readSchedule(items: readonly SessionScheduleItem[]): PlannedSession[] {
   const timeOf = ({ date, distances }: PlannedSession) => (date ? `${date} ${distances[0].start}` : 'undated')
-  return items.map(readSession).sort((one, other) => timeOf(one).localeCompare(timeOf(other)))
+  return items.map(readSession).sort((a, b) => timeOf(a).localeCompare(timeOf(b)))
 }

@@ -44,7 +44,7 @@ export function findCommands(commands: readonly Command[], typed: string, locale
   return commands
     .map((command) => ({ command, score: scoreCommand(command, query) }))
     .filter(({ score }) => score > 0)
-    .sort((one, other) => other.score - one.score || one.command.label.localeCompare(other.command.label, locale))
+    .sort((a, b) => b.score - a.score || a.command.label.localeCompare(b.command.label, locale))
     .slice(0, SHOWN)
     .map(({ command }) => command)
 }

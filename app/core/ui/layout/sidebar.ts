@@ -46,7 +46,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
 
   const listed = offeredRoutes(routes, featureAccessService, shellMeta)
     .filter(({ visibleInNav }) => visibleInNav)
-    .sort((one, other) => one.navOrder - other.navOrder)
+    .sort((a, b) => a.navOrder - b.navOrder)
 
   const entry = ({ path, iconName, navLabel, navLabelFallback }: RouteRecord) => {
     const label = i18n.t(navLabel, navLabelFallback)

@@ -79,7 +79,7 @@ export function createAppTokensStore(db: Database) {
     async listTokens(user?: string) {
       const live = (await records.list('tok')).filter(({ record }) => isLive(record))
       return (user === undefined ? live : live.filter(isOf(user)))
-        .sort((one, other) => other.record.lastUsedAt.localeCompare(one.record.lastUsedAt))
+        .sort((a, b) => b.record.lastUsedAt.localeCompare(a.record.lastUsedAt))
         .map(({ id, record: { label, createdAt, lastUsedAt, ...record } }) => ({
           id,
           user: record.user,

@@ -9,7 +9,7 @@ import type { ApiRequest } from '../../lib/request'
 export async function currentTournament(request: ApiRequest) {
   const open = await openOnes(request, await createTournamentStore(request.db).listTournaments())
   // Some versions of Ianseo have no such mark.
-  const [current] = open.sort((one, other) => other.ToCurrent - one.ToCurrent || other.ToId - one.ToId)
+  const [current] = open.sort((a, b) => b.ToCurrent - a.ToCurrent || b.ToId - a.ToId)
   return ok(current ? { ToId: current.ToId, ToCode: current.ToCode, ToName: current.ToName } : null)
 }
 
