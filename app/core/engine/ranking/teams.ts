@@ -136,6 +136,7 @@ export function buildTeams(
     }
   }
 
+  // As in Ianseo, one pass fills the teams, and whoever is named for the one being filled joins it.
   for (const archer of candidatesOf(event, eventClasses, entries)) {
     if (archer.club !== club || (archer.subTeam && archer.subTeam !== subTeam)) {
       writePartialTeams()
