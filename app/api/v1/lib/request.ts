@@ -93,14 +93,18 @@ export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {
 
 /** Adds to a request what was sent: JSON, or the fields and files of a form. */
 export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
-  if (!raw.isMultipart()) return void Object.assign(request, { body: parseRecord(String(raw.body)) })
+  if (raw.isMultipart()) Object.assign(request, await readForm(raw))
+  else if (raw.body) Object.assign(request, { body: parseRecord(String(raw.body)) })
+}
+
+async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 'files'>> {
   const { files, values } = await raw.saveRequestFiles().catch((error) => {
     // The parser's own errors alone have no code: the form is broken.
     throw isCoded(error) ? error : badRequest(messageOf(error))
   })
   const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
-  Object.assign(request, {
+  return {
     body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),
     files: files.map((file) => ({ field: file.fieldname, name: file.filename, path: file.filepath })),
-  })
+  }
 }
