@@ -8,6 +8,9 @@ import { createWebServer } from './lib/web-server'
 /** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
 const appFolder = join(import.meta.dirname, '../..')
 
+/** What is under way may end, so long after the server was told to stop. */
+const END_LIMIT = 10_000
+
 const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
 const databases = createDatabases(appFolder)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
@@ -25,6 +28,8 @@ console.log(`Marwen answers at ${await server.listen({ host, port: Number(proces
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {
+    // A phone that lost the network half-way through its request would keep the server from ending.
+    setTimeout(() => process.exit(), END_LIMIT).unref()
     await server.close()
     await databases.close()
     sessions.close()
