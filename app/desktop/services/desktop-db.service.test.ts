@@ -98,6 +98,19 @@ test('reports on the file', () => {
   expect(databaseSizeBytes).toBeGreaterThan(100_000)
 })
 
+test('a full disk fails the whole change, in words that the page translates', async () => {
+  await addClub('A')
+  await service.database.execute('PRAGMA max_page_count = 1')
+  const flag = insertRow('Flags', { FlTournament: 1, FlCode: 'A', FlSVG: new Uint8Array(1_000_000) })
+  const refused = service.database.transaction([insertRow('Countries', { CoTournament: 1, CoCode: 'B' }), flag])
+  await expect(refused).rejects.toThrow('errors.diskFull')
+  expect(await clubs()).toEqual(['A'])
+})
+
+test('a power cut takes back nothing that was saved', async () => {
+  expect(await service.database.query('PRAGMA synchronous')).toEqual([{ synchronous: 3 }])
+})
+
 test('copies what is committed, whatever is under way', async () => {
   await addClub('A')
   let copied: Promise<unknown> | undefined

@@ -32,6 +32,8 @@ export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Datab
   const handle = new Sqlite(file)
   try {
     const schema = readSql('schema')
+    // Otherwise a power cut could take back the last change, which its user saw saved.
+    handle.pragma('synchronous = EXTRA')
     // The schema's own line to this effect does nothing within a transaction.
     handle.pragma('foreign_keys = OFF')
     const prepare = handle.transaction(() => {

@@ -1,4 +1,5 @@
 import type Sqlite from 'better-sqlite3'
+import { codedError, isCoded } from '../../errors'
 import type { Database, SqlValue } from '../database'
 import { createSession, type Queue } from './connection'
 
@@ -18,15 +19,30 @@ function prepare(handle: Sqlite.Database, sql: string) {
   return statement
 }
 
+/** The texts for what the user can mend, by how SQLite's codes for it begin. */
+const MENDABLE = [
+  ['SQLITE_FULL', 'errors.diskFull'],
+  ['SQLITE_READONLY', 'errors.fileReadOnly'],
+] as const
+
+function explained<T>(run: () => T): T {
+  try {
+    return run()
+  } catch (error) {
+    const known = isCoded(error) && MENDABLE.find(([code]) => error.code.startsWith(code))
+    throw known ? codedError(error.code, known[1]) : error
+  }
+}
+
 /** One file has one queue: while an `exclusive` runs, every other caller waits. */
 export const createSqliteDatabase = (handle: () => Sqlite.Database, queue?: Queue): Database =>
   createSession(
     {
       dialect: 'sqlite',
       query: async <Row>(sql: string, params?: readonly SqlValue[]) =>
-        prepare(handle(), sql).all(bound(params)) as Row[],
+        explained(() => prepare(handle(), sql).all(bound(params)) as Row[]),
       async execute(sql, params) {
-        const { changes, lastInsertRowid } = prepare(handle(), sql).run(bound(params))
+        const { changes, lastInsertRowid } = explained(() => prepare(handle(), sql).run(bound(params)))
         return { changes, lastInsertRowid: Number(lastInsertRowid) }
       },
     },
