@@ -1,5 +1,9 @@
 import { beforeEach, describe } from 'vitest'
-import { createRerankingStore, loadCompetition } from '../../app/core/engine/ranking/reranking.store'
+import {
+  loadCompetition,
+  recomputeAfter,
+  recomputeQualificationRanking,
+} from '../../app/core/engine/ranking/qualification-ranking.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
 import { benchRatio } from './support/ratio'
@@ -9,10 +13,9 @@ describe.each([
   ['MariaDB', 'mysql', 5],
 ] as const)('a large competition on %s', (name, dialect, atMost) => {
   const db = useDatabase(dialect)
-  const ranking = createRerankingStore(db)
   beforeEach(async () => {
     await insertCompetition(db, createCompetition({ archers: 1000, individualEvents: 40, teamEvents: 20 }))
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
   })
 
   let points = 0
@@ -20,7 +23,7 @@ describe.each([
     atMost,
     rounds: 31,
     work: () =>
-      ranking.recomputeAfter(1, (transaction) => {
+      recomputeAfter(db, 1, (transaction) => {
         points = 30 - points
         return transaction.execute('UPDATE Qualifications SET QuScore = ?, QuD1Score = ? WHERE QuId = 10500', [
           600 + points,

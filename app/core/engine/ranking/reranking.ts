@@ -9,11 +9,11 @@ import type {
   TeamsRow,
 } from '../../db/schema'
 import { alignRows, type RowValues } from '../../db/statements'
+import { type QualificationRanks, rankDivClass } from './category-ranking'
+import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './event-ranking'
 import { categoryOf, type RankingEntry } from './ranking'
-import { type QualificationRanks, qualificationRanks } from './ranking-categories'
-import { buildIndividualsMembership, computeEventRanking } from './ranking-events'
-import { rankTeamEvent, teamEventChanged } from './ranking-teams'
 import { teamKey } from './team-key'
+import { rankTeamEvent, teamEventChanged } from './team-ranking'
 import { buildTeams, type Team } from './teams'
 
 export type StoredEntry = RankingEntry & QualificationRanks & Pick<QualificationsRow, 'QuId'>
@@ -37,11 +37,11 @@ export interface StoredCompetition {
 export const rerank = (competition: StoredCompetition): Statement[] => [
   ...rerankCategories(competition),
   ...rerankIndividualEvents(competition),
-  ...rerankTeamEvents(competition),
+  ...rebuildTeams(competition),
 ]
 
 function rerankCategories({ entries }: StoredCompetition) {
-  const wanted = [...qualificationRanks(entries)].map(([QuId, ranks]) => ({ QuId, ...ranks }))
+  const wanted = [...rankDivClass(entries)].map(([QuId, ranks]) => ({ QuId, ...ranks }))
   return alignRows('Qualifications', ['QuId'], entries, wanted)
 }
 
@@ -92,12 +92,10 @@ function rerankIndividualEvent(
   if (!event) return alignMembers(() => ({}))
 
   const results = computeEventRanking(event, members, distances)
-  const marks = new Map(stored.map((row) => [row.IndId, row.IndSO]))
   const isDrawn = event.EvShootOff === 1
-  const isUnchanged =
-    stored.length === members.length &&
-    members.every(({ EnId }) => marks.get(EnId) === results.get(EnId)!.standing.IndSO)
-  if (isDrawn && isUnchanged && event.EvFinalFirstPhase) return alignMembers(({ EnId }) => results.get(EnId)!.current)
+  if (isDrawn && event.EvFinalFirstPhase && !shootOffSituationChanged(stored, results)) {
+    return alignMembers(({ EnId }) => results.get(EnId)!.current)
+  }
 
   const ranks = alignMembers(({ EnId }) => {
     const { current, standing } = results.get(EnId)!
@@ -106,7 +104,7 @@ function rerankIndividualEvent(
   return isDrawn ? [...reopen(event), ...ranks] : ranks
 }
 
-function rerankTeamEvents(competition: StoredCompetition): Statement[] {
+function rebuildTeams(competition: StoredCompetition): Statement[] {
   const { entries, eventClasses, events, teams, components } = competition
   const archersOf = groupBy(entries, (entry) => categoryOf(entry.EnDivision, entry.EnClass))
   const classesOf = groupBy(

@@ -3,7 +3,7 @@ import type { DistanceInformationRow, SessionRow } from '../../db/schema'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import { positive } from '../../numbers'
-import { createRerankingStore, rankingLock } from '../ranking/reranking.store'
+import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { tournamentCode } from '../tournaments/tournament-code'
 import { matchSessions, sessionsChanged } from './session-moves'
 import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
@@ -67,7 +67,7 @@ async function replaceSessions(db: Database, tournamentId: number, list: readonl
     ...(await changesFrom(found.sources)),
     updateRows('Tournament', { ToNumSession: list.length }, { ToId: tournamentId }),
   ])
-  if (found.removed.length) await createRerankingStore(db).recompute(tournamentId)
+  if (found.removed.length) await recomputeQualificationRanking(db, tournamentId)
 }
 
 /** The sessions in which a competition's qualification is shot, with their distances and places. */

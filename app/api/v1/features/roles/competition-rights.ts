@@ -1,6 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import { patternOf } from '../../../../core/engine/access/roles'
-import { rankingLock } from '../../../../core/engine/ranking/reranking.store'
+import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAppTokensStore } from '../app/app-tokens.store'

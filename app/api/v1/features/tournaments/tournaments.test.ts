@@ -4,7 +4,7 @@ import { createCompetition, insertCompetition } from '../../../../../tests/suppo
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { createRerankingStore } from '../../../../core/engine/ranking/reranking.store'
+import { recomputeAfter } from '../../../../core/engine/ranking/qualification-ranking.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
@@ -48,7 +48,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   test('nothing is left of a competition that is deleted while somebody enters a score', async () => {
     let deleted: ReturnType<typeof send> | undefined
-    await createRerankingStore(db).recomputeAfter(7, async (db) => {
+    await recomputeAfter(db, 7, async (db) => {
       await db.query('SELECT 1 FROM Tournament')
       deleted = send('DELETE', '/tournaments/7')
       await pause(100)

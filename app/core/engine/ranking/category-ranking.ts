@@ -23,7 +23,7 @@ const takesPart = (entry: RankingEntry) =>
   entry.EnAthlete === 1 && entry.EnStatus <= 1 && entry.EnIndClEvent === 1 && entry.IrmShowRank === 1
 
 /** The ranks of all entries by their ids. */
-export function qualificationRanks(entries: readonly RankingEntry[]): Map<number, QualificationRanks> {
+export function rankDivClass(entries: readonly RankingEntry[]): Map<number, QualificationRanks> {
   const results = new Map(entries.map((entry) => [entry.EnId, { ...UNRANKED }]))
   const categories = groupBy(entries.filter(takesPart), (entry) => categoryOf(entry.EnDivision, entry.EnClass))
   for (const category of categories.values()) {

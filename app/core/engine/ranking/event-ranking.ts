@@ -54,9 +54,10 @@ function bracketPlaces(event: RankedEvent): BracketPlaces | undefined {
   return { first, qualified: event.EvElim1 || event.EvElim2, saved }
 }
 
-function rankById(rows: readonly (Scored & { id: number })[], bracket?: BracketPlaces): Map<number, Placing> {
+/** The placing of each result, by its archer. */
+function rankEvent(event: RankedEvent, rows: readonly (Scored & { id: number })[]): Map<number, Placing> {
   const ordered = sortRows(rows)
-  const placings = rankForBracket(ordered, bracket)
+  const placings = rankForBracket(ordered, bracketPlaces(event))
   return new Map(ordered.map(({ id }, index) => [id, placings[index]!]))
 }
 
@@ -86,7 +87,6 @@ export function computeEventRanking(
   members: readonly RankingEntry[],
   distances: number,
 ): Map<number, EventResult> {
-  const bracket = bracketPlaces(event)
   const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
   const ranked = members.filter((entry) => entry.IrmShowRank === 1 && hasShot(scoreFields(entry)))
   const totals = ranked.map((entry) => {
@@ -94,7 +94,7 @@ export function computeEventRanking(
     const { score, gold, xnine } = event.EvRunning === 1 ? averages(counted) : counted
     return { id: entry.EnId, score, gold, xnine }
   })
-  const placings = rankById(totals, bracket)
+  const placings = rankEvent(event, totals)
 
   const results = new Map<number, EventResult>()
   for (const entry of members) {
@@ -104,12 +104,19 @@ export function computeEventRanking(
       Object.assign(current, { IndScore: score, IndHits: hits, IndGold: gold, IndXnine: xnine })
     }
     const { rank, so } = placings.get(entry.EnId) ?? { rank: 0, so: 0 }
-    const standing = { IndRank: rank, IndSO: so, ...(!bracket && { IndRankFinal: rank }) }
+    const standing = { IndRank: rank, IndSO: so, ...(!event.EvFinalFirstPhase && { IndRankFinal: rank }) }
     results.set(entry.EnId, { current, standing })
   }
   for (const distance of DISTANCES.slice(0, distances)) {
     const scored = ranked.map((entry) => scoreFields(entry, distance)).filter(({ score }) => score)
-    for (const [id, { rank }] of rankById(scored, bracket)) results.get(id)!.current[`IndD${distance}Rank`] = rank
+    for (const [id, { rank }] of rankEvent(event, scored)) results.get(id)!.current[`IndD${distance}Rank`] = rank
   }
   return results
 }
+
+/** Whether the members of an event, or any of their shoot-off marks, are others than the stored ones. */
+export const shootOffSituationChanged = (
+  stored: readonly Pick<IndividualsRow, 'IndId' | 'IndSO'>[],
+  results: ReadonlyMap<number, EventResult>,
+): boolean =>
+  stored.length !== results.size || stored.some(({ IndId, IndSO }) => results.get(IndId)?.standing.IndSO !== IndSO)

@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
-import { DISTANCES, type RankingEntry } from './ranking'
+import { DISTANCES } from './ranking'
 import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
 
 const QUALIFICATION_COLUMNS = [
@@ -18,14 +18,15 @@ const ENTRIES = `
   FROM Entries JOIN Qualifications ON QuId = EnId LEFT JOIN IrmTypes ON IrmId = QuIrmType
   WHERE EnTournament = ?`
 
-const loadEntries = (db: Database, tournamentId: number) => db.query<StoredEntry>(ENTRIES, [tournamentId])
+/** The competition's entries with what their rankings read. */
+export const loadRankingEntries = (db: Database, tournamentId: number) => db.query<StoredEntry>(ENTRIES, [tournamentId])
 
 export async function loadCompetition(db: Database, tournamentId: number): Promise<StoredCompetition | undefined> {
   const [tournament] = await db.query<{ distances: number; now: string }>(
     'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
     [tournamentId],
   )
-  const entries = await loadEntries(db, tournamentId)
+  const entries = await loadRankingEntries(db, tournamentId)
   if (!tournament || !entries.length) return undefined
   const rows = <Row>(table: string, condition: string) =>
     db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
@@ -44,25 +45,22 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
 /** Held by whoever writes what a competition's ranks come from, scores above all. */
 export const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
 
-/** Keeps the stored ranks of a competition in line with its scores. */
-export function createRerankingStore(db: Database) {
-  /**
-   * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes
-   * before the write's own first read: taken later, two writers would wait for each other.
-   */
-  const recomputeAfter = <T>(tournamentId: number, write: (db: Database) => Promise<T>): Promise<T> =>
-    db.exclusive(async (db) => {
-      const result = await write(db)
-      const competition = await loadCompetition(db, tournamentId)
-      if (competition) await db.transaction(rerank(competition))
-      return result
-    }, rankingLock(tournamentId))
+/**
+ * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes before
+ * the write's own first read: taken later, two writers would wait for each other.
+ */
+export const recomputeAfter = <T>(
+  db: Database,
+  tournamentId: number,
+  write: (db: Database) => Promise<T>,
+): Promise<T> =>
+  db.exclusive(async (db) => {
+    const result = await write(db)
+    const competition = await loadCompetition(db, tournamentId)
+    if (competition) await db.transaction(rerank(competition))
+    return result
+  }, rankingLock(tournamentId))
 
-  return {
-    recomputeAfter,
-    recompute: (tournamentId: number) => recomputeAfter(tournamentId, async () => {}),
-
-    /** The competition's entries with what their rankings read. */
-    entries: (tournamentId: number): Promise<RankingEntry[]> => loadEntries(db, tournamentId),
-  }
-}
+/** Brings the stored ranks of a competition in line with its scores. */
+export const recomputeQualificationRanking = (db: Database, tournamentId: number) =>
+  recomputeAfter(db, tournamentId, async () => {})

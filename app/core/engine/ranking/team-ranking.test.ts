@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { rowOf } from '../../db/rows'
 import { Events } from '../../db/schema/events'
-import { rankTeamEvent, teamEventChanged } from './ranking-teams'
 import { teamKey } from './team-key'
+import { rankTeamEvent, teamEventChanged } from './team-ranking'
 
 const team = (TeCoId: number, TeScore: number, TeGold = 0, TeHits = 108) => ({
   TeCoId,

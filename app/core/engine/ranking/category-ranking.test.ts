@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { archer } from '../../../../tests/support/archer'
-import { qualificationRanks } from './ranking-categories'
+import { rankDivClass } from './category-ranking'
 
 test('ranks within division, class and sub-class, and flags full ties', () => {
-  const ranks = qualificationRanks([
+  const ranks = rankDivClass([
     archer(1, [[300, 9], [250]], { EnSubClass: '1' }),
     archer(2, [[280, 9], [270]], { EnSubClass: '2' }),
     archer(3, [[300, 8], [250]], { EnSubClass: '2' }),

@@ -4,14 +4,13 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import type { SqlValue } from '../../db/database'
 import type { EventsRow, IndividualsRow, QualificationsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
-import { createRerankingStore } from './reranking.store'
+import { recomputeAfter, recomputeQualificationRanking } from './qualification-ranking.store'
 
 const WOMEN = 'CLS1F'
 const TEAMS = 'CLS1T'
 
 describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const ranking = createRerankingStore(db)
 
   const row = async <Row>(sql: string, ...params: SqlValue[]) => (await db.query<Row>(sql, params))[0]!
   const event = (code: string) => row<EventsRow>('SELECT * FROM Events WHERE EvCode = ?', code)
@@ -34,7 +33,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
       Object.assign(row, { QuScore: 700 - 5 * index, QuD1Score: 700 - 5 * index, QuD2Score: 0, QuGold: 0, QuXnine: 0 })
     }
     await insertCompetition(db, competition)
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
   })
 
   test('ranks everybody', async () => {
@@ -48,10 +47,10 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
   test('writes only what differs', async () => {
     await update('Teams', { TeTimeStamp: '2026-01-01 00:00:00', TeNotes: 'Late' }, { TeFinEvent: 1 })
     await score(10_023, 500)
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
     expect(await teams()).toMatchObject(Array(3).fill({ TeTimeStamp: '2026-01-01 00:00:00', TeNotes: 'Late' }))
     await score(10_001, 710)
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
     const stamps = (await teams()).map((team) => team.TeTimeStamp === '2026-01-01 00:00:00')
     expect(stamps).toEqual([false, true, true])
   })
@@ -67,7 +66,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
 
     test('an event keeps its ranks and shoot-offs while no mark changes', async () => {
       await update('Qualifications', { QuD1Score: 695 }, { QuId: 10_023 })
-      await ranking.recompute(1)
+      await recomputeQualificationRanking(db, 1)
       expect(await event(WOMEN)).toMatchObject(drawn)
       expect(await member(10_001)).toMatchObject({ IndRank: 1, IndSO: -1, IndTieBreak: 'K', IndRankFinal: 5 })
       expect(await member(10_023)).toMatchObject({ IndD1Rank: 2, IndTieBreak: 'K', IndRankFinal: 5 })
@@ -80,14 +79,14 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
       ['an archer loses his rank', 'Qualifications', { QuIrmType: 10 }, { QuId: 10_015 }, 1],
     ])('an event needs new shoot-offs when %s', async (_, table, changes, key, rank) => {
       await update(table, changes, key)
-      await ranking.recompute(1)
+      await recomputeQualificationRanking(db, 1)
       expect(await event(WOMEN)).toMatchObject(undrawn)
       expect(await member(10_001)).toMatchObject({ IndRank: rank, IndSO: -rank, IndTieBreak: '', IndRankFinal: 0 })
     })
 
     test('an event that has lost its finals is ranked for good', async () => {
       await update('Events', { EvFinalFirstPhase: 0 }, { EvTournament: 1 })
-      await ranking.recompute(1)
+      await recomputeQualificationRanking(db, 1)
       expect(await event(WOMEN)).toMatchObject(undrawn)
       expect(await member(10_003)).toMatchObject({ IndRank: 2, IndSO: 0, IndRankFinal: 2 })
       expect(await teams()).toMatchObject([1, 2, 3].map((TeRank) => ({ TeRank, TeSO: 0, TeRankFinal: TeRank })))
@@ -96,7 +95,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
     test('a team event keeps its own when an archer gives way to an equal one', async () => {
       await score(10_003, 685)
       await score(10_004, 690)
-      await ranking.recompute(1)
+      await recomputeQualificationRanking(db, 1)
       expect(await event(TEAMS)).toMatchObject(drawn)
       expect((await teams())[0]).toMatchObject({ TeRank: 1, TeTieBreak: 'K', TeRankFinal: 5, TeIrmTypeFinal: 15 })
       expect(await components(10_001)).toEqual([10_001, 10_002, 10_004])
@@ -104,7 +103,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
 
     test('a team event starts afresh when a result changes', async () => {
       await score(10_005, 800)
-      await ranking.recompute(1)
+      await recomputeQualificationRanking(db, 1)
       expect(await event(TEAMS)).toMatchObject(undrawn)
       const afresh = { TeTieBreak: '', TeRankFinal: 0, TeIrmTypeFinal: 0 }
       expect(await teams()).toMatchObject([2, 1, 3].map((TeRank) => ({ TeRank, TeSO: -TeRank, ...afresh })))
@@ -118,19 +117,19 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
     await update(table, changes, key)
     const before = await teams()
     await score(10_001, 500)
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
     expect(await teams()).toEqual(before)
   })
 
   test('an archer without a rank stays a member', async () => {
     await update('Qualifications', { QuIrmType: 10 }, { QuId: 10_001 })
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
     expect(await qualification(10_001)).toMatchObject({ QuClRank: 0 })
     expect(await member(10_001)).toMatchObject({ IndIrmType: 10, IndRank: 0, IndSO: 0 })
   })
 
   test('a write and its ranking succeed or fail together', async () => {
-    const write = ranking.recomputeAfter(1, async (transaction) => {
+    const write = recomputeAfter(db, 1, async (transaction) => {
       await transaction.execute('UPDATE Qualifications SET QuScore = 720 WHERE QuId = 10023')
       throw new Error('refused')
     })
@@ -142,7 +141,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
     const ids = Array.from({ length: 12 }, (_, index) => 10_001 + 2 * index)
     await Promise.all(
       ids.map((id, index) =>
-        ranking.recomputeAfter(1, async (transaction) => {
+        recomputeAfter(db, 1, async (transaction) => {
           await transaction.query('SELECT QuScore FROM Qualifications')
           await transaction.execute('UPDATE Qualifications SET QuScore = ? WHERE QuId = ?', [500 + index, id])
         }),
@@ -154,7 +153,7 @@ describe.each(DIALECTS)('re-ranking a competition on %s', (dialect) => {
 
   test('a competition without archers keeps its rows', async () => {
     await update('Entries', { EnTournament: 2 }, { EnTournament: 1 })
-    await ranking.recompute(1)
+    await recomputeQualificationRanking(db, 1)
     expect(await teams()).toHaveLength(3)
   })
 })

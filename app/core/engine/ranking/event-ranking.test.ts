@@ -4,8 +4,8 @@ import { createRandom } from '../../../../tests/support/shooting'
 import { rowOf } from '../../db/rows'
 import type { EventsRow } from '../../db/schema'
 import { EventClass, Events } from '../../db/schema/events'
+import { buildIndividualsMembership, computeEventRanking } from './event-ranking'
 import { byScore, type RankingEntry, scoreFields } from './ranking'
-import { buildIndividualsMembership, computeEventRanking } from './ranking-events'
 
 const rank = (rules: Partial<EventsRow>, members: readonly RankingEntry[]) => [
   ...computeEventRanking(rowOf(Events, rules), members, 2).values(),
