@@ -1,7 +1,11 @@
 import { type Day, localDay } from '../../core/days'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
-import { chooseTournament, sortByTiming, type TimedTournament } from '../../core/engine/tournaments/tournament-timing'
+import {
+  chooseFocusTournament,
+  sortByTiming,
+  type TimedTournament,
+} from '../../core/engine/tournaments/tournament-timing'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -40,19 +44,19 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     })
 
   /** Lists the competitions, and selects the one that runs or comes next where the user has selected none of them. */
-  async function load() {
+  async function loadTournaments() {
     const [session, tournaments] = await Promise.all([sessionService.load(), tournamentService.listTournaments()])
     const selectedId = selectedTournamentOf(session)
     state.today = localDay()
     state.tournaments = sortByTiming(tournaments, state.today)
-    const tournament = chooseTournament(state.tournaments, selectedId)
+    const tournament = chooseFocusTournament(state.tournaments, selectedId)
     state.selected = tournament ? await read(tournament) : null
     if ((tournament?.ToId ?? 0) !== selectedId) await keepSelection(tournament)
   }
 
   let latestChoice = 0
 
-  await load()
+  await loadTournaments()
   return {
     i18n: locator.get('i18n'),
     router: locator.get('router'),
@@ -66,7 +70,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       const selected = await read(state.tournaments.find(({ ToId }) => ToId === tournamentId)!)
       if (choice !== latestChoice) return
       // Somebody else has deleted it since it was listed.
-      if (!selected.bundle.tournament) return load()
+      if (!selected.bundle.tournament) return loadTournaments()
       state.selected = selected
       state.query = ''
       await keepSelection(selected.tournament)
@@ -74,7 +78,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
 
     async deleteTournament(tournamentId: number) {
       await tournamentService.deleteTournament(tournamentId)
-      await load()
+      await loadTournaments()
     },
   }
 }

@@ -4,7 +4,7 @@ import type { Database } from '../../db/database'
  * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its
  * entry's tournament and answers how many it moved; nothing is left for a second run.
  */
-export const moveLegacyOptOuts = (db: Database) =>
+export const migrateLegacyEntryPrivacyRows = (db: Database) =>
   db.exclusive(async (db) => {
     const legacy = `MpModule = 'MarwenPrivacy' AND MpTournament = 0 AND MpParameter LIKE 'optout.%' AND MpValue = '1'`
     const { changes } = await db.execute(

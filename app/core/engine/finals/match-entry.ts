@@ -11,7 +11,7 @@ import {
   winnerOf,
 } from './bracket'
 import { computeFinalRanks } from './final-ranks'
-import { decide, formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
+import { evaluateMatch, formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
 import { advance } from './progression'
 
 /** What was entered for one side of a match; each mode reads its own fields. */
@@ -116,7 +116,7 @@ export function enterMatch(
   if (mode === 'totals' && format.winAt) scoreEnds(state, match)
 
   const isTotal = mode === 'result' || (mode === 'totals' && entered.every(({ side }) => !isBlank(side.total)))
-  decide(state, match, isTotal && !format.winAt)
+  evaluateMatch(state, match, isTotal && !format.winAt)
   if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
 
   advance(state, match, former)

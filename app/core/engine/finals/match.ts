@@ -1,7 +1,6 @@
 import { sum } from '../../collections'
 import { arrowValue, arrowValueSO, cutIntoEnds } from '../scoring/arrows'
 import {
-  type BracketEvent,
   BYE,
   bothSides,
   type FinalsState,
@@ -44,8 +43,9 @@ export const formatOf = (state: FinalsState, [{ FinMatchNo }]: Match) => arrowsP
 /** Whether that many arrows are there, without a gap for one still to come. */
 const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count
 
-function countDoubtful(arrows: string, { TarStars }: BracketEvent): number {
-  const ranges = TarStars.match(/.-.|./g) ?? []
+/** By how many points the doubtful arrows may yet raise an end; `starRange` has the letters that mark them. */
+function raiseStars(arrows: string, starRange: string): number {
+  const ranges = starRange.match(/.-.|./g) ?? []
   return [...arrows].filter((arrow) => ranges.some((range) => arrow >= range[0]! && arrow <= range.at(-1)!)).length
 }
 
@@ -67,7 +67,7 @@ export function scoreArrows(state: FinalsState, match: Match) {
   const [first, second] = bothSides(match, (side) => {
     const ends = cutIntoEnds(side.FinArrowstring.trimEnd(), format.arrows).map((arrows) => ({
       total: arrowValue(arrows),
-      doubtful: countDoubtful(arrows, state.event),
+      doubtful: raiseStars(arrows, state.event.TarStars),
       isShot: isShot(arrows, format.arrows),
     }))
     side.FinSetPoints = ends.map(({ total }) => total).join('|')
@@ -148,7 +148,7 @@ function shootOffWinner({ event }: FinalsState, match: Match, { so }: MatchForma
     better.FinTbClosest = 0
     return better
   }
-  if (ends.flat().some((end) => countDoubtful(end, event))) return undefined
+  if (ends.flat().some((end) => raiseStars(end, event.TarStars))) return undefined
   const closest = match.find((side) => side.FinTbClosest)
   if (closest || !isComplete) return closest
 
@@ -179,7 +179,7 @@ export function award(match: Match, winner?: MatchRow, tie = 0) {
  * Finds the winner of a match from what its rows hold; nobody wins while it is open, or where both sides are out. A
  * total that was announced as the result ends the match without its arrows.
  */
-export function decide(state: FinalsState, match: Match, isAnnounced = false) {
+export function evaluateMatch(state: FinalsState, match: Match, isAnnounced = false) {
   const format = formatOf(state, match)
   const [score, other] = bothSides(match, (side) => (format.winAt ? side.FinSetScore : side.FinScore))
   // A shoot-off only decides a level match; in the set system its point may count already.

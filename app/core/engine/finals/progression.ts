@@ -11,7 +11,7 @@ import {
   winnerOf,
 } from './bracket'
 import { clearFinalRank, computeFinalRanks } from './final-ranks'
-import { award, decide } from './match'
+import { award, evaluateMatch } from './match'
 
 type Entrant = Pick<MatchRow, 'FinAthlete' | 'FinCoach'>
 
@@ -45,7 +45,7 @@ function settle(state: FinalsState, match: Match) {
   else {
     // An opponent has come after all.
     if (hadBye) for (const row of match) row.FinTie = 0
-    decide(state, match)
+    evaluateMatch(state, match)
   }
   advance(state, match, winner)
 }

@@ -115,7 +115,7 @@ export const createTournamentRulesService = () => ({
     Object.entries(officialRoles).map(([id, state]) => ({ id, state })),
 })
 
-const TYPES_OF_DISCIPLINES = {
+const IANSEO_TOUR_TYPE_DISCIPLINES = {
   tae: [1, 2, 3, 4, 5, 18, 37, 39],
   indoor: [6, 7, 8, 14, 22],
   field: [9, 10, 12, 17],
@@ -126,7 +126,7 @@ const TYPES_OF_DISCIPLINES = {
 
 /** The discipline of a competition's `ToType`, empty where Ianseo has none for it. */
 export const disciplineForIanseoType = (type: number | string | null | undefined): string =>
-  Object.entries(TYPES_OF_DISCIPLINES).find(([, types]) => types.includes(Number(type)))?.[0] ?? ''
+  Object.entries(IANSEO_TOUR_TYPE_DISCIPLINES).find(([, types]) => types.includes(Number(type)))?.[0] ?? ''
 
 const SATURDAY = 6
 

@@ -67,7 +67,7 @@ export const EXTRA_TABLES: readonly (keyof ExtraTables)[] = [
 const isSeasonStarted = (startDate: string, seasonStart: string) =>
   /^\d\d-\d\d$/.test(seasonStart) && startDate.slice(5, 10) >= seasonStart
 
-function withSeasonAges(row: RuleClass, shift: number, isStarted: boolean): RuleRow<ClassesRow> {
+function applySeasonAgeShift(row: RuleClass, shift: number, isStarted: boolean): RuleRow<ClassesRow> {
   const { ClAgeFromSeason, ClAgeToSeason, ...archerClass } = row
   if (ClAgeFromSeason !== undefined || ClAgeToSeason !== undefined) {
     if (isStarted && ClAgeFromSeason !== undefined) archerClass.ClAgeFrom = Number(ClAgeFromSeason)
@@ -88,9 +88,13 @@ function withOwnCode<Row extends object>(row: Row, code: keyof Row, columns: rea
   const blank = columns.filter((column) => column in row && !String(row[column] ?? '').trim())
   return { ...row, ...Object.fromEntries(blank.map((column) => [column, row[code]])) }
 }
+const applyRecWaDivisionFallback = (division: RuleRow<DivisionsRow>) =>
+  withOwnCode(division, 'DivId', ['DivRecDivision', 'DivWaDivision'])
+const applyRecWaClassFallback = (archerClass: RuleRow<ClassesRow>) =>
+  withOwnCode(archerClass, 'ClId', ['ClRecClass', 'ClWaClass'])
 
 /** A mixed team is a pair. */
-const withTeamSize = (event: RuleRow<EventsRow>): RuleRow<EventsRow> =>
+const normalizeEvent = (event: RuleRow<EventsRow>): RuleRow<EventsRow> =>
   Number(event.EvMixedTeam) === 1 && 'EvMaxTeamPerson' in event ? { ...event, EvMaxTeamPerson: 2 } : event
 
 /** The first session takes its size, and its name unless the set gives one, from the competition's creation. */
@@ -140,11 +144,11 @@ export function buildRuleTemplateFromRawSet(rawSet: RawSet, context: TemplateCon
     },
     tournamentPatch: tournament,
     tables: {
-      Divisions: rowsOf(set.Divisions).map((row) => withOwnCode(row, 'DivId', ['DivRecDivision', 'DivWaDivision'])),
+      Divisions: rowsOf(set.Divisions).map(applyRecWaDivisionFallback),
       Classes: rowsOf(set.Classes)
-        .map((row) => withSeasonAges(row, ageShift, isStarted))
-        .map((row) => withOwnCode(row, 'ClId', ['ClRecClass', 'ClWaClass'])),
-      Events: rowsOf(set.Events).map(withTeamSize),
+        .map((row) => applySeasonAgeShift(row, ageShift, isStarted))
+        .map(applyRecWaClassFallback),
+      Events: rowsOf(set.Events).map(normalizeEvent),
       EventClass: rowsOf(set.Events?.classes),
       TournamentDistances: rowsOf(set.Distances?.rounds),
       DistanceInformation: rowsOf(set.Distances?.information),

@@ -21,7 +21,7 @@ const FILLABLE_TABLES: readonly string[] = [
 ]
 
 /** Names the rule set that a competition's rules came from, as Ianseo does. */
-const tourRulesOf = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentRow) =>
+const buildTourRulesValue = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentRow) =>
   [ToLocRule, ToTypeName, ToTypeSubRule]
     .map((part) => part.trim())
     .filter(Boolean)
@@ -78,7 +78,7 @@ export const variablesOf = ({ ToId, ToCode, ToName, ToNameShort, ToWhenFrom, ToW
 })
 
 /** The values that a row has, with those placeholders filled that stand for something. */
-export function fillRow(row: object, variables: Variables): RowValues {
+export function replacePlaceholders(row: object, variables: Variables): RowValues {
   const fill = (text: string) =>
     text.replace(/\{(\w+)\}/g, (mark, name) => (Object.hasOwn(variables, name) ? String(variables[name]) : mark))
   return Object.fromEntries(
@@ -88,14 +88,14 @@ export function fillRow(row: object, variables: Variables): RowValues {
   )
 }
 
-function completeRow(table: string, row: RowValues, tournament: TournamentRow): RowValues {
+function enrichRuleTemplateRow(table: string, row: RowValues, tournament: TournamentRow): RowValues {
   const columns = ianseoTables[table]!
   const unknown = Object.keys(row).find((column) => !Object.hasOwn(columns, column))
   if (unknown) throw badRequest(`The table ${table} has no column ${unknown}`)
   const columnOf = (ending: string) => Object.keys(columns).find((column) => column.endsWith(ending))
   const stamp = columnOf('TourRules')
   const values: RowValues = {
-    ...(stamp && { [stamp]: tourRulesOf(tournament) }),
+    ...(stamp && { [stamp]: buildTourRulesValue(tournament) }),
     ...COMPLETIONS[table]?.(row, tournament),
     ...row,
     [columnOf('Tournament')!]: tournament.ToId,
@@ -113,7 +113,10 @@ export function rowsOfTemplate(
   const filled = lists.map(([name, rows]: [string, object[]]) => {
     const table = name === 'Sessions' ? 'Session' : name
     if (!FILLABLE_TABLES.includes(table)) throw badRequest(`A rule set has no table ${name}`)
-    return [table, rows.map((row) => completeRow(table, fillRow(row, variables), tournament))] as const
+    return [
+      table,
+      rows.map((row) => enrichRuleTemplateRow(table, replacePlaceholders(row, variables), tournament)),
+    ] as const
   })
   return Object.fromEntries(filled)
 }

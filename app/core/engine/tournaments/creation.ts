@@ -9,10 +9,10 @@ import { fitRows } from '../../db/table-columns'
 import { positive } from '../../numbers'
 import type { RuleTemplate } from '../rules/rule-template'
 import { serializeIanseoValue } from '../settings/module-params'
-import { fillRow, rowsOfTemplate, variablesOf } from './creation-rows'
+import { replacePlaceholders, rowsOfTemplate, variablesOf } from './creation-rows'
 import { CODES_LOCK, requireFreeCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
-import { columnsOf, type TournamentFields } from './tournament-fields'
+import { normalizePayload, type TournamentFields } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
 
 /** What a competition is created from. */
@@ -64,8 +64,12 @@ const REQUIRED = [
 /** The competition's own row. What its rule set says wins over what the organiser says. */
 function tournamentRow(fields: CreationFields, tournamentId: number): TournamentRow {
   const { meta, tournamentPatch = {} } = fields.ruleTemplate ?? {}
-  const given = rowOf(Tournament, { ...DEFAULTS, ...columnsOf(fields), ToId: tournamentId })
-  const tournament: TournamentRow = { ...given, ...fillRow(tournamentPatch, variablesOf(given)), ToId: tournamentId }
+  const given = rowOf(Tournament, { ...DEFAULTS, ...normalizePayload(fields), ToId: tournamentId })
+  const tournament: TournamentRow = {
+    ...given,
+    ...replacePlaceholders(tournamentPatch, variablesOf(given)),
+    ToId: tournamentId,
+  }
   return {
     ...tournament,
     ToNameShort: (tournament.ToNameShort || tournament.ToName).slice(0, 60),
@@ -101,20 +105,23 @@ function rowsOfCompetition(fields: CreationFields, tournamentId: number) {
   return { tournament: { ...tournament, ToOptions, ToNumSession }, rules }
 }
 
-/**
- * Creates a competition and answers its id, one above the highest. Nothing stays of a deleted competition that had the
- * same id.
- */
+/** The id of a new competition, one above the highest. Nothing stays of a deleted one that had it. */
+async function nextTournamentId(db: Database): Promise<number> {
+  const [highest] = await db.query<{ id: number | null }>('SELECT MAX(ToId) AS id FROM Tournament')
+  const tournamentId = (highest?.id ?? 0) + 1
+  await clearTournament(db, tournamentId)
+  return tournamentId
+}
+
+/** Creates a competition and answers its id. */
 export const createTournament = (db: Database, fields: CreationFields): Promise<number> =>
   db.exclusive(async (db) => {
-    const [highest] = await db.query<{ id: number | null }>('SELECT MAX(ToId) AS id FROM Tournament')
-    const tournamentId = (highest?.id ?? 0) + 1
+    const tournamentId = await nextTournamentId(db)
     const { tournament, rules } = rowsOfCompetition(fields, tournamentId)
     const missing = REQUIRED.find((column) => !tournament[column] || tournament[column] === ZERO_DATE)
     if (missing) throw new Error(`Missing required field: ${missing}`)
     await requireFreeCode(db, tournament.ToCode)
 
-    await clearTournament(db, tournamentId)
     const Tournament = [{ ...tournament, ToDbVersion: currentSqlDateTime() }]
     for (const [table, rows] of Object.entries({ Tournament, ...rules })) {
       await db.transaction(insertRows(table, await fitRows(db, table, rows)))

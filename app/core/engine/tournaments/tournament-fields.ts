@@ -56,7 +56,7 @@ function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
 }
 
 /** The columns that the fields set. A column that is given by its own name wins over the field's. */
-export function columnsOf(fields: Fields): RowValues {
+export function normalizePayload(fields: Fields): RowValues {
   const columns: RowValues = {}
   for (const [field, column] of Object.entries(FIELDS)) {
     const name = [column, field].find((name) => name in fields)

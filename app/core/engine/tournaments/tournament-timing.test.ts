@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { rowOf } from '../../db/rows'
 import { Tournament } from '../../db/schema/competition'
-import { chooseTournament, classifyTournamentTiming, computeDayProgress, sortByTiming } from './tournament-timing'
+import { chooseFocusTournament, classifyTournamentTiming, computeDayProgress, sortByTiming } from './tournament-timing'
 
 const TODAY = '2026-03-29'
 const lasting = (ToWhenFrom: string, ToWhenTo = '0000-00-00', ToId = 1) =>
@@ -37,7 +37,7 @@ test('the next competition comes before later ones, the latest past one before e
     TODAY,
   )
   expect(sorted.map(({ ToId }) => ToId)).toEqual([8, 7, 6, 5, 4, 3, 2, 1])
-  expect(chooseTournament(sorted, 2)?.ToId).toBe(2)
-  expect(chooseTournament(sorted, 99)?.ToId).toBe(8)
-  expect(chooseTournament(sorted.slice(5), 0)).toBeUndefined()
+  expect(chooseFocusTournament(sorted, 2)?.ToId).toBe(2)
+  expect(chooseFocusTournament(sorted, 99)?.ToId).toBe(8)
+  expect(chooseFocusTournament(sorted.slice(5), 0)).toBeUndefined()
 })

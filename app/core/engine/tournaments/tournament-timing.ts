@@ -17,7 +17,7 @@ export function classifyTournamentTiming({ ToWhenFrom, ToWhenTo }: Dates, today:
   return end < today ? 'past' : 'current'
 }
 
-function compareTournaments(one: TimedTournament, other: TimedTournament): number {
+function compareTournamentSummaries(one: TimedTournament, other: TimedTournament): number {
   if (one.timing !== other.timing) return TIMINGS.indexOf(one.timing) - TIMINGS.indexOf(other.timing)
   const [earlier, later] = one.timing === 'past' ? [other, one] : [one, other]
   const [start, end] = [dayOf(earlier.ToWhenFrom) ?? '', dayOf(later.ToWhenFrom) ?? '']
@@ -28,10 +28,10 @@ function compareTournaments(one: TimedTournament, other: TimedTournament): numbe
 export const sortByTiming = (tournaments: readonly TournamentSummary[], today: Day): TimedTournament[] =>
   tournaments
     .map((tournament) => ({ ...tournament, timing: classifyTournamentTiming(tournament, today) }))
-    .sort(compareTournaments)
+    .sort(compareTournamentSummaries)
 
 /** Of competitions in that order, the selected one, else the one that runs or comes next. */
-export const chooseTournament = (tournaments: readonly TimedTournament[], selectedId: number) =>
+export const chooseFocusTournament = (tournaments: readonly TimedTournament[], selectedId: number) =>
   tournaments.find(({ ToId }) => ToId === selectedId) ?? tournaments.find(({ timing }) => timing !== 'past')
 
 type DayProgress = { day: number; total: number } | { daysUntil: number }

@@ -9,7 +9,7 @@ import { createOfficialsStore } from './officials.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
-import { columnsOf, type TournamentFields } from './tournament-fields'
+import { normalizePayload, type TournamentFields } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
 
 const SUMMARY = [
@@ -89,7 +89,7 @@ export function createTournamentStore(db: Database) {
 
     /** Changes the fields that are given, and answers the competition as it then is. */
     async updateTournament(tournamentId: number, fields: TournamentFields) {
-      const columns = columnsOf(fields)
+      const columns = normalizePayload(fields)
       if (Object.keys(columns).length) {
         await db.exclusive(async (db) => {
           if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)

@@ -1,4 +1,4 @@
-import { moveLegacyOptOuts } from '../../../../core/engine/entries/entry-privacy.store'
+import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/entries/entry-privacy.store'
 import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
 import { type Fields, recordOf } from '../../../../core/records'
@@ -57,6 +57,6 @@ export const modulePreferences = [
 
   post('/module-preferences/migrate-legacy-entry-privacy', async ({ db }) => ({
     ok: true,
-    migrated: await moveLegacyOptOuts(db),
+    migrated: await migrateLegacyEntryPrivacyRows(db),
   })),
 ]
