@@ -16,7 +16,7 @@ export function createRowWriter(db: Database, now = currentSqlDateTime) {
   async function write(table: string, row: RowValues, statementFor: (row: RowValues, keys: string[]) => Statement) {
     if (!known.has(table)) known.set(table, tableColumns(db, table))
     const columns = (await known.get(table)) ?? []
-    const prepared = prepareRow(columns, row, now())
+    const prepared = prepareRowForWrite(columns, row, now())
     if (!Object.keys(prepared).length) return 0
     const keys = columns.filter(({ name, key }) => key && name in prepared).map(({ name }) => name)
     const { sql, params } = statementFor(prepared, keys)
@@ -42,29 +42,32 @@ function replaceRow(table: string, row: RowValues): Statement {
   return { sql: sql.replace('INSERT', 'REPLACE'), params }
 }
 
-function prepareRow(columns: readonly LiveColumn[], source: RowValues, now: string): RowValues {
+function prepareRowForWrite(columns: readonly LiveColumn[], source: RowValues, now: string): RowValues {
   const row: RowValues = {}
   for (const { name, type, required, key } of columns) {
     if (name in source) row[name] = storedValue(name, type, source[name], now)
     // A row that comes without its key is numbered by the database.
-    else if (required && !key) row[name] = missingValue(name, type, source, now)
+    else if (required && !key) row[name] = fallbackValueForColumn(name, type, source, now)
   }
   return row
 }
 
 function storedValue(name: string, type: string, value: SqlValue = null, now: string): SqlValue {
-  if (ENTRY_TIMES.includes(name)) return dateTimeOr(name === 'EnBadgePrinted' ? ZERO_DATE_TIME : now, value)
+  if (ENTRY_TIMES.includes(name)) return normalizeSqlDateTime(value, name === 'EnBadgePrinted' ? ZERO_DATE_TIME : now)
   return value === '' && type.includes('int') ? 0 : value
 }
 
-function missingValue(name: string, type: string, source: RowValues, now: string): SqlValue {
-  if (name === 'EnMainInfoUpdate') return dateTimeOr(now, ENTRY_TIMES.map((time) => source[time]).find(Boolean))
+function fallbackValueForColumn(name: string, type: string, source: RowValues, now: string): SqlValue {
+  if (name === 'EnMainInfoUpdate') {
+    const times = ENTRY_TIMES.map((time) => source[time])
+    return normalizeSqlDateTime(times.find(Boolean), now)
+  }
   if (/int|numeric|decimal|float|double|real|bit/.test(type)) return 0
   return /date|time|year/.test(type) ? now : ''
 }
 
 /** The value as a date with its time, or `otherwise` where it holds none. */
-function dateTimeOr(otherwise: string, value: SqlValue | undefined): string {
+function normalizeSqlDateTime(value: SqlValue | undefined, otherwise: string): string {
   const text = String(value ?? '').trim()
   if (!text || text === ZERO_DATE || text === ZERO_DATE_TIME) return otherwise
   return /^\d{4}-\d\d-\d\d$/.test(text) ? `${text} ${ZERO_TIME}` : text

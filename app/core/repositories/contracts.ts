@@ -29,7 +29,7 @@ export interface SettingsRepository extends Pick<SettingsStore, 'getAllSettings'
 }
 
 /** The selection, under our own names and under those of Ianseo's session. */
-export interface SessionState {
+export interface ShellSessionState {
   /** Empty when no competition is selected. */
   selectedTournamentId?: number | string
   selectedTournamentCode?: string
@@ -42,7 +42,7 @@ type SessionWrites = 'replaceTournamentSessions' | 'saveSessionLayout' | 'saveSe
 
 /** What the page works on, and the writes of a competition's shooting sessions. */
 export interface SessionRepository extends Pick<SessionsStore, SessionWrites> {
-  getSessionState(): Promise<SessionState>
+  getSessionState(): Promise<ShellSessionState>
   /** Answers the record as it was given. One without a selection forgets what was stored. */
-  setSessionState(next: SessionState): Promise<SessionState>
+  setSessionState(next: ShellSessionState): Promise<ShellSessionState>
 }

@@ -1,6 +1,7 @@
 import type { Database } from '../db/database'
-import { isBlocked, LOCK_BITS, lockedError } from '../engine/locks/locks'
-import { readToBlock } from '../engine/locks/locks.store'
+import { LOCK_BITS } from '../engine/locks/locks'
+import { assertUnlocked } from '../engine/locks/locks.store'
+import { isCoded } from '../errors'
 import { sendPageEvent } from '../page-events'
 import type { Repositories } from './contracts'
 
@@ -24,11 +25,11 @@ export const LOCKED_METHODS: Partial<Record<string, Record<string, number>>> = {
   },
 } satisfies { [Name in keyof Repositories]?: { [Method in keyof Repositories[Name]]?: number } }
 
-async function refuseLocked(db: Database, subject: Subject, bits: number) {
-  const tournamentId = typeof subject === 'object' ? subject.tournamentId : subject
-  if (!isBlocked(await readToBlock(db, tournamentId), bits)) return
-  sendPageEvent('mw:lock-refused', { bit: bits })
-  throw lockedError(bits)
+const tournamentOf = (subject: Subject) => (typeof subject === 'object' ? subject.tournamentId : subject)
+
+function announceLock(error: unknown): never {
+  if (isCoded(error, 'LOCKED')) sendPageEvent('mw:lock-refused', { bit: error.lockBit })
+  throw error
 }
 
 /** The repository, refusing its writes on what is locked of a competition. */
@@ -42,7 +43,7 @@ export function guardRepository<Name extends keyof Repositories>(
     return [
       method,
       async (subject: Subject, ...rest: unknown[]) => {
-        await refuseLocked(db, subject, bits)
+        await assertUnlocked(db, tournamentOf(subject), bits).catch(announceLock)
         return write(subject, ...rest)
       },
     ]

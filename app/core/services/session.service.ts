@@ -1,8 +1,8 @@
-import type { SessionRepository, SessionState } from '../repositories/contracts'
+import type { SessionRepository, ShellSessionState } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
 
 /** The id of the selected competition, or 0. */
-export const selectedTournamentOf = ({ selectedTournamentId, TourId }: SessionState): number =>
+export const selectedTournamentOf = ({ selectedTournamentId, TourId }: ShellSessionState): number =>
   Number(selectedTournamentId || TourId) || 0
 
 /** The competition and the shooting session that the page works on. */
@@ -13,7 +13,7 @@ export function createSessionService({
   repository: SessionRepository
   appStateService: AppStateService
 }) {
-  let state: SessionState = {}
+  let state: ShellSessionState = {}
   return {
     /** Reads the stored selection, which another window may have changed. */
     async load() {
@@ -21,7 +21,7 @@ export function createSessionService({
       return state
     },
     getState: () => ({ ...state, runtime: appStateService.getState().runtime }),
-    async save(next: SessionState) {
+    async save(next: ShellSessionState) {
       state = await repository.setSessionState(next)
       return state
     },

@@ -3,7 +3,7 @@ import { locatorOf } from '../../../tests/support/locator'
 import { localDay } from '../../core/days'
 import { rowOf } from '../../core/db/rows'
 import { Tournament } from '../../core/db/schema/competition'
-import type { SessionState } from '../../core/repositories/contracts'
+import type { ShellSessionState } from '../../core/repositories/contracts'
 import { createDashboardViewModel } from './dashboard.vm'
 
 const tournament = (ToId: number, days: number) =>
@@ -11,8 +11,8 @@ const tournament = (ToId: number, days: number) =>
 const [PAST, NEXT, LATER] = [tournament(1, -30), tournament(2, 10), tournament(3, 40)]
 
 async function open(tournaments: (typeof PAST)[], selectedTournamentId: number | '' = '') {
-  let session: SessionState = { selectedTournamentId }
-  const save = vi.fn(async (next: SessionState) => {
+  let session: ShellSessionState = { selectedTournamentId }
+  const save = vi.fn(async (next: ShellSessionState) => {
     session = next
   })
   const getTournamentBundle = vi.fn(async (id: number) => ({

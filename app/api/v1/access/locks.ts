@@ -1,5 +1,5 @@
-import { isBlocked, LOCK_BITS, lockedError } from '../../../core/engine/locks/locks'
-import { readToBlock } from '../../../core/engine/locks/locks.store'
+import { LOCK_BITS } from '../../../core/engine/locks/locks'
+import { assertUnlocked } from '../../../core/engine/locks/locks.store'
 import { type Fields, recordOf } from '../../../core/records'
 import type { ApiRequest } from '../lib/request'
 import { competitionsOf } from './competitions'
@@ -76,7 +76,5 @@ export function lockForRequest(method: string, path: string, body: Fields = {}):
 export async function guardLocks(request: ApiRequest) {
   const bits = lockForRequest(request.method, request.path, request.body)
   if (!bits) return
-  for (const tournamentId of await competitionsOf(request)) {
-    if (isBlocked(await readToBlock(request.db, tournamentId), bits)) throw lockedError(bits)
-  }
+  for (const tournamentId of await competitionsOf(request)) await assertUnlocked(request.db, tournamentId, bits)
 }

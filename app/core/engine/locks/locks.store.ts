@@ -1,9 +1,14 @@
 import type { Database } from '../../db/database'
-import { describeLocks, type LockDescription, requirePhase } from './locks'
+import { describeLocks, isBlocked, type LockDescription, lockedError, requirePhase } from './locks'
 
-export async function readToBlock(db: Database, tournamentId: number): Promise<number> {
+async function readToBlock(db: Database, tournamentId: number): Promise<number> {
   const [row] = await db.query<{ ToBlock: number }>('SELECT ToBlock FROM Tournament WHERE ToId = ?', [tournamentId])
   return row?.ToBlock ?? 0
+}
+
+/** Refuses a write that needs bits of a competition open, where one of them is locked. */
+export async function assertUnlocked(db: Database, tournamentId: number, bits: number) {
+  if (isBlocked(await readToBlock(db, tournamentId), bits)) throw lockedError(bits)
 }
 
 /** Which phases of a competition are locked. */
