@@ -10,6 +10,7 @@ interface ActionParent {
 
 /** Does something, or unfolds its children below itself. */
 export interface ActionItem extends ActionParent {
+  type?: 'item'
   id: string
   /** A line drawing, such as `lucide-static/icons/plus.svg?raw`. */
   icon?: string
@@ -24,14 +25,19 @@ interface ActionSection extends ActionParent {
   help?: HelpTexts
 }
 
-export type ActionEntry = ActionItem | ActionSection | 'separator'
+/** A line between others. */
+interface ActionSeparator {
+  type: 'separator'
+}
 
-const isSeparator = (entry?: ActionEntry) => entry === 'separator'
+export type ActionEntry = ActionItem | ActionSection | ActionSeparator
+
+const isSeparator = (entry?: ActionEntry) => entry?.type === 'separator'
 
 /** The entries to be seen, each disabled with its parent; a separator stands only between others. */
 export function shownEntries(entries: readonly ActionEntry[], isDisabled = false): ActionEntry[] {
   const shown = entries.flatMap((entry): ActionEntry[] => {
-    if (entry === 'separator') return [entry]
+    if (entry.type === 'separator') return [entry]
     const disabled = isDisabled || entry.disabled
     const children = entry.children && shownEntries(entry.children, disabled)
     return entry.hidden || children?.length === 0 ? [] : [{ ...entry, disabled, children } as ActionEntry]
@@ -42,10 +48,11 @@ export function shownEntries(entries: readonly ActionEntry[], isDisabled = false
   })
 }
 
-export function findAction(entries: readonly ActionEntry[], id: string): ActionItem | undefined {
+export function findFeatureActionItem(entries: readonly ActionEntry[], id: string): ActionItem | undefined {
   for (const entry of entries) {
-    if (entry === 'separator') continue
-    const found = 'id' in entry && entry.id === id ? entry : findAction(entry.children ?? [], id)
+    if (entry.type === 'separator') continue
+    const isFound = entry.type !== 'section' && entry.id === id
+    const found = isFound ? entry : findFeatureActionItem(entry.children ?? [], id)
     if (found) return found
   }
 }

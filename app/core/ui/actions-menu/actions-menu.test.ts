@@ -11,6 +11,8 @@ const action = (label: string, more: Partial<ActionItem> = {}): ActionItem => ({
   ...more,
 })
 
+const separator = { type: 'separator' } as const
+
 const trigger = () => document.querySelector<HTMLElement>('[data-role=trigger]')!
 const shown = () =>
   [...document.querySelectorAll('[role=menuitem], .mw-actions__section > p, hr')].map(
@@ -36,15 +38,15 @@ beforeEach(() => {
 })
 
 test.each<[string, ActionEntry[], string[]]>([
-  ['separators that part nothing', ['separator', 'separator', action('Export'), 'separator'], ['Export']],
+  ['separators that part nothing', [separator, separator, action('Export'), separator], ['Export']],
   [
     'what is hidden, with the section that it leaves empty',
-    [{ type: 'section', label: 'PDF', children: [action('List', { hidden: true })] }, 'separator', action('Export')],
+    [{ type: 'section', label: 'PDF', children: [action('List', { hidden: true })] }, separator, action('Export')],
     ['Export'],
   ],
   [
     'nothing else',
-    [action('Import'), 'separator', { type: 'section', label: 'PDF', children: [action('List')] }],
+    [action('Import'), separator, { type: 'section', label: 'PDF', children: [action('List')] }],
     ['Import', '—', 'PDF', 'List'],
   ],
 ])('leaves out %s', (_name, items, expected) => {

@@ -5,7 +5,7 @@ import { find, on, redraw } from '../dom'
 import { helpTooltipMarkup } from '../help-tooltip/help-tooltip'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
-import { type ActionEntry, findAction, shownEntries } from './action-items'
+import { type ActionEntry, findFeatureActionItem, shownEntries } from './action-items'
 
 interface ActionsMenuOptions {
   i18n: Translator
@@ -28,9 +28,9 @@ const parentOf = (item?: HTMLElement) =>
   item?.closest('.mw-actions__children')?.previousElementSibling as HTMLElement | undefined
 
 function renderEntry(entry: ActionEntry, unfolded: ReadonlySet<string>): Html {
-  if (entry === 'separator') return html`<hr>`
+  if (entry.type === 'separator') return html`<hr>`
   const children = entry.children?.map((child) => renderEntry(child, unfolded))
-  if ('type' in entry) {
+  if (entry.type === 'section') {
     return html`
       <div class="mw-actions__section" role="group" aria-label="${entry.label}">
         <p><span aria-hidden="true">${entry.label}</span> ${entry.help && helpTooltipMarkup(entry.help)}</p>
@@ -40,7 +40,7 @@ function renderEntry(entry: ActionEntry, unfolded: ReadonlySet<string>): Html {
   const isUnfolded = unfolded.has(entry.id)
   return html`
     <button class="mw-menu__item${entry.danger && ' mw-menu__item--danger'}" type="button" role="menuitem" tabindex="-1"
-      data-action="${entry.id}" ${entry.disabled && html`disabled`}
+      data-feature-action-id="${entry.id}" ${entry.disabled && html`disabled`}
       ${children && html`aria-haspopup="menu" aria-expanded="${String(isUnfolded)}"`}>
       ${entry.icon && icon(entry.icon)}
       <span>${entry.label}</span>
@@ -121,18 +121,18 @@ export function createFeatureActionsMenu({ i18n, getItems, label }: ActionsMenuO
     const parent = parentOf(all[place])
     if (key === 'Escape') leave()
     else if (key === 'ArrowRight' && all[place]?.ariaExpanded === 'false') {
-      toggleChildren(all[place].dataset.action!)
+      toggleChildren(all[place].dataset.featureActionId!)
       items()[place + 1]?.focus()
     } else if (key === 'ArrowLeft' && parent) {
       parent.focus()
-      toggleChildren(parent.dataset.action!)
+      toggleChildren(parent.dataset.featureActionId!)
     } else MOVES[key]?.(all, place)?.focus()
   })
 
   on(menu, 'click', '[data-role=trigger]', () => (isOpen ? close() : open()))
   // Asynchronous, so that the page tells the user of every failure.
-  on(menu, 'click', '[data-action]', async ({ dataset }) => {
-    const action = findAction(shownEntries(getItems()), dataset.action!)
+  on(menu, 'click', '[data-feature-action-id]', async ({ dataset }) => {
+    const action = findFeatureActionItem(shownEntries(getItems()), dataset.featureActionId!)
     if (action?.children) return toggleChildren(action.id)
     leave()
     if (!action?.disabled) await action?.handler?.()
