@@ -2,7 +2,7 @@ import type { I18n } from '../../core/i18n/i18n'
 import { sendPageEvent } from '../../core/page-events'
 import './login.css'
 import { codedError } from '../../core/errors'
-import { bindSecrets, checkPassword, submit, type Values } from '../../core/ui/account-form/account-form'
+import { bindSecrets, checkedPassword, submit, type Values } from '../../core/ui/account-form/account-form'
 import { find, on, redraw } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { renderBrandMark } from '../../core/ui/layout/brand-mark'
@@ -42,9 +42,12 @@ const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i1
     setUp: ({ user, name, password }) => authService.setupFirstUser({ user, name, password }),
 
     async setUpWithMarwen(values) {
-      checkPassword(values, t)
-      const { name, password } = values
-      const { user } = await authService.setupWithMarwen({ accessToken: state.accessToken!, password, name })
+      const password = checkedPassword(values, t)
+      const { user } = await authService.setupWithMarwen({
+        accessToken: state.accessToken!,
+        password,
+        name: values.name,
+      })
       // The server has made the login, and nobody else will tell.
       toastService.info(
         t(
@@ -57,9 +60,8 @@ const actionsOf = ({ authService, authBaseUrl, platform, state, toastService, i1
     },
 
     async resetPassword(values) {
-      checkPassword(values, t)
-      const { recoveryReset, password } = values
-      await authService.resetRecoveryPassword({ recoveryReset, password })
+      const password = checkedPassword(values, t)
+      await authService.resetRecoveryPassword({ recoveryReset: values.recoveryReset, password })
     },
 
     disable: () => authService.disableAuthentication(),

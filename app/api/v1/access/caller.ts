@@ -1,3 +1,4 @@
+import type { AclUsersRow } from '../../../core/db/schema'
 import {
   ACL_NO_ACCESS,
   ACL_READ_ONLY,
@@ -14,7 +15,7 @@ import { currentAccount } from '../features/auth/session'
 import { type ApiRequest, oncePerRequest } from '../lib/request'
 
 /** Who asks, with the access rules of that person. */
-interface Caller {
+export interface Caller {
   /** The login; `local` for everybody while sign-in is off. */
   user: string
   /** Owns the installation: no rule limits such a person. */
@@ -24,17 +25,21 @@ interface Caller {
 
 const LOCAL_OWNER: Caller = { user: 'local', isOwner: true, rules: [] }
 
+/** An account with its access rules. */
+export async function userAcl({ tenantDb }: ApiRequest, { AclUsUser, AclUsAuthAdmin }: AclUsersRow): Promise<Caller> {
+  const rules = await createAccountsStore(tenantDb).loadUserRules(AclUsUser)
+  return { user: AclUsUser, isOwner: Boolean(AclUsAuthAdmin), rules }
+}
+
 /** Who asks; nobody when sign-in is on and nobody is signed in. A device that is no longer paired is refused. */
 export const callerOf = oncePerRequest(async (request): Promise<Caller | undefined> => {
   const account = await currentAccount(request)
   if (!(await currentSettings(request)).enabled) return LOCAL_OWNER
-  if (!account) return
-  const rules = await createAccountsStore(request.tenantDb).loadUserRules(account.AclUsUser)
-  return { user: account.AclUsUser, isOwner: Boolean(account.AclUsAuthAdmin), rules }
+  return account && userAcl(request, account)
 })
 
 /** The level on a part of the application: for the competition of that code, for all (empty) or for any. */
-function levelOf(caller: Caller | undefined, module: string, code?: string): AccessLevel {
+export function levelOf(caller: Caller | undefined, module: string, code?: string): AccessLevel {
   if (!caller) return ACL_NO_ACCESS
   return caller.isOwner ? ACL_READ_WRITE : moduleLevel(caller.rules, module, code)
 }

@@ -66,10 +66,11 @@ export const form = (name: string, fields: Html, submit: string, look = 'primary
     <button class="mw-btn mw-btn--${look}">${submit}</button>
   </form>`
 
-/** Refuses a password that is too short or was typed in two ways, before anybody is asked. */
-export function checkPassword({ password, confirmation }: Values, t: Translate) {
+/** The new password; one that is too short or was typed in two ways is refused before anybody is asked. */
+export function checkedPassword({ password, confirmation }: Values, t: Translate) {
   if (password.length < SHORTEST_PASSWORD) throw new Error(t('login.recovery.tooShort', 'At least 8 characters.'))
   if (password !== confirmation) throw new Error(t('login.recovery.mismatch', 'The two passwords do not match.'))
+  return password
 }
 
 /** Does what a form asks for. What went wrong stands in the form, and what was typed stays. */

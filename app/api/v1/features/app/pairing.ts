@@ -1,6 +1,7 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
-import { legacyNames, moduleLevel, shippedMatrix } from '../../../../core/engine/access/roles'
+import { legacyNames, shippedMatrix } from '../../../../core/engine/access/roles'
 import { codedError, isCoded } from '../../../../core/errors'
+import { type Caller, levelOf, userAcl } from '../../access/caller'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
@@ -29,17 +30,19 @@ export async function requireAdmin(request: ApiRequest): Promise<string> {
   throw codedError('FORBIDDEN', 'Réservé à un administrateur des utilisateurs de Marwen.', { status: 403 })
 }
 
+/** The level on each part of the application, for the competition of that code or for any. */
+export const moduleLevels = (acl: Caller, code?: string) =>
+  Object.fromEntries(MODULES.map((module) => [module.replace('marwen.', ''), levelOf(acl, module, code)]))
+
 /** What a device may do with its account. */
-export async function describeAccount({ tenantDb }: ApiRequest, { AclUsUser, AclUsName, AclUsAuthAdmin }: AclUsersRow) {
-  const store = createRolesStore(tenantDb)
-  const rules = await createAccountsStore(tenantDb).loadUserRules(AclUsUser)
+export async function describeAccount(request: ApiRequest, account: AclUsersRow) {
+  const { AclUsUser, AclUsName, AclUsAuthAdmin } = account
+  const store = createRolesStore(request.tenantDb)
   const assignments = await store.assignmentsFor(AclUsUser)
   const everywhere = assignments.find(({ tournamentId }) => tournamentId === 0)
   return {
     user: { user: AclUsUser, name: AclUsName, authAdmin: Boolean(AclUsAuthAdmin) },
-    modules: Object.fromEntries(
-      MODULES.map((module) => [module.replace('marwen.', ''), AclUsAuthAdmin ? 2 : moduleLevel(rules, module)]),
-    ),
+    modules: moduleLevels(await userAcl(request, account)),
     roles: (await store.isManaged(AclUsUser)) ? legacyNames(shippedMatrix, everywhere?.roles ?? []) : null,
     assignments: AclUsAuthAdmin ? [{ tournamentId: 0, roles: ['owner'], chief: false }] : assignments,
   }
