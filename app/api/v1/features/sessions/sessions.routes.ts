@@ -9,10 +9,17 @@ const store = ({ db }: ApiRequest) => createSessionsStore(db)
 
 /** The shooting sessions of a competition. */
 export const sessions = [
-  get('/sessions/tournament/#tournamentId', (request, { tournamentId }) => store(request).listSessions(tournamentId)),
-  put('/sessions/tournament/#tournamentId', (request, { tournamentId }) => {
-    const { sessions } = request.body
-    return store(request).replaceTournamentSessions(tournamentId, Array.isArray(sessions) ? sessions : [])
+  get('/sessions/tournament/#tournamentId', async (request, { tournamentId }) => {
+    const sessions = await store(request).listSessions(tournamentId)
+    request.log.debug('sessions', 'list.result', { tournamentId, sessions })
+    return sessions
+  }),
+  put('/sessions/tournament/#tournamentId', async (request, { tournamentId }) => {
+    const wanted = Array.isArray(request.body.sessions) ? request.body.sessions : []
+    request.log.debug('sessions', 'replace.request', { tournamentId, sessions: wanted })
+    const sessions = await store(request).replaceTournamentSessions(tournamentId, wanted)
+    request.log.debug('sessions', 'replace.response', { tournamentId, sessions })
+    return sessions
   }),
 
   patch('/sessions/tournament/#tournamentId/order/#sessionOrder/layout', (request, { tournamentId, sessionOrder }) => {

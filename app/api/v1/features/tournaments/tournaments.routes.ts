@@ -14,8 +14,12 @@ const store = ({ db }: ApiRequest) => createTournamentStore(db)
 const details = (request: ApiRequest, { id }: { id: number }) => store(request).getTournamentById(id)
 const update = ({ db, body }: ApiRequest, { id }: { id: number }) =>
   changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, body))
-const bundle = (request: ApiRequest, { tournamentId }: { tournamentId: number }) =>
-  store(request).getTournamentBundle(tournamentId)
+async function bundle(request: ApiRequest, { tournamentId }: { tournamentId: number }) {
+  request.log.debug('tournaments', 'bundle.start', { tournamentId })
+  const rows = await store(request).getTournamentBundle(tournamentId)
+  request.log.debug('tournaments', 'bundle.result', { sessions: rows.sessions, distanceInfo: rows.distance_info })
+  return rows
+}
 
 const isOn = (value: unknown) => Boolean(value) && value !== '0'
 
