@@ -4,6 +4,8 @@ import { createApiClient } from './api-client'
 
 const api = createApiClient({ apiBaseUrl: './api/v1' })
 const send = vi.fn<typeof fetch>()
+/** Only files may take as long as they need. */
+const inTime = { signal: expect.any(AbortSignal) }
 const answer = (status: number, body: string) => send.mockResolvedValueOnce(new Response(body, { status }))
 
 beforeEach(() => vi.stubGlobal('fetch', send))
@@ -12,18 +14,22 @@ afterEach(() => vi.resetAllMocks())
 test('answers the whole envelope, and sends the session cookie to its own origin only', async () => {
   answer(200, '{"ok":true,"data":[1],"meta":{}}')
   expect(await api.get('/tournaments?year=2026')).toEqual({ ok: true, data: [1], meta: {} })
-  expect(send).toHaveBeenCalledWith('./api/v1/tournaments?year=2026', { method: 'GET', credentials: 'same-origin' })
+  expect(send).toHaveBeenCalledWith('./api/v1/tournaments?year=2026', {
+    method: 'GET',
+    credentials: 'same-origin',
+    ...inTime,
+  })
 })
 
 const json = { 'Content-Type': 'application/json' }
 const form = new FormData()
 
 test.each([
-  ['post', { name: 'Été' }, { body: '{"name":"Été"}', headers: json }],
-  ['put', undefined, { headers: json }],
+  ['post', { name: 'Été' }, { body: '{"name":"Été"}', headers: json, ...inTime }],
+  ['put', undefined, { headers: json, ...inTime }],
   ['post', form, { body: form }],
-  ['delete', { id: 1 }, { body: '{"id":1}', headers: json }],
-  ['delete', undefined, {}],
+  ['delete', { id: 1 }, { body: '{"id":1}', headers: json, ...inTime }],
+  ['delete', undefined, inTime],
 ] as const)('%s sends %j', async (method, body, sent) => {
   answer(200, '{}')
   await api[method]('/judges', body)

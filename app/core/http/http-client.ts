@@ -36,8 +36,12 @@ export const isUnanswered = (error: unknown) =>
     ? NO_ANSWER.test(error.message)
     : error instanceof DOMException && error.name === 'TimeoutError'
 
+/** Longer than the server takes for anything but files: whoever has lost the network must not wait for ever. */
+const PATIENCE_MILLISECONDS = 120_000
+
 async function send<Answer>(method: string, url: string, content: Pick<RequestInit, 'body' | 'headers'> = {}) {
-  const response = await fetch(url, { method, credentials: 'same-origin', ...content })
+  const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(PATIENCE_MILLISECONDS)
+  const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
   if (response.ok) return (await response.json()) as Answer
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}

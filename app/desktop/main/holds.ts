@@ -31,7 +31,7 @@ export function createHolds(database: Database, gone: AbortSignal) {
 
   function find(id: number) {
     const hold = holds.get(id)
-    if (!hold) throw new Error('This transaction has ended, and what it wrote was undone.')
+    if (!hold) throw new Error('errors.undone')
     return hold
   }
 
