@@ -80,6 +80,7 @@ test('a refused write fails, and what follows it is neither written nor shown', 
   const settings = await start()
   await expect(settings.setMany({ organizerName: 'refused', theme: 'theme-paper' })).rejects.toThrow('Database closed')
   expect(rows).toEqual({})
+  expect(settings.getSettings()).toEqual(settings.getDefaultSettings())
   expect(changed).not.toHaveBeenCalled()
 })
 

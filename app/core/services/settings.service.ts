@@ -57,8 +57,8 @@ export function createSettingsService({
     const keys = Object.keys(values).filter(isSettingKey)
     for (const key of keys) {
       const value = normalizeValue(key, values[key])
-      settings = { ...settings, [key]: value }
       await repository.setSetting(key, String(value))
+      settings = { ...settings, [key]: value }
     }
     if (keys.some((key) => GLOBAL_VISUAL_KEYS.includes(key))) await applySettings()
     return getSettings()
