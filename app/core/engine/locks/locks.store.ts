@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { rankingLock } from '../ranking/qualification-ranking.store'
 import { describeLocks, isBlocked, type LockDescription, lockedError, requirePhase } from './locks'
 
 async function readToBlock(db: Database, tournamentId: number): Promise<number> {
@@ -23,7 +24,9 @@ export function createLocksStore(db: Database) {
       const { sets, keeps } = requirePhase(phaseId)
       // The database changes the mask, so that two people who switch phases at once both have their way.
       const [sql, bits] = locked ? ['ToBlock | ?', sets] : ['ToBlock & ?', keeps]
-      await db.execute(`UPDATE Tournament SET ToBlock = ${sql} WHERE ToId = ?`, [bits, tournamentId])
+      const change = `UPDATE Tournament SET ToBlock = ${sql} WHERE ToId = ?`
+      // Scores on their way in come first: once a phase is locked, nothing in it changes.
+      await db.exclusive((db) => db.execute(change, [bits, tournamentId]), rankingLock(tournamentId))
       return getLocks(tournamentId)
     },
   }

@@ -46,6 +46,18 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await send('PATCH', '/tournaments/7', { name: 'New' })).toMatchObject({ data: { ToName: 'New' } })
   })
 
+  test('a phase is locked once the scores that came before are in', async () => {
+    const steps: string[] = []
+    let locked: Promise<unknown> | undefined
+    await recomputeAfter(db, 7, async () => {
+      locked = send('PUT', '/tournaments/7/locks', { phase: 1, locked: true }).then(() => steps.push('locked'))
+      await pause(100)
+      steps.push('scored')
+    })
+    await locked
+    expect(steps).toEqual(['scored', 'locked'])
+  })
+
   test('nothing is left of a competition that is deleted while somebody enters a score', async () => {
     let deleted: ReturnType<typeof send> | undefined
     await recomputeAfter(db, 7, async (db) => {
