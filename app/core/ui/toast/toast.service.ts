@@ -104,7 +104,8 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     const title = hasOwnTitle ? call.title : i18n.t(`toast.title.${type}`, defaults.title)
     const message = translated(call.message, i18n)
 
-    const time = Date.now()
+    // The computer's own clock may be set back meanwhile.
+    const time = performance.now()
     const signature = [type, title, message].join('\n')
     recent = recent.filter((notice) => time - notice.time <= DUPLICATE_MILLISECONDS)
     const earlier = recent.find((notice) => notice.signature === signature)
@@ -112,7 +113,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     recent.push({ signature, id, time })
 
     const { duration, sticky = false } = call
-    const toast = { id, type, title, message, duration: duration ?? defaults.duration, sticky, createdAt: time }
+    const toast = { id, type, title, message, duration: duration ?? defaults.duration, sticky, createdAt: Date.now() }
     if (active.length < VISIBLE) active.push(toast)
     else queued.push(toast)
     draw()

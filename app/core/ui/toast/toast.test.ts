@@ -73,5 +73,6 @@ test('shows a repeated notice once in its window, also after everything was clea
   expect(toasts.warning('Offline')).toBe(first)
   expect(active()).toEqual([])
   vi.advanceTimersByTime(1_000)
+  vi.setSystemTime(0)
   expect(toasts.warning('Offline')).not.toBe(first)
 })
