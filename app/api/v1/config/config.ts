@@ -69,7 +69,7 @@ export function changeConfig(file: string, change: (local: LocalConfig) => Local
   const local = existsSync(file) ? parse(file) : {}
   const text = JSON.stringify({ ...local, ...change(local) }, null, 2)
   mkdirSync(dirname(file), { recursive: true, mode: 0o770 })
-  // Requests read the file at any time, so it changes as a whole. It holds passwords.
-  writeFileSync(`${file}.new`, text, { mode: 0o640 })
+  // Requests read the file at any time, and a power cut may come: it changes as a whole. It holds passwords.
+  writeFileSync(`${file}.new`, text, { mode: 0o640, flush: true })
   renameSync(`${file}.new`, file)
 }
