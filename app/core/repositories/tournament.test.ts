@@ -135,6 +135,7 @@ inBothEditions((create, db) => {
 
     test('takes all of a competition and nothing of others', async () => {
       const other = await repository().getTournamentBundle(8)
+      await expect(repository().deleteTournament(7, 'OTHER')).rejects.toMatchObject({ code: 'TOURNAMENT_CHANGED' })
       await db.execute('ALTER TABLE BoinxSchedule RENAME TO Elsewhere')
       expect(await repository().deleteTournament(7)).toEqual({ ok: true, id: 7 })
 

@@ -71,7 +71,7 @@ test('one that somebody else has deleted is not selected, and leaves the list', 
 
 test('after the selected competition is deleted, the next one takes its place', async () => {
   const { vm, save } = await open([NEXT, LATER])
-  await vm.deleteTournament(2)
+  await vm.deleteTournament(NEXT)
   expect(shown(vm)).toBe(3)
   expect(save).toHaveBeenLastCalledWith(saved(3))
 })

@@ -64,7 +64,7 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
       requireText: tournament.ToCode,
     })
     if (!isConfirmed) return
-    await vm.deleteTournament(tournament.ToId)
+    await vm.deleteTournament(tournament)
     draw()
     find(container, 'title').focus()
     toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))

@@ -76,8 +76,8 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       await keepSelection(selected.tournament)
     },
 
-    async deleteTournament(tournamentId: number) {
-      await tournamentService.deleteTournament(tournamentId)
+    async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {
+      await tournamentService.deleteTournament(ToId, ToCode)
       await loadTournaments()
     },
   }

@@ -2,12 +2,12 @@ import type { Database } from '../../db/database'
 import type { TournamentRow } from '../../db/schema'
 import { quoteName, updateRows } from '../../db/statements'
 import { tableColumns } from '../../db/table-columns'
-import { badRequest, notFound } from '../../errors'
+import { badRequest, codedError, notFound } from '../../errors'
 import { createLocksStore } from '../locks/locks.store'
 import { type CreationFields, createTournament } from './creation'
 import { createOfficialsStore } from './officials.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
-import { CODES_LOCK, codeOf, holderOf, requireFreeCode } from './tournament-code'
+import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
 import { normalizePayload, type TournamentFields } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
@@ -102,8 +102,15 @@ export function createTournamentStore(db: Database) {
       return getTournamentById(tournamentId)
     },
 
-    async deleteTournament(tournamentId: number) {
-      await db.exclusive((db) => clearTournament(db, tournamentId))
+    /** With a `code`, deletes no other competition, which may have got the id since the caller read it. */
+    async deleteTournament(tournamentId: number, code?: string) {
+      await db.exclusive(async (db) => {
+        const stored = await tournamentCode(db, tournamentId)
+        if (code && stored && stored !== code) {
+          throw codedError('TOURNAMENT_CHANGED', 'dashboard.errors.tournamentChanged', { status: 409 })
+        }
+        await clearTournament(db, tournamentId)
+      })
       return { ok: true, id: tournamentId }
     },
   }

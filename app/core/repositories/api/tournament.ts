@@ -15,7 +15,7 @@ export const createTournamentApiRepository = ({ apiClient }: { apiClient: ApiCli
   getRuleTables: (id) => dataOf(apiClient.get(`/tournaments/${id}/rule-tables`)),
   createFromRulePack: (fields) => dataOf(apiClient.post('/tournaments/create-from-rule-pack', fields)),
   updateTournament: (id, fields) => dataOf(apiClient.put(`/tournaments/${id}`, fields)),
-  deleteTournament: (id) => dataOf(apiClient.delete(`/tournaments/${id}`)),
+  deleteTournament: (id, code) => dataOf(apiClient.delete(`/tournaments/${id}`, code && { code })),
 
   getLocks: (id) => dataOf(apiClient.get(`/tournaments/${id}/locks`)),
   setLock: (id, phase, locked) => dataOf(apiClient.put(`/tournaments/${id}/locks`, { phase, locked })),

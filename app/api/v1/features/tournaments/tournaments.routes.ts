@@ -3,6 +3,7 @@ import { createTournamentStore } from '../../../../core/engine/tournaments/tourn
 import { badRequest } from '../../../../core/errors'
 import { notNegative } from '../../../../core/numbers'
 import { openOnes } from '../../access/caller'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { del, get, patch, post, put } from '../../lib/routes'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
@@ -44,8 +45,8 @@ export const tournaments = [
   patch('/tournaments/#id', update),
   // Peers may ask for it; there is nothing to prepare.
   post('/tournaments/#id/seed', () => ({ ok: true })),
-  del('/tournaments/#id', ({ db }, { id }) =>
-    deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id)),
+  del('/tournaments/#id', ({ db, body }, { id }) =>
+    deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id, textOf(body.code))),
   ),
 
   get('/tournaments/#tournamentId/bundle', bundle),
