@@ -36,8 +36,11 @@ export function failureOf(error: unknown): Answer {
   return refused(500, 'INTERNAL_ERROR', publicMessage(error), isDatabaseLost(error) ? { reason: 'databaseLost' } : {})
 }
 
-/** So the driver marks what ended its connection, or kept it from getting one. */
-const isDatabaseLost = (error: unknown) => error instanceof Error && 'fatal' in error && error.fatal === true
+/** The driver marks as fatal what ended its connection; a server that has none left refuses in its own words. */
+const isDatabaseLost = (error: unknown) =>
+  (error instanceof Error && 'fatal' in error && error.fatal === true) ||
+  isCoded(error, 'ER_CON_COUNT_ERROR') ||
+  isCoded(error, 'ER_TOO_MANY_USER_CONNECTIONS')
 
 /** Where the server keeps its files is nobody's business. */
 const publicMessage = (error: unknown) =>

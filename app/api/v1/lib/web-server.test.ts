@@ -83,6 +83,7 @@ describe('a handler', () => {
       get('/refusal', fail(codedError('TAKEN', 'judges.taken', { status: 409, module: 'judges' }))),
       get('/database', () => db.query('SELECT * FROM Missing')),
       get('/lost', () => openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1')),
+      get('/crowded', fail(codedError('ER_CON_COUNT_ERROR', 'Too many connections'))),
       get('/disk', () => readFileSync(join(server.folder, 'missing'))),
     ],
   })
@@ -95,6 +96,7 @@ describe('a handler', () => {
     ['/refusal', 409, { ok: false, error: { code: 'TAKEN', message: 'judges.taken', module: 'judges' } }],
     ['/database', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'no such table: Missing' } }],
     ['/lost', 500, { ok: false, error: expect.objectContaining({ code: 'INTERNAL_ERROR', reason: 'databaseLost' }) }],
+    ['/crowded', 500, { ok: false, error: expect.objectContaining({ reason: 'databaseLost' }) }],
     ['/disk', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'A file on the server could not be used' } }],
   ])('%s is answered %i', async (path, status, envelope) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
