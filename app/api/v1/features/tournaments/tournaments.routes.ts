@@ -15,6 +15,7 @@ const store = ({ db }: ApiRequest) => createTournamentStore(db)
 const details = (request: ApiRequest, { id }: { id: number }) => store(request).getTournamentById(id)
 const update = ({ db, body }: ApiRequest, { id }: { id: number }) =>
   changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, body))
+
 async function bundle(request: ApiRequest, { tournamentId }: { tournamentId: number }) {
   request.log.debug('tournaments', 'bundle.start', { tournamentId })
   const rows = await store(request).getTournamentBundle(tournamentId)
