@@ -1,19 +1,23 @@
-import type { SessionsStore } from '../engine/sessions/sessions.store'
+import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
-import type { TournamentStore } from '../engine/tournaments/tournament.store'
 import type { AuthRepository } from './auth.contract'
 
 /**
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
- * over the local database, on the web a table of API routes. A twin that lacks an operation does not compile.
+ * over the local database, on the web the API, where the same store runs.
  */
-export interface Repositories {
+export interface Repositories extends Omit<Api, 'session'> {
   auth: AuthRepository
   settings: SettingsRepository
   session: SessionRepository
-  tournament: TournamentStore
 }
 export type RepositoryBuilders = { [Name in keyof Repositories]: () => Repositories[Name] }
+
+/** A builder for each domain, all of them made by one function. */
+export const buildersOf = (twin: <Domain extends keyof Api>(domain: Domain) => Api[Domain]) =>
+  Object.fromEntries(Object.keys(operations).map((domain) => [domain, () => twin(domain as keyof Api)])) as {
+    [Domain in keyof Api]: () => Api[Domain]
+  }
 
 /** Where values are kept, for the diagnostics of the settings screen. */
 interface StorageInfo {
@@ -38,10 +42,10 @@ export interface ShellSessionState {
   selectedSessionOrder?: number | string
 }
 
-type SessionWrites = 'replaceTournamentSessions' | 'saveSessionLayout' | 'saveSessionFop'
+type SessionApi = Api['session']
 
-/** What the page works on, and the writes of a competition's shooting sessions. */
-export interface SessionRepository extends Pick<SessionsStore, SessionWrites> {
+/** What the page works on, and the shooting sessions of competitions. */
+export interface SessionRepository extends SessionApi {
   getSessionState(): Promise<ShellSessionState>
   /** Answers the record as it was given. One without a selection forgets what was stored. */
   setSessionState(next: ShellSessionState): Promise<ShellSessionState>

@@ -3,7 +3,6 @@ import type { ApiClient } from '../http/api-client'
 import type { RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
 import type { Repositories } from './contracts'
-import { guardRepository } from './lock-guard'
 
 /** Gives the repositories of the edition that runs: the desktop has a local database, the web has none. */
 export async function createRepositoryFactory({
@@ -24,8 +23,7 @@ export async function createRepositoryFactory({
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {
       const build = builders[name]
       if (!build) throw new Error(`Unknown repository: ${name}`)
-      const repository = build()
-      return sqliteClient ? guardRepository(name, repository, sqliteClient) : repository
+      return build()
     },
   }
 }

@@ -36,23 +36,23 @@ inBothEditions((create, db) => {
   test('the shooting sessions are saved, until the competition is locked', async () => {
     await insertCompetition(db, createCompetition({ tournamentId: 7, archers: 2 }))
     const session = start()
-    const order = { tournamentId: 7, sessionOrder: 2 }
+    const order = { ok: true, tournamentId: 7, sessionOrder: 2 }
     const sessions = [
       { originalOrder: 1, name: 'Morning', date: '2026-05-16' },
       { originalOrder: null, name: 'Afternoon', date: '2026-05-16', startTime: '14:00' },
     ]
-    expect(await session.replaceTournamentSessions(7, sessions)).toMatchObject([
+    expect(await session.replaceTournamentSessions(7, { sessions })).toMatchObject([
       { SesOrder: 1, SesName: 'Morning', SesDtStart: '2026-05-16 09:00:00' },
       { SesOrder: 2, SesName: 'Afternoon', DiStart: '14:00:00' },
     ])
-    const layout = { ...order, targetsCount: 12, archersPerTarget: 2, firstTarget: 5 }
-    expect(await session.saveSessionLayout(layout)).toEqual({ ok: true, ...layout, availableTargetCount: 24 })
-    const plan = { ...order, diTargets: '5-16', mode: 'expert' }
-    expect(await session.saveSessionFop(plan)).toEqual({ ok: true, ...plan, updatedRows: 1 })
+    const layout = { targetsCount: 12, archersPerTarget: 2, firstTarget: 5 }
+    expect(await session.saveSessionLayout(7, 2, layout)).toEqual({ ...order, ...layout, availableTargetCount: 24 })
+    const plan = { diTargets: '5-16', mode: 'expert' }
+    expect(await session.saveSessionFop(7, 2, plan)).toEqual({ ...order, ...plan, updatedRows: 1 })
 
-    await create('tournament').setLock(7, 6, true)
-    await expect(session.replaceTournamentSessions(7, sessions)).rejects.toMatchObject({ code: 'LOCKED' })
-    await expect(session.saveSessionLayout(layout)).rejects.toMatchObject({ code: 'LOCKED' })
+    await create('tournament').setLock(7, { phase: 6, locked: true })
+    await expect(session.replaceTournamentSessions(7, { sessions })).rejects.toMatchObject({ code: 'LOCKED' })
+    await expect(session.saveSessionLayout(7, 2, layout)).rejects.toMatchObject({ code: 'LOCKED' })
   })
 })
 

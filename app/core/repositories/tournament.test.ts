@@ -30,8 +30,8 @@ inBothEditions((create, db) => {
   })
 
   test('a code is looked up whatever its case', async () => {
-    expect(await repository().checkCode(' test7 ')).toEqual({ code: 'TEST7', available: false, id: 7 })
-    expect(await repository().checkCode('NEW')).toEqual({ code: 'NEW', available: true, id: null })
+    expect(await repository().checkCode({ code: ' test7 ' })).toEqual({ code: 'TEST7', available: false, id: 7 })
+    expect(await repository().checkCode({ code: 'NEW' })).toEqual({ code: 'NEW', available: true, id: null })
   })
 
   describe('the bundle', () => {
@@ -135,7 +135,9 @@ inBothEditions((create, db) => {
 
     test('takes all of a competition and nothing of others', async () => {
       const other = await repository().getTournamentBundle(8)
-      await expect(repository().deleteTournament(7, 'OTHER')).rejects.toMatchObject({ code: 'TOURNAMENT_CHANGED' })
+      await expect(repository().deleteTournament(7, { code: 'OTHER' })).rejects.toMatchObject({
+        code: 'TOURNAMENT_CHANGED',
+      })
       await db.execute('ALTER TABLE BoinxSchedule RENAME TO Elsewhere')
       expect(await repository().deleteTournament(7)).toEqual({ ok: true, id: 7 })
 
@@ -162,19 +164,19 @@ inBothEditions((create, db) => {
 
   describe('locks', () => {
     test('are set and released phase by phase', async () => {
-      expect(await repository().setLock(7, 1, true)).toMatchObject({ toBlock: 0x143 })
-      expect(await repository().setLock(7, 0, false)).toMatchObject({ toBlock: 0x140 })
+      expect(await repository().setLock(7, { phase: 1, locked: true })).toMatchObject({ toBlock: 0x143 })
+      expect(await repository().setLock(7, { phase: 0, locked: false })).toMatchObject({ toBlock: 0x140 })
       expect(await repository().getLocks(7)).toMatchObject({
         toBlock: 0x140,
         phases: { 0: { id: 6, key: 'tournamentData', bit: 0x40, locked: true }, 1: { id: 0, locked: false } },
       })
-      await expect(repository().setLock(7, 12, true)).rejects.toThrow('locks.errors.unknownPhase')
+      await expect(repository().setLock(7, { phase: 12, locked: true })).rejects.toThrow('locks.errors.unknownPhase')
     })
 
     test('refuse writes, and tell the padlocks', async () => {
       const refused = vi.fn()
       window.addEventListener('mw:lock-refused', (event) => refused((event as CustomEvent).detail))
-      await repository().setLock(7, 6, true)
+      await repository().setLock(7, { phase: 6, locked: true })
       const refusal = { code: 'LOCKED', status: 423, message: 'locks.errors.tournamentData' }
       await expect(repository().updateTournament(7, { name: 'New' })).rejects.toMatchObject(refusal)
       await expect(repository().deleteTournament(7)).rejects.toMatchObject(refusal)

@@ -1,5 +1,7 @@
+import { isPermitted } from '../engine/access/permission'
 import { isActionAllowed, isFeatureAllowed } from '../engine/access/roles'
 import type { AccessMap, SignIn, SignInAnswer } from '../engine/access/sign-in-state'
+import type { Operation } from '../engine/operations/declare'
 import { sendPageEvent } from '../page-events'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { type DeviceAuthService, type DeviceFlow, pollDeviceFlowAccessToken } from './device-authorization'
@@ -71,6 +73,7 @@ export function createAuthService({
     getState: () => state,
     canAccessFeature: (feature: string) => state.loaded && isFeatureAllowed(state.access, feature),
     canPerformAction: (action: string) => state.loaded && isActionAllowed(state.access, action),
+    canAsk: (operation: Operation, code?: string) => state.loaded && isPermitted(state, operation, code),
 
     /** Whether this path must first go through the sign-in screen. */
     requiresGate: (path: string) =>

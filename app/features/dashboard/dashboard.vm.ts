@@ -77,7 +77,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     },
 
     async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {
-      await tournamentService.deleteTournament(ToId, ToCode)
+      await tournamentService.deleteTournament(ToId, { code: ToCode })
       await loadTournaments()
     },
   }

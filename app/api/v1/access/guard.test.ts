@@ -3,9 +3,13 @@ import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { type Person, useTeam, useTeamServer } from '../../../../tests/support/team'
 import { configWith } from '../../../../tests/support/web-server'
-import { del, get, post, put } from '../lib/routes'
+import { ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
+import { del, get, type Operation, post, put } from '../../../core/engine/operations/declare'
+import { record, whole } from '../../../core/engine/operations/fields'
+import { route } from '../lib/routes'
 import { competitionsOf } from './competitions'
 
+const summary = ''
 const db = useDatabase('sqlite')
 const club = useDatabase('sqlite')
 useTeam(club)
@@ -14,22 +18,36 @@ const { server, headersOf, ask } = useTeamServer(db, {
   readConfig: () => configWith({ dbTenants: { club: { dsn: '', user: '', pass: '' } } }),
   databases: { tenant: (_config, id) => (id === 'club' ? club : db), offline: () => db },
   routes: [
-    get('/tournaments/#id', competitionsOf),
-    post('/tournaments', competitionsOf),
-    put('/tournaments/#id/participants/#entry', competitionsOf),
-    put('/tournaments/#id/final-report', competitionsOf),
-    post('/registrations/upsert', competitionsOf),
-    del('/registrations/session/#id', competitionsOf),
-    del('/registration/club-badges/:code', competitionsOf),
-    post('/lookup/archers/delete', competitionsOf),
-    get('/lookup/archers', competitionsOf),
-    get('/zedazire/live', competitionsOf),
-    post('/devices/import-now', competitionsOf),
-    get('/backups', competitionsOf),
-    post('/update/apply', competitionsOf),
-    get('/unheard-of', competitionsOf),
-    post('/auth/login', competitionsOf),
-  ],
+    get('/tournaments/#tournamentId', { summary, right: 'marwen.tournaments' }),
+    post('/tournaments', { summary, right: 'marwen.tournaments', takes: record() }),
+    put('/tournaments/#tournamentId/participants/#entryId', { summary, right: 'marwen.registrations' }),
+    put('/tournaments/#tournamentId/final-report', {
+      summary,
+      right: 'marwen.tournaments',
+      action: 'referee.report',
+    }),
+    post('/registrations/upsert', { summary, right: 'marwen.registrations', takes: { tournamentId: whole() } }),
+    del('/registrations/session/#entryId', { summary, right: 'marwen.registrations' }),
+    del('/registration/club-badges/:code', {
+      summary,
+      right: 'marwen.registrations',
+      takes: { tournamentId: whole() },
+      from: 'query',
+    }),
+    post('/lookup/archers/delete', { summary, right: 'marwen.registrations' }),
+    get('/lookup/archers', { summary, right: 'marwen.registrations' }),
+    get('/zedazire/live', { summary, right: 'marwen.zedazire', takes: { tournamentId: whole() } }),
+    post('/devices/import-now', {
+      summary,
+      right: 'marwen.devices',
+      takes: { tournamentId: whole() },
+      from: 'query',
+    }),
+    get('/backups', { summary, right: 'marwen.settings', level: ACL_READ_WRITE }),
+    post('/update/apply', { summary, right: 'server' }),
+    get('/unheard-of', { summary }),
+    post('/auth/login', { summary, right: 'anybody', accounts: true }),
+  ].map((operation: Operation) => route(operation, competitionsOf)),
 })
 
 /** What the request concerns, or the code of its refusal. */

@@ -1,33 +1,20 @@
 import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
+import { type Area, isArea } from '../../../core/engine/access/areas'
+import { levelOf } from '../../../core/engine/operations/declare'
 import { bearerUser } from '../features/auth/session'
 import { mayDo } from '../features/roles/permissions'
-import { deviceTokenOf, isAskedUnpaired } from '../lib/device-token'
+import { deviceTokenOf } from '../lib/device-token'
 import type { ApiRequest } from '../lib/request'
-import { moduleForPath } from './areas'
 import { ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
 import { competitionsOf } from './competitions'
 
-/** The routes of accounts check by themselves who asks, and never work on the offline store. */
-const OF_ACCOUNTS = /^\/(?:auth|app)(?=\/|$)/
-
-/** What anybody may read, and the settings, whose routes know which of them are whose. */
-const OPEN =
-  /^(?:GET \/(?:health|setup\/status|setup\/environment|installed-modules)|\w+ \/module-preferences(?:\/.*)?)$/
-
-/** What concerns the server with all the installations on it. */
-const OF_SERVER = /^\/(?:setup|update|release|ianseo-auth)(?=\/|$)/
-
-/** Copies of the whole database, with every competition in them. */
-const OF_DATABASE = /^\/(?:backups|recovery-kits)(?=\/|$)/
-
-const FINAL_REPORT = /^\/tournaments\/(\d+)\/final-report$/
-
-const isFirstSetUp = ({ config, path }: ApiRequest) => config.isFirstRun && path.startsWith('/setup/')
+const isFirstSetUp = ({ config, operation }: ApiRequest) => config.isFirstRun && operation.right === 'setUp'
 
 /** Whoever may change nothing there could only fill the server's memory and disk. */
 export async function admitLong(request: ApiRequest) {
   if (isFirstSetUp(request)) return
-  await requireModule(request, { module: moduleForPath(request.path) ?? 'marwen.settings', level: ACL_READ_WRITE })
+  const { right } = request.operation
+  await requireModule(request, { module: isArea(right) ? right : 'marwen.settings', level: ACL_READ_WRITE })
 }
 
 async function requireServerOwner(request: ApiRequest) {
@@ -35,32 +22,33 @@ async function requireServerOwner(request: ApiRequest) {
   if (request.tenant !== 'default') throw ownerRequired()
 }
 
-async function levelNeeded(request: ApiRequest) {
-  if (request.method === 'GET') return ACL_READ_ONLY
-  const report = FINAL_REPORT.exec(request.path)
-  return report && (await mayDo(request, 'referee.report', Number(report[1]))) ? ACL_READ_ONLY : ACL_READ_WRITE
+/** Refuses whoever lacks the level on a part of the application, on one of the competitions that are concerned. */
+async function requireArea(request: ApiRequest, module: Area) {
+  const { operation } = request
+  const { action } = operation
+  const level = levelOf(operation)
+  const competitions = await competitionsOf(request)
+  if (!competitions.length && level === ACL_READ_ONLY) return requireModule(request, { module, level })
+  for (const tournamentId of competitions.length ? competitions : [0]) {
+    const isPermitted = action && (await mayDo(request, action, tournamentId))
+    await requireModule(request, { module, level: isPermitted ? ACL_READ_ONLY : level, tournamentId })
+  }
 }
 
-/** Refuses a request unless whoever sends it has the level that its path takes, on every competition it concerns. */
+/** Refuses a request unless whoever sends it has the right that its operation takes. */
 export async function guardAccess(request: ApiRequest): Promise<void> {
-  const { method, path, headers, isOffline } = request
+  const { operation, headers, isOffline } = request
+  const { right, accounts } = operation
+  const isOpen = right === 'anybody' || right === 'everybody'
   // A phone that is no longer paired is told so, whatever it asks for.
-  if (deviceTokenOf(headers) && !isAskedUnpaired(path)) await bearerUser(request)
-  if (OF_ACCOUNTS.test(path)) return
+  if (deviceTokenOf(headers) && right !== 'everybody') await bearerUser(request)
+  if (isOpen && accounts) return
   if (isOffline) return requireServerOwner(request)
-  if (OPEN.test(`${method} ${path}`) || isFirstSetUp(request)) return
-  if (OF_SERVER.test(path)) return requireServerOwner(request)
+  if (isOpen || isFirstSetUp(request)) return
+  if (right === 'server' || right === 'setUp') return requireServerOwner(request)
 
   const caller = await requireCaller(request)
-  if (caller.isOwner || path === '/roles/matrix') return
-  const module = moduleForPath(path)
-  if (!module) throw ownerRequired()
-  if (OF_DATABASE.test(path)) return requireModule(request, { module, level: ACL_READ_WRITE, tournamentId: 0 })
-
-  const level = await levelNeeded(request)
-  const competitions = await competitionsOf(request)
-  if (!competitions.length && method === 'GET') return requireModule(request, { module, level })
-  for (const tournamentId of competitions.length ? competitions : [0]) {
-    await requireModule(request, { module, level, tournamentId })
-  }
+  if (caller.isOwner || right === 'signedIn') return
+  if (!right) throw ownerRequired()
+  await requireArea(request, right)
 }

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { everybody, type Person, useTeamServer } from '../../../../tests/support/team'
+import { isPermitted } from '../../../core/engine/access/permission'
+import type { Operation } from '../../../core/engine/operations/declare'
+import { operations } from '../../../core/engine/operations/domains'
 import { routes } from '../features'
 
 const without = (...people: Person[]) => everybody.filter((person) => !people.includes(person))
@@ -17,6 +20,7 @@ const PAIRED: Person[] = ['desk']
 /** Whom each declared route lets in. */
 const ACCESS: Record<string, readonly Person[]> = {
   'GET /health': EVERY_PHONE,
+  'GET /openapi.yaml': EVERY_PHONE,
 
   'GET /setup/status': ANYBODY,
   'GET /setup/environment': ANYBODY,
@@ -52,16 +56,16 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /roles/migration': OWNER,
   'POST /roles/migration': OWNER,
   'PUT /roles/install/:user': OWNER,
-  'GET /tournaments/#id/roles': ORGANIZERS,
-  'PUT /tournaments/#id/roles/:user': ORGANIZERS,
-  'DELETE /tournaments/#id/roles/:user': ORGANIZERS,
-  'GET /tournaments/#id/team': ORGANIZERS,
-  'POST /tournaments/#id/invitations': ORGANIZERS,
+  'GET /tournaments/#tournamentId/roles': ORGANIZERS,
+  'PUT /tournaments/#tournamentId/roles/:user': ORGANIZERS,
+  'DELETE /tournaments/#tournamentId/roles/:user': ORGANIZERS,
+  'GET /tournaments/#tournamentId/team': ORGANIZERS,
+  'POST /tournaments/#tournamentId/invitations': ORGANIZERS,
 
   'GET /sessions/tournament/#tournamentId': TEAM,
   'PUT /sessions/tournament/#tournamentId': ORGANIZERS,
   'PATCH /sessions/tournament/#tournamentId/order/#sessionOrder/layout': ORGANIZERS,
-  'PATCH /sessions/tournament/#tournament/order/#sessionOrder/fop': ORGANIZERS,
+  'PATCH /sessions/tournament/#tournamentId/order/#sessionOrder/fop': ORGANIZERS,
 
   'GET /tournaments': SIGNED_IN,
   'GET /tournaments/check-code': SIGNED_IN,
@@ -69,12 +73,12 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /tournaments/current': OF_ALL_COMPETITIONS,
   'POST /tournaments': OF_ALL_COMPETITIONS,
   'POST /tournaments/create-from-rule-pack': OF_ALL_COMPETITIONS,
-  'GET /tournaments/#id': TEAM,
-  'GET /tournaments/#id/config': TEAM,
-  'POST /tournaments/#id/seed': ORGANIZERS,
-  'PUT /tournaments/#id': ORGANIZERS,
-  'PATCH /tournaments/#id': ORGANIZERS,
-  'DELETE /tournaments/#id': ORGANIZERS,
+  'GET /tournaments/#tournamentId': TEAM,
+  'GET /tournaments/#tournamentId/config': TEAM,
+  'POST /tournaments/#tournamentId/seed': ORGANIZERS,
+  'PUT /tournaments/#tournamentId': ORGANIZERS,
+  'PATCH /tournaments/#tournamentId': ORGANIZERS,
+  'DELETE /tournaments/#tournamentId': ORGANIZERS,
   'GET /tournaments/#tournamentId/bundle': TEAM,
   'GET /tournaments/#tournamentId/rules': TEAM,
   'GET /tournaments/#tournamentId/rule-tables': TEAM,
@@ -94,7 +98,7 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /app/logout': PAIRED,
   'POST /app/pairing-codes': OWNER,
   'GET /app/tokens': OWNER,
-  'DELETE /app/tokens/:id': OWNER,
+  'DELETE /app/tokens/:token': OWNER,
   'GET /app/role-presets': ANYBODY,
   'PUT /app/team': OWNER,
 }
@@ -115,16 +119,29 @@ const REFUSALS = [
 ]
 
 const db = useDatabase('sqlite')
-const { server, headersOf } = useTeamServer(db)
+const { server, headersOf, ask } = useTeamServer(db)
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => vi.restoreAllMocks())
 
-const names = routes.map(({ method, path }) => `${method} ${path}`)
+const names = routes.flatMap(({ addresses }) => addresses.map(({ name }) => name))
 
 test('every declared route has a line in the table, and no other', () => {
   expect(Object.keys(ACCESS).sort()).toEqual([...names].sort())
+})
+
+test('the page offers each person what the server lets in', async () => {
+  const offered: Record<string, Person[]> = {}
+  for (const person of without('unpaired')) {
+    const state = await ask(person, 'GET /auth/me')
+    for (const operation of Object.values(operations).flatMap((domain): Operation[] => Object.values(domain))) {
+      const name = `${operation.method} ${operation.path}`
+      offered[name] ??= []
+      if (isPermitted(state, operation, 'TEST1')) offered[name].push(person)
+    }
+  }
+  expect(ACCESS).toMatchObject(offered)
 })
 
 test.each(names)('%s lets in whom it should', async (name) => {

@@ -1,17 +1,15 @@
-import { createReadStream } from 'node:fs'
-import { join } from 'node:path'
 import cookie from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { readArguments } from '../../../core/engine/operations/arguments'
 import { notFound } from '../../../core/errors'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
 import { type Answer, answerOf, failureOf } from './answers'
 import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
-import { isAskedUnpaired } from './device-token'
 import { createLog } from './log'
-import { type ApiRequest, openRequest, receiveBody } from './request'
+import { type ApiRequest, openRequest, receiveBody, sentWith } from './request'
 import { findRoute, type Route } from './routes'
 
 /** What people send before they have signed in is far shorter. */
@@ -22,8 +20,6 @@ const FILE_BYTES = 1024 * 1024 * 1024
 
 /** The API's folder, with the front script's name behind it where a host rewrites no addresses. */
 const FOLDER = /^\/api\/v1(?:\/index(?:\.php)?)?(?=\/|$)/i
-
-const DESCRIPTION = join(import.meta.dirname, '../openapi.yaml')
 
 export type Guard = (request: ApiRequest) => void | Promise<void>
 
@@ -36,6 +32,11 @@ export interface ApiOptions {
   databases: Databases
   sessions: BrowserSessions
   logFile: string
+}
+
+interface Opened {
+  request: ApiRequest
+  route: Route
 }
 
 const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER, '') || '/'
@@ -79,9 +80,12 @@ export async function api(
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
     const path = pathOf(raw)
-    if (raw.method !== 'GET' && !isAskedUnpaired(path)) refuseForeignWrite(allowed, raw)
-    const request = openRequest(raw, path, config, createBrowserSession(sessions, raw, reply), databases, logFile)
-    raw.setDecorator('opened', request)
+    const found = findRoute(routes, raw.method, path)
+    if (!found) throw notFound('Route not found')
+    if (raw.method !== 'GET' && found.route.operation.right !== 'everybody') refuseForeignWrite(allowed, raw)
+    const session = createBrowserSession(sessions, raw, reply)
+    const request = openRequest(raw, path, found, config, session, databases, logFile)
+    raw.setDecorator('opened', { request, route: found.route })
     if (isLong(raw)) await admitLong(request)
   })
 
@@ -94,14 +98,12 @@ export async function api(
   })
 
   const answer = async (raw: FastifyRequest, reply: FastifyReply) => {
-    const request = raw.getDecorator<ApiRequest>('opened')
-    const found = findRoute(routes, request.method, request.path)
-    if (!found) throw notFound('Route not found')
+    const { request, route } = raw.getDecorator<Opened>('opened')
     await receiveBody(request, raw)
     for (const guard of guards) await guard(request)
-    return send(reply, answerOf(await found.route.handle(request, found.params)))
+    const args = readArguments(route.operation, request.params, sentWith(request))
+    return send(reply, answerOf(await route.handle(request, ...args)))
   }
-  server.get('/openapi.yaml', (_raw, reply) => reply.type('application/yaml').send(createReadStream(DESCRIPTION)))
   server.all('/', answer)
   server.all('/*', answer)
 }

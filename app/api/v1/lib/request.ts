@@ -2,13 +2,15 @@ import type { IncomingHttpHeaders } from 'node:http'
 import type { MultipartFields } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
+import type { Operation } from '../../../core/engine/operations/declare'
 import { badRequest, isCoded, messageOf } from '../../../core/errors'
-import { type Fields, parseRecord } from '../../../core/records'
+import { type Fields, isRecord, parseRecord } from '../../../core/records'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
 import type { BrowserSession } from './browser-sessions'
 import { createLog, type Log } from './log'
+import type { findRoute } from './routes'
 
 interface UploadedFile {
   /** The form's field that carried it. */
@@ -23,6 +25,9 @@ export interface ApiRequest {
   readonly method: string
   /** Below the API's folder and without its query. */
   readonly path: string
+  /** What is asked for, and the numbers and names in its path. */
+  readonly operation: Operation
+  readonly params: Fields
   readonly query: Readonly<Record<string, string>>
   readonly headers: IncomingHttpHeaders
   /** The JSON object or list that was sent, or a form's fields; empty where there is neither. */
@@ -49,6 +54,7 @@ export interface ApiRequest {
 export function openRequest(
   raw: FastifyRequest,
   path: string,
+  { route: { operation }, params }: NonNullable<ReturnType<typeof findRoute>>,
   config: ApiConfig,
   session: BrowserSession,
   databases: Databases,
@@ -61,6 +67,8 @@ export function openRequest(
   return {
     method,
     path,
+    operation,
+    params,
     headers,
     config,
     query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
@@ -107,4 +115,10 @@ async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 
     body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),
     files: files.map((file) => ({ field: file.fieldname, name: file.filename, path: file.filepath })),
   }
+}
+
+/** What an operation takes of a request: from the address or from the body, which some programs wrap as `json`. */
+export function sentWith({ method, operation, query, body }: ApiRequest): Fields {
+  if (method === 'GET' || operation.from === 'query') return query
+  return isRecord(body.json) ? body.json : body
 }

@@ -1,57 +1,52 @@
 import { unescape as decode } from 'node:querystring'
-import { badRequest } from '../../../core/errors'
+import type { Operation } from '../../../core/engine/operations/declare'
+import type { Fields } from '../../../core/records'
 import type { ApiRequest } from './request'
 
-type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-
-type Names<Path, Mark extends string> = Path extends `${string}${Mark}${infer Tail}`
-  ? (Tail extends `${infer Name}/${string}` ? Name : Tail) | Names<Tail, Mark>
-  : never
-type Params<Path> = Record<Names<Path, '#'>, number> & Record<Names<Path, ':'>, string>
-
+/** An operation with what answers it. */
 export interface Route {
-  method: Method
-  path: string
-  pattern: RegExp
+  operation: Operation
+  addresses: readonly Address[]
   /** Answers the data of the envelope, or an `Answer` of its own. */
-  handle(request: ApiRequest, params: Params<string>): unknown
+  // biome-ignore lint/suspicious/noExplicitAny: `route` has compared them with what the operation takes
+  handle(request: ApiRequest, ...args: any[]): unknown
 }
 
-const PARAM = /([#:])(\w+)/g
-
-/** In a path, `#name` stands for a whole number and `:name` for any other text up to the next slash. No id is 0. */
-const route =
-  (method: Method) =>
-  <Path extends string>(path: Path, handle: (request: ApiRequest, params: Params<Path>) => unknown): Route => ({
-    method,
-    path,
-    pattern: new RegExp(`^${path.replace(PARAM, (_, mark) => (mark === '#' ? '(\\d+)' : '([^/]+)'))}$`),
-    handle,
-  })
-
-export const get = route('GET')
-export const post = route('POST')
-export const put = route('PUT')
-export const patch = route('PATCH')
-export const del = route('DELETE')
-
-function readNumber(name: string, digits: string) {
-  const number = Number(digits)
-  if (!number && /id$/i.test(name)) {
-    throw badRequest(`Invalid ${name.replace(/[A-Z]/g, (initial) => ` ${initial.toLowerCase()}`)}`)
-  }
-  return number
+interface Address {
+  /** As "GET /tournaments/#tournamentId". */
+  name: string
+  method: string
+  pattern: RegExp
 }
+
+function addressNamed(name: string): Address {
+  const [method = '', path = ''] = name.split(' ')
+  const pattern = path.replace(/#(\w+)/g, '(?<$1>\\d+)').replace(/:(\w+)/g, '(?<$1>[^/]+)')
+  return { name, method, pattern: new RegExp(`^${pattern}$`) }
+}
+
+type ArgumentsOf<Asked> = Asked extends Operation<infer Args> ? Args : never
+
+/** Answers an operation by a handler, which gets its arguments checked behind the request. */
+export const route = <Asked extends Operation>(
+  operation: Asked,
+  handle: (request: ApiRequest, ...args: ArgumentsOf<Asked>) => unknown,
+): Route => ({
+  operation,
+  addresses: [`${operation.method} ${operation.path}`, ...(operation.aliases ?? [])].map(addressNamed),
+  handle: handle as Route['handle'],
+})
 
 /** The first route of the list that takes the request, with what its path names. */
 export function findRoute(routes: readonly Route[], method: string, path: string) {
   for (const route of routes) {
-    const found = route.method === method && route.pattern.exec(path)
-    if (!found) continue
-    const params = [...route.path.matchAll(PARAM)].map(([, mark, name = ''], index) => {
-      const text = found[index + 1]!
-      return [name, mark === '#' ? readNumber(name, text) : decode(text)]
-    })
-    return { route, params: Object.fromEntries(params) as Params<string> }
+    for (const address of route.addresses) {
+      const found = address.method === method && address.pattern.exec(path)
+      if (!found) continue
+      const params: Fields = Object.fromEntries(
+        Object.entries(found.groups ?? {}).map(([name, text]) => [name, decode(text)]),
+      )
+      return { route, params }
+    }
   }
 }

@@ -6,10 +6,12 @@ import { useOpenAccess } from '../../../../tests/support/open-access'
 import { configWith, useWebServer } from '../../../../tests/support/web-server'
 import type { Database } from '../../../core/db/database'
 import { openMariaDb } from '../../../core/db/drivers/mariadb'
+import { get, post } from '../../../core/engine/operations/declare'
 import { codedError } from '../../../core/errors'
 import { Answer, ok } from './answers'
-import { get, post } from './routes'
+import { route } from './routes'
 
+const open = { summary: '', right: 'anybody' } as const
 const db = useDatabase('sqlite')
 useOpenAccess(db)
 afterEach(() => vi.restoreAllMocks())
@@ -25,18 +27,18 @@ describe('a request', () => {
       },
     ],
     routes: [
-      get('/tournaments/check-code', ({ query }) => `code ${query.code}`),
-      get('/tournaments/:code', (_request, { code }) => `tournament ${code}`),
-      get('/tournaments/#id/judges/#judge', (_request, params) => params),
-      get('/', () => 'root'),
-      post('/locked', saved),
+      route(get('/tournaments/check-code', open), ({ query }) => `code ${query.code}`),
+      route(get('/tournaments/:code', open), (_request, code) => `tournament ${code}`),
+      route(get('/tournaments/#id/judges/#judge', open), (_request, ...args) => args),
+      route(get('/', open), () => 'root'),
+      route(post('/locked', open), saved),
     ],
   })
 
   test.each([
     ['/api/v1/tournaments/check-code?code=T%201?', 'code T 1?'],
     ['/api/v1/tournaments/T%C3%A9%2F1', 'tournament Té/1'],
-    ['/api/v1/tournaments/5/judges/12', { id: 5, judge: 12 }],
+    ['/api/v1/tournaments/5/judges/12', [5, 12]],
     ['/API/v1/index.php/tournaments/5?code=1', 'tournament 5'],
     ['/api/v1/index/tournaments/5', 'tournament 5'],
     ['/api/v1/index.php', 'root'],
@@ -75,16 +77,18 @@ describe('a handler', () => {
   }
   const server = useWebServer(db, {
     routes: [
-      get('/rows', () => ({ data: [1, 2], total: 2 })),
-      get('/empty-data', () => ({ data: null, total: 0 })),
-      get('/nothing', () => undefined),
-      get('/created', () => ok({ id: 7 }, null, 201)),
-      get('/file', () => new Answer('a;b', 200, { 'Content-Type': 'text/csv' })),
-      get('/refusal', fail(codedError('TAKEN', 'judges.taken', { status: 409, module: 'judges' }))),
-      get('/database', () => db.query('SELECT * FROM Missing')),
-      get('/lost', () => openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1')),
-      get('/crowded', fail(codedError('ER_CON_COUNT_ERROR', 'Too many connections'))),
-      get('/disk', () => readFileSync(join(server.folder, 'missing'))),
+      route(get('/rows', open), () => ({ data: [1, 2], total: 2 })),
+      route(get('/empty-data', open), () => ({ data: null, total: 0 })),
+      route(get('/nothing', open), () => undefined),
+      route(get('/created', open), () => ok({ id: 7 }, null, 201)),
+      route(get('/file', open), () => new Answer('a;b', 200, { 'Content-Type': 'text/csv' })),
+      route(get('/refusal', open), fail(codedError('TAKEN', 'judges.taken', { status: 409, module: 'judges' }))),
+      route(get('/database', open), () => db.query('SELECT * FROM Missing')),
+      route(get('/lost', open), () =>
+        openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1'),
+      ),
+      route(get('/crowded', open), fail(codedError('ER_CON_COUNT_ERROR', 'Too many connections'))),
+      route(get('/disk', open), () => readFileSync(join(server.folder, 'missing'))),
     ],
   })
 
@@ -116,7 +120,7 @@ describe('the database of a request', () => {
     readConfig: () => configWith({ dbTenants: { club } }),
     databases: { tenant: (_config, id) => named(`tenant "${id}"`), offline: () => named('offline') },
     guards: [],
-    routes: [get('/', ({ db }) => db.query(''))],
+    routes: [route(get('/', open), ({ db }) => db.query(''))],
   })
 
   test.each([
@@ -134,7 +138,7 @@ describe('the database of a request', () => {
 describe('a body', () => {
   const server = useWebServer(db, {
     routes: [
-      post('/', ({ body, files }) => ({
+      route(post('/', open), ({ body, files }) => ({
         body,
         files: files.map(({ field, name, path }) => [field, name, readFileSync(path, 'utf8')]),
       })),
@@ -175,7 +179,10 @@ describe('a body', () => {
 
 describe('another site', () => {
   const server = useWebServer(db, {
-    routes: [post('/', () => 'saved'), post('/app/pair', () => 'paired')],
+    routes: [
+      route(post('/', open), () => 'saved'),
+      route(post('/app/pair', { summary: '', right: 'everybody' }), () => 'paired'),
+    ],
     readConfig: () => configWith({ CORS_ALLOW_ORIGIN: ['https://club.example'] }),
   })
 
@@ -209,7 +216,7 @@ describe('another site', () => {
 
 describe('the log', () => {
   const server = useWebServer(db, {
-    routes: [get('/', ({ log }) => log.debug('sessions', 'list.result', { n: '/é' }))],
+    routes: [route(get('/', open), ({ log }) => log.debug('sessions', 'list.result', { n: '/é' }))],
   })
 
   test('holds what the request asks for', async () => {
@@ -223,7 +230,7 @@ describe('the log', () => {
 })
 
 describe('a long answer', () => {
-  const server = useWebServer(db, { routes: [get('/', () => Array(5000).fill('archer'))] })
+  const server = useWebServer(db, { routes: [route(get('/', open), () => Array(5000).fill('archer'))] })
 
   test('travels compressed', async () => {
     const answer = await server.fetch('/api/v1')

@@ -20,8 +20,11 @@ export function createLocksStore(db: Database) {
   return {
     getLocks,
 
-    async setLock(tournamentId: number, phaseId: number, locked: boolean): Promise<LockDescription> {
-      const { sets, keeps } = requirePhase(phaseId)
+    async setLock(
+      tournamentId: number,
+      { phase, locked = false }: { phase: number; locked?: boolean },
+    ): Promise<LockDescription> {
+      const { sets, keeps } = requirePhase(phase)
       // The database changes the mask, so that two people who switch phases at once both have their way.
       const [sql, bits] = locked ? ['ToBlock | ?', sets] : ['ToBlock & ?', keeps]
       const change = `UPDATE Tournament SET ToBlock = ${sql} WHERE ToId = ?`

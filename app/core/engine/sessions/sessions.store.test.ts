@@ -58,7 +58,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   /** Three sessions, each with an archer and one of everything else. */
   beforeEach(async () => {
     await db.transaction([insertRow('Tournament', rowOf(Tournament, { ToId: 1 }))])
-    await store.replaceTournamentSessions(1, [{ name: 'A' }, { name: 'B' }, { name: 'C' }])
+    await store.replaceTournamentSessions(1, { sessions: [{ name: 'A' }, { name: 'B' }, { name: 'C' }] })
     for (const [index, name] of [...NAMES].entries()) {
       const session = index + 1
       const place = `${session}0007B`
@@ -75,7 +75,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         insertRow('IskDevices', rowOf(IskDevices, tablet)),
         insertRow('TVParams', rowOf(TVParams, page)),
       ])
-      await store.saveSessionFop({ tournamentId: 1, sessionOrder: session, diTargets: name })
+      await store.saveSessionFop(1, session, { diTargets: name })
     }
   })
 
@@ -89,7 +89,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         return session || STAYS.test(belonging) ? [belonging.replace(/\d$/, String(session))] : []
       })
       const attempt = db.exclusive(async (own) => {
-        await createSessionsStore(own).replaceTournamentSessions(1, listOf(names))
+        await createSessionsStore(own).replaceTournamentSessions(1, { sessions: listOf(names) })
         expect(await namesIn(own)).toBe(names)
         expect(await whereabouts(own), names).toEqual(expected.sort())
         throw undone
@@ -108,7 +108,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       encodeModuleParam([1, 2, 3].map((session) => ({ session, distance: session }))),
     )
 
-    await store.replaceTournamentSessions(1, listOf('CDA'))
+    await store.replaceTournamentSessions(1, { sessions: listOf('CDA') })
     expect(JSON.parse((await field.getAllSettings()).blocked!)).toEqual({ 3: { 7: { A: 'Flag' } } })
     const { LockedSessions, Sequence } = await devices.getAllSettings()
     expect(decodeModuleParam(LockedSessions)).toEqual(['F|1|1', 'Q|3|2', 'Q|1|1'])
@@ -124,23 +124,29 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   ])('a session with %s stays, and so does everything else', async (_, table, shot) => {
     await db.execute(`UPDATE ${table} SET ${shot} WHERE ${table === 'IskData' ? 'IskDtSession' : 'QuSession'} = 2`)
     const before = await whereabouts()
-    await expect(store.replaceTournamentSessions(1, listOf('CA'))).rejects.toThrow('Des scores sont saisis')
+    await expect(store.replaceTournamentSessions(1, { sessions: listOf('CA') })).rejects.toThrow(
+      'Des scores sont saisis',
+    )
     expect(await namesIn()).toBe('ABC')
     expect(await whereabouts()).toEqual(before)
 
-    await store.replaceTournamentSessions(1, listOf('CB'))
+    await store.replaceTournamentSessions(1, { sessions: listOf('CB') })
     expect(await namesIn()).toBe('CB')
   })
 
   test('a list that is sent again moves nobody again', async () => {
-    await store.replaceTournamentSessions(1, listOf('CBA'))
+    await store.replaceTournamentSessions(1, { sessions: listOf('CBA') })
     const moved = await whereabouts()
-    await store.replaceTournamentSessions(1, listOf('CBA'))
+    await store.replaceTournamentSessions(1, { sessions: listOf('CBA') })
     expect(await whereabouts()).toEqual(moved)
 
-    await store.replaceTournamentSessions(1, listOf('BC'))
-    await expect(store.replaceTournamentSessions(1, listOf('CD'))).rejects.toThrow('sessions.errors.changed')
-    await expect(store.replaceTournamentSessions(1, [])).rejects.toThrow('At least one session is required')
+    await store.replaceTournamentSessions(1, { sessions: listOf('BC') })
+    await expect(store.replaceTournamentSessions(1, { sessions: listOf('CD') })).rejects.toThrow(
+      'sessions.errors.changed',
+    )
+    await expect(store.replaceTournamentSessions(1, { sessions: [] })).rejects.toThrow(
+      'At least one session is required',
+    )
   })
 
   // SQLite writes one thing after the other.
@@ -148,7 +154,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 120 }))
     await db.exclusive(async (own) => {
       await own.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId > 3')
-      await store.replaceTournamentSessions(1, listOf('CA'))
+      await store.replaceTournamentSessions(1, { sessions: listOf('CA') })
     })
     expect(await namesIn()).toBe('CA')
   })
@@ -157,7 +163,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const final = rowOf(Session, { SesTournament: 1, SesOrder: 1, SesType: 'F', SesName: 'Finals' })
     await db.transaction([insertRow('Session', final)])
     await db.execute("UPDATE Session SET SesFirstTarget = 21, SesOdfCode = 'ODF' WHERE SesOrder = 2")
-    const [first] = await store.replaceTournamentSessions(1, [{ name: 'Afternoon', originalOrder: 2 }])
+    const [first] = await store.replaceTournamentSessions(1, { sessions: [{ name: 'Afternoon', originalOrder: 2 }] })
     expect(first).toMatchObject({ SesOrder: 1, SesName: 'Afternoon', SesFirstTarget: 21, SesOdfCode: 'ODF' })
     expect(await db.query("SELECT * FROM Session WHERE SesType = 'F'")).toEqual([final])
     expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 1 }])
@@ -167,32 +173,34 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     let saved: Promise<unknown> | undefined
     await db.exclusive(async (db) => {
       await namesIn(db)
-      saved = store.saveSessionFop({ tournamentId: 1, sessionOrder: 1, diTargets: 'new' })
+      saved = store.saveSessionFop(1, 1, { diTargets: 'new' })
       await pause(50)
-      await createSessionsStore(db).replaceTournamentSessions(1, listOf('BAC'))
+      await createSessionsStore(db).replaceTournamentSessions(1, { sessions: listOf('BAC') })
     }, rankingLock(1))
     await saved
     expect(await whereabouts()).toContain('new: plan in 1')
   })
 
   test('a competition that is gone gets no sessions', async () => {
-    await expect(store.replaceTournamentSessions(2, listOf('A'))).rejects.toMatchObject({ code: 'NOT_FOUND' })
+    await expect(store.replaceTournamentSessions(2, { sessions: listOf('A') })).rejects.toMatchObject({
+      code: 'NOT_FOUND',
+    })
     expect(await store.listSessions(2)).toEqual([])
   })
 
   test('a layout makes a place for each archer of its session', async () => {
-    const layout = { tournamentId: 1, sessionOrder: 2, targetsCount: 10, archersPerTarget: 3 }
-    const answer = { ok: true, ...layout, firstTarget: 21, availableTargetCount: 30 }
-    expect(await store.saveSessionLayout({ ...layout, firstTarget: 21 })).toEqual(answer)
-    expect(await store.saveSessionLayout(layout)).toEqual(answer)
+    const layout = { targetsCount: 10, archersPerTarget: 3 }
+    const answer = { ok: true, tournamentId: 1, sessionOrder: 2, ...layout, firstTarget: 21, availableTargetCount: 30 }
+    expect(await store.saveSessionLayout(1, 2, { ...layout, firstTarget: 21 })).toEqual(answer)
+    expect(await store.saveSessionLayout(1, 2, layout)).toEqual(answer)
     const places = await db.query<{ AtTargetNo: string }>('SELECT AtTargetNo FROM AvailableTarget ORDER BY AtTargetNo')
     expect(places).toHaveLength(32)
     expect(places.map(({ AtTargetNo }) => AtTargetNo)).toEqual(
       expect.arrayContaining(['10007B', '20021A', '20030C', '30007B']),
     )
-    const refused = store.saveSessionLayout({ ...layout, targetsCount: 9999 })
+    const refused = store.saveSessionLayout(1, 2, { ...layout, targetsCount: 9999 })
     await expect(refused).rejects.toThrow('Target numbers end at 9999')
-    await expect(store.saveSessionLayout({ ...layout, sessionOrder: 4 })).rejects.toThrow('sessions.errors.changed')
+    await expect(store.saveSessionLayout(1, 4, layout)).rejects.toThrow('sessions.errors.changed')
   })
 
   test('one session can be named, or added in the shape of the others', async () => {

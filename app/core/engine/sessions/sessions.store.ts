@@ -13,8 +13,6 @@ import { type PlannedSession, readSchedule, type SessionScheduleItem } from './s
 import { renumberSettings } from './session-settings'
 
 interface SessionLayout {
-  tournamentId: number
-  sessionOrder: number
   targetsCount: number
   archersPerTarget: number
   /** Where it is left out, the stored one stays. */
@@ -22,8 +20,6 @@ interface SessionLayout {
 }
 
 interface FieldOfPlay {
-  tournamentId: number
-  sessionOrder: number
   /** Who shoots where, in Ianseo's own form. */
   diTargets: string
   mode?: string
@@ -81,7 +77,7 @@ export function createSessionsStore(db: Database) {
      * Makes the list the competition's sessions, numbered by their places. Archers, places and all else that belongs
      * to a session follow it to its new number; only what belongs to a session that is no longer listed goes.
      */
-    async replaceTournamentSessions(tournamentId: number, sessions: readonly SessionScheduleItem[]) {
+    async replaceTournamentSessions(tournamentId: number, { sessions }: { sessions: readonly SessionScheduleItem[] }) {
       const list = readSchedule(sessions)
       if (!list.length) throw new Error('At least one session is required')
       if (list.length > MOST_SESSIONS) throw badRequest(`A competition has at most ${MOST_SESSIONS} sessions`)
@@ -90,7 +86,7 @@ export function createSessionsStore(db: Database) {
     },
 
     /** Sets the targets of a session, and makes a place for each archer on them. */
-    async saveSessionLayout({ tournamentId, sessionOrder, ...layout }: SessionLayout) {
+    async saveSessionLayout(tournamentId: number, sessionOrder: number, layout: SessionLayout) {
       const targetsCount = positive(layout.targetsCount) ?? 1
       const archersPerTarget = Math.min(MOST_ARCHERS_PER_TARGET, positive(layout.archersPerTarget) ?? 1)
       const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
@@ -113,7 +109,7 @@ export function createSessionsStore(db: Database) {
     },
 
     /** Keeps a session's field-of-play plan, which stands with its first distance. */
-    async saveSessionFop({ tournamentId, sessionOrder, diTargets, mode = 'standard' }: FieldOfPlay) {
+    async saveSessionFop(tournamentId: number, sessionOrder: number, { diTargets, mode = 'standard' }: FieldOfPlay) {
       const plan = diTargets.trim()
       const distance = { DiTournament: tournamentId, DiSession: sessionOrder, DiDistance: 1, DiType: 'Q' }
       const { sql, params } = updateRows('DistanceInformation', { DiTargets: plan }, distance)

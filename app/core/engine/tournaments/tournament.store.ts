@@ -58,8 +58,8 @@ export function createTournamentStore(db: Database) {
 
     getTournamentById,
 
-    async checkCode(text: string) {
-      const code = codeOf(text)
+    async checkCode(asked: { code: string }) {
+      const code = codeOf(asked.code)
       const id = await holderOf(db, code)
       return { code, available: !id, id: id ?? null }
     },
@@ -103,7 +103,7 @@ export function createTournamentStore(db: Database) {
     },
 
     /** With a `code`, deletes no other competition, which may have got the id since the caller read it. */
-    async deleteTournament(tournamentId: number, code?: string) {
+    async deleteTournament(tournamentId: number, { code }: { code?: string } = {}) {
       await db.exclusive(async (db) => {
         const stored = await tournamentCode(db, tournamentId)
         if (code && stored && stored !== code) {

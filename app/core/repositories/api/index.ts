@@ -1,14 +1,14 @@
 import type { ApiClient } from '../../http/api-client'
-import type { RepositoryBuilders } from '../contracts'
+import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthApiRepository } from './auth'
+import { createApiTwin } from './operations'
 import { createSessionApiRepository } from './session'
 import { createSettingsApiRepository } from './settings'
-import { createTournamentApiRepository } from './tournament'
 
-/** The repositories of the web edition, each a table of API routes. */
+/** The repositories of the web edition: operations of its API, and what some of them do besides. */
 export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
+  ...buildersOf((domain) => createApiTwin(apiClient, domain)),
   auth: () => createAuthApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   session: () => createSessionApiRepository({ apiClient }),
-  tournament: () => createTournamentApiRepository({ apiClient }),
 })

@@ -1,15 +1,15 @@
 import type { Database } from '../../db/database'
-import { createTournamentStore } from '../../engine/tournaments/tournament.store'
 import type { RemoteLink } from '../../platform/desktop-api'
-import type { RepositoryBuilders } from '../contracts'
+import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthSqliteRepository } from './auth'
+import { createStoreTwin } from './operations'
 import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
 
-/** The repositories of the desktop edition, each a store over the local database. */
+/** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
 export const makeSqliteBuilders = (sqliteClient: Database, remote?: RemoteLink): RepositoryBuilders => ({
+  ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   auth: () => createAuthSqliteRepository({ remote }),
   settings: () => createSettingsSqliteRepository({ sqliteClient }),
   session: () => createSessionSqliteRepository({ sqliteClient }),
-  tournament: () => createTournamentStore(sqliteClient),
 })

@@ -1,8 +1,8 @@
 import type { Database } from '../../db/database'
 import { deleteRows, placeholders } from '../../db/statements'
-import { createSessionsStore } from '../../engine/sessions/sessions.store'
 import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings.store'
 import type { SessionRepository } from '../contracts'
+import { createStoreTwin } from './operations'
 
 /** The fields that last beyond the page; they stand among the rows of the settings. */
 const SESSION_PARAMETER_KEYS = ['selectedTournamentId', 'selectedSessionOrder'] as const
@@ -18,7 +18,7 @@ const clearSelection = SESSION_PARAMETER_KEYS.map((key) =>
 export function createSessionSqliteRepository({ sqliteClient }: { sqliteClient: Database }): SessionRepository {
   const settings = createSettingsStore(sqliteClient)
   return {
-    ...createSessionsStore(sqliteClient),
+    ...createStoreTwin(sqliteClient, 'session'),
 
     // Every screen asks for the selection: the settings beside it, logos among them, stay where they are.
     async getSessionState() {

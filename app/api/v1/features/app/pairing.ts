@@ -1,4 +1,5 @@
 import type { AclUsersRow } from '../../../../core/db/schema'
+import { AREAS } from '../../../../core/engine/access/areas'
 import { legacyNames, shippedMatrix } from '../../../../core/engine/access/roles'
 import { codedError, isCoded } from '../../../../core/errors'
 import { type Caller, levelOf, userAcl } from '../../access/caller'
@@ -7,12 +8,11 @@ import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
 import { resolveMarwenUser } from '../auth/marwen-identity'
 import { bearerUser, currentAccount } from '../auth/session'
-import { GRID_MODULES } from '../roles/role-grid'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokensStore } from './app-tokens.store'
 
 /** The parts of the application in the order in which the app expects them. */
-const MODULES = [...GRID_MODULES, 'marwen.users']
+const MODULES = [...AREAS, 'marwen.users']
 
 const DEFAULT_LABEL = 'Pellick'
 

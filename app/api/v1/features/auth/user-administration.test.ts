@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { del } from '../../lib/routes'
+import { del } from '../../../../core/engine/operations/declare'
+import { route } from '../../lib/routes'
 import { routes } from '..'
 import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
@@ -13,7 +14,12 @@ import { deleteCurrentAccount } from './own-account'
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   const server = useWebServer(db, {
-    routes: [...routes, del('/auth/me', (request) => deleteCurrentAccount(request, request.query.confirmed === '1'))],
+    routes: [
+      ...routes,
+      route(del('/auth/me', { summary: '', right: 'anybody', accounts: true }), (request) =>
+        deleteCurrentAccount(request, request.query.confirmed === '1'),
+      ),
+    ],
   })
   const accounts = createAccountsStore(db)
   const rolesStore = createRolesStore(db)

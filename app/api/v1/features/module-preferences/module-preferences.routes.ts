@@ -1,10 +1,11 @@
 import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/entries/entry-privacy.store'
+import { get, post } from '../../../../core/engine/operations/declare'
+import { record, text, whole } from '../../../../core/engine/operations/fields'
 import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
-import { type Fields, recordOf } from '../../../../core/records'
 import { competitionOf } from '../../access/competitions'
 import type { ApiRequest } from '../../lib/request'
-import { get, post } from '../../lib/routes'
+import { route } from '../../lib/routes'
 import { preferenceAccess } from './preference-access'
 import { isProtected } from './protected-parameters'
 
@@ -14,9 +15,9 @@ function plainName(name: string) {
   return name
 }
 
-async function openModule(request: ApiRequest, { module }: Fields) {
+async function openModule(request: ApiRequest, module?: string) {
   const tournamentId = await competitionOf(request)
-  const name = plainName(String(module || SETTINGS_MODULE_NAME))
+  const name = plainName(module || SETTINGS_MODULE_NAME)
   return {
     name,
     store: createSettingsStore(request.db, name, tournamentId),
@@ -32,31 +33,67 @@ function refuseProtected(module: string, parameter?: string) {
 
 const storedText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
 
+/** The settings know which of them are whose. */
+const right = 'anybody'
+
+const scope = {
+  module: text({ default: SETTINGS_MODULE_NAME }),
+  tournamentId: whole({ default: 0, description: "A competition's id, or 0 for the whole installation" }),
+}
+
 export const modulePreferences = [
-  get('/module-preferences', async (request) => {
-    const { name, store, access } = await openModule(request, request.query)
-    return access.readable((await store.list()).filter(({ parameter }) => !isProtected(name, parameter)))
-  }),
+  route(
+    get('/module-preferences', {
+      summary: 'List the parameters of a module',
+      description: 'Credentials, rights and payments are left out.',
+      right,
+      takes: scope,
+      answer: 'ModuleParameters',
+    }),
+    async (request, { module }) => {
+      const { name, store, access } = await openModule(request, module)
+      return access.readable((await store.list()).filter(({ parameter }) => !isProtected(name, parameter)))
+    },
+  ),
 
-  post('/module-preferences', async (request) => {
-    const { name, store, access } = await openModule(request, request.body)
-    const given = Object.entries(recordOf(request.body.values))
-    for (const [parameter] of given) refuseProtected(name, plainName(parameter))
-    await access.requireWrite(given.map(([parameter]) => parameter))
-    await store.setMany(given.map(([parameter, value]) => [parameter, storedText(value)]))
-    return { ok: true, count: given.length }
-  }),
+  route(
+    post('/module-preferences', {
+      summary: 'Store parameters of a module, all or none',
+      right,
+      takes: {
+        ...scope,
+        values: record({
+          description: 'By parameter; anything but a text, a number or a boolean is kept as JSON',
+          additionalProperties: true,
+        }),
+      },
+    }),
+    async (request, { module, values }) => {
+      const { name, store, access } = await openModule(request, module)
+      const given = Object.entries(values)
+      for (const [parameter] of given) refuseProtected(name, plainName(parameter))
+      await access.requireWrite(given.map(([parameter]) => parameter))
+      await store.setMany(given.map(([parameter, value]) => [parameter, storedText(value)]))
+      return { ok: true, count: given.length }
+    },
+  ),
 
-  post('/module-preferences/reset', async (request) => {
-    const { name, store, access } = await openModule(request, request.body)
-    refuseProtected(name)
-    await access.requireWrite([])
-    await store.reset(undefined, (parameter) => isProtected(name, parameter))
-    return { ok: true }
-  }),
+  route(
+    post('/module-preferences/reset', { summary: 'Remove the parameters of a module', right, takes: scope }),
+    async (request, { module }) => {
+      const { name, store, access } = await openModule(request, module)
+      refuseProtected(name)
+      await access.requireWrite([])
+      await store.reset(undefined, (parameter) => isProtected(name, parameter))
+      return { ok: true }
+    },
+  ),
 
-  post('/module-preferences/migrate-legacy-entry-privacy', async ({ db }) => ({
-    ok: true,
-    migrated: await migrateLegacyEntryPrivacyRows(db),
-  })),
+  route(
+    post('/module-preferences/migrate-legacy-entry-privacy', {
+      summary: 'Give the publication choices of earlier versions to their competitions',
+      right,
+    }),
+    async ({ db }) => ({ ok: true, migrated: await migrateLegacyEntryPrivacyRows(db) }),
+  ),
 ]

@@ -1,4 +1,5 @@
 import { type AccessLevel, clampLevel } from '../../../../core/engine/access/access-rules'
+import { AREAS, type Area } from '../../../../core/engine/access/areas'
 import {
   ASSIGNABLE_ROLES,
   aclRulesForRoles,
@@ -10,21 +11,6 @@ import {
 } from '../../../../core/engine/access/roles'
 import { recordOf } from '../../../../core/records'
 import { textsOf } from '../../lib/body'
-
-/** The parts of the application whose level the owner may set for each role. */
-export const GRID_MODULES = [
-  'marwen.dashboard',
-  'marwen.tournaments',
-  'marwen.registrations',
-  'marwen.field',
-  'marwen.zedazire',
-  'marwen.results',
-  'marwen.finals',
-  'marwen.devices',
-  'marwen.live',
-  'marwen.settings',
-] as const
-type GridModule = (typeof GRID_MODULES)[number]
 
 /** The actions that the owner may give to a role or take from it. */
 const GRID_ACTIONS = [
@@ -40,7 +26,7 @@ const GRID_ACTIONS = [
 
 /** One role's line of the grid. */
 interface RoleSettings {
-  modules: Record<GridModule, AccessLevel>
+  modules: Record<Area, AccessLevel>
   actions: string[]
   chiefActions: string[]
 }
@@ -48,8 +34,8 @@ interface RoleSettings {
 /** The roles that the owner changed. */
 export type GridChanges = Partial<Record<RoleId, RoleSettings>>
 
-const levelsWhere = (levelOf: (module: GridModule) => AccessLevel) =>
-  Object.fromEntries(GRID_MODULES.map((module) => [module, levelOf(module)])) as Record<GridModule, AccessLevel>
+const levelsWhere = (levelOf: (module: Area) => AccessLevel) =>
+  Object.fromEntries(AREAS.map((module) => [module, levelOf(module)])) as Record<Area, AccessLevel>
 
 /** A role's rights as its line of the grid shows them. */
 function settingsOf(matrix: RolesMatrix, role: RoleId): RoleSettings {
@@ -64,13 +50,13 @@ function settingsOf(matrix: RolesMatrix, role: RoleId): RoleSettings {
 
 /** The rules that a role's levels come to: for the application's own parts, and for Ianseo's screens beside them. */
 function rulesFor(levels: RoleSettings['modules']): RoleRights['acl'] {
-  const highest = (...modules: GridModule[]) => Math.max(...modules.map((module) => levels[module])) as AccessLevel
+  const highest = (...modules: Area[]) => Math.max(...modules.map((module) => levels[module])) as AccessLevel
   const rules: RoleRights['acl'] = [
-    ...GRID_MODULES.map((module): RoleRights['acl'][number] => ['AclModules', module, levels[module]]),
+    ...AREAS.map((module): RoleRights['acl'][number] => ['AclModules', module, levels[module]]),
     ['AclCompetition', '', levels['marwen.tournaments']],
     ['AclParticipants', '', levels['marwen.registrations']],
     ['AclQualification', '', highest('marwen.field', 'marwen.zedazire', 'marwen.finals')],
-    ['AclOutput', '', levels['marwen.results'] || (Math.min(highest(...GRID_MODULES), 1) as AccessLevel)],
+    ['AclOutput', '', levels['marwen.results'] || (Math.min(highest(...AREAS), 1) as AccessLevel)],
     ['AclISKServer', '', levels['marwen.devices']],
     ['AclISKServer', 'iskUser', levels['marwen.zedazire'] === 2 ? 2 : 0],
   ]
@@ -110,5 +96,5 @@ export function describeGrid(changes: GridChanges) {
     role,
     { ...settingsOf(matrix, role), custom: role in changes, defaults: settingsOf(shippedMatrix, role) },
   ])
-  return { modules: GRID_MODULES, actions: GRID_ACTIONS, chiefCapable: ['referee'], roles: Object.fromEntries(lines) }
+  return { modules: AREAS, actions: GRID_ACTIONS, chiefCapable: ['referee'], roles: Object.fromEntries(lines) }
 }

@@ -1,86 +1,125 @@
-import { requireCaller, requireOwner } from '../../access/caller'
-import { recordsOf } from '../../lib/body'
+import { del, get, post, put } from '../../../../core/engine/operations/declare'
+import { flag, items, needed, record, text, texts } from '../../../../core/engine/operations/fields'
+import type { Fields } from '../../../../core/records'
+import { requireOwner } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
-import { del, get, post, put } from '../../lib/routes'
+import { route } from '../../lib/routes'
 import { applyMigration, reportMigration } from './migration'
 import { describeGrid, readGridChanges } from './role-grid'
 import { createRolesStore } from './roles.store'
 import { assignRoles, invite, listTeam, removeRoles, requireTeamManager } from './team'
 
-/** Lets the owner pass, whose login the handler gets. */
-const byOwner =
-  <Params>(handle: (request: ApiRequest, params: Params, owner: string) => unknown) =>
-  async (request: ApiRequest, params: Params) => {
-    const { user } = await requireOwner(request)
-    return handle(request, params, user)
-  }
-
 const byTeamManager =
-  <Params extends { id: number }>(handle: (request: ApiRequest, params: Params) => unknown) =>
-  async (request: ApiRequest, params: Params) => {
-    await requireTeamManager(request, params.id)
-    return handle(request, params)
+  <Args extends unknown[]>(handle: (request: ApiRequest, tournamentId: number, ...args: Args) => unknown) =>
+  async (request: ApiRequest, tournamentId: number, ...args: Args) => {
+    await requireTeamManager(request, tournamentId)
+    return handle(request, tournamentId, ...args)
   }
 
-async function saveGrid({ tenantDb }: ApiRequest, sent: unknown, owner: string) {
+async function saveGrid(request: ApiRequest, sent: unknown) {
+  const { user: owner } = await requireOwner(request)
   const changes = readGridChanges(sent)
-  await createRolesStore(tenantDb).saveGrid(changes, owner)
+  await createRolesStore(request.tenantDb).saveGrid(changes, owner)
   return describeGrid(changes)
 }
 
+const chief = flag({ description: 'Leads the referees' })
+const assignment = record({ $ref: '#/components/schemas/RoleAssignment' })
+const right = 'marwen.tournaments'
+
 export const roles = [
-  get('/roles/matrix', async (request) => {
-    await requireCaller(request)
-    return createRolesStore(request.tenantDb).matrix()
-  }),
-
-  get(
-    '/roles/settings',
-    byOwner(async ({ tenantDb }) => describeGrid(await createRolesStore(tenantDb).gridChanges())),
-  ),
-  put(
-    '/roles/settings',
-    byOwner((request, _params, owner) => saveGrid(request, request.body.roles, owner)),
-  ),
-  del(
-    '/roles/settings',
-    byOwner((request, _params, owner) => saveGrid(request, {}, owner)),
+  route(
+    get('/roles/matrix', { summary: 'Tell what each role grants', right: 'signedIn', accounts: true }),
+    ({ tenantDb }) => createRolesStore(tenantDb).matrix(),
   ),
 
-  get(
-    '/roles/migration',
-    byOwner(async ({ tenantDb }) => ({ items: await reportMigration(tenantDb) })),
+  route(
+    get('/roles/settings', { summary: 'Tell what the owner may change about each role', accounts: true }),
+    async ({ tenantDb }) => describeGrid(await createRolesStore(tenantDb).gridChanges()),
   ),
-  post(
-    '/roles/migration',
-    byOwner(async ({ tenantDb, body: { items } }, _params, owner) => ({
-      items: await applyMigration(tenantDb, recordsOf(items), owner),
-    })),
+  route(
+    put('/roles/settings', {
+      summary: 'Change what roles grant, for everybody who has them',
+      accounts: true,
+      takes: { roles: record() },
+    }),
+    (request, { roles }) => saveGrid(request, roles),
+  ),
+  route(del('/roles/settings', { summary: 'Give every role its shipped rights again', accounts: true }), (request) =>
+    saveGrid(request, {}),
   ),
 
-  put(
-    '/roles/install/:user',
-    byOwner((request, { user }) => assignRoles(request, 0, user)),
+  route(
+    get('/roles/migration', {
+      summary: 'Propose roles for accounts whose rights were written by hand',
+      accounts: true,
+    }),
+    async ({ tenantDb }) => ({ items: await reportMigration(tenantDb) }),
+  ),
+  route(
+    post('/roles/migration', {
+      summary: 'Give such accounts roles in place of their rights',
+      accounts: true,
+      takes: { items: items<Fields>({ $ref: '#/components/schemas/RoleAssignment' }) },
+    }),
+    async (request, { items }) => ({
+      items: await applyMigration(request.tenantDb, items, (await requireOwner(request)).user),
+    }),
   ),
 
-  get(
-    '/tournaments/#id/roles',
-    byTeamManager(async ({ tenantDb }, { id }) => ({ items: await createRolesStore(tenantDb).listForTournament(id) })),
+  route(
+    put('/roles/install/:user', {
+      summary: 'Give a person roles on every competition',
+      description: 'The person is known by login or licence number.',
+      accounts: true,
+      takes: assignment,
+    }),
+    (request, user) => assignRoles(request, 0, user),
   ),
-  put(
-    '/tournaments/#id/roles/:user',
-    byTeamManager((request, { id, user }) => assignRoles(request, id, user)),
+
+  route(
+    get('/tournaments/#tournamentId/roles', {
+      summary: 'List the people of a competition with their roles',
+      right,
+      accounts: true,
+    }),
+    byTeamManager(async ({ tenantDb }, id) => ({ items: await createRolesStore(tenantDb).listForTournament(id) })),
   ),
-  del(
-    '/tournaments/#id/roles/:user',
-    byTeamManager((request, { id, user }) => removeRoles(request, id, user)),
+  route(
+    put('/tournaments/#tournamentId/roles/:user', {
+      summary: 'Give a person roles on the competition',
+      description:
+        'The person is known by login or licence number. Somebody new gets an account. Without any role the person leaves the competition.',
+      right,
+      accounts: true,
+      takes: assignment,
+    }),
+    byTeamManager(assignRoles),
   ),
-  get(
-    '/tournaments/#id/team',
-    byTeamManager((request, { id }) => listTeam(request, id)),
+  route(
+    del('/tournaments/#tournamentId/roles/:user', {
+      summary: 'End all roles of a person on the competition',
+      right,
+      accounts: true,
+    }),
+    byTeamManager(removeRoles),
   ),
-  post(
-    '/tournaments/#id/invitations',
-    byTeamManager((request, { id }) => invite(request, id)),
+  route(
+    get('/tournaments/#tournamentId/team', {
+      summary: 'List the people of a competition with their roles and paired devices',
+      right,
+      accounts: true,
+    }),
+    byTeamManager(listTeam),
+  ),
+  route(
+    post('/tournaments/#tournamentId/invitations', {
+      summary: 'Make a code that gives roles to whoever joins with it',
+      description: 'It holds for 15 minutes, or for one licence number until the competition is over.',
+      right,
+      accounts: true,
+      takes: { roles: needed(texts()), chief, licence: text({ maxLength: 16 }) },
+    }),
+    byTeamManager(invite),
   ),
 ]

@@ -1,22 +1,17 @@
 import { buildRuleTemplateFromRawSet, type RuleTemplate } from '../../../../core/engine/rules/rule-template'
-import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { type Fields, isRecord } from '../../../../core/records'
 import { sets } from '../../../../rules/catalogue'
 import { rawSetOf } from '../../../../rules/raw-set'
 import { textOf } from '../../lib/body'
-import type { ApiRequest } from '../../lib/request'
 
 const isTemplate = (value: unknown): value is RuleTemplate =>
   isRecord(value) && ('tables' in value || 'tournamentPatch' in value)
 
 /** The template that a request brings along, or that of the rule set whose file it names. */
-function templateIn({ template, ruleTemplate, rulePack, ...body }: Fields): RuleTemplate | undefined {
+export function templateIn({ template, ruleTemplate, rulePack, ...body }: Fields): RuleTemplate | undefined {
   const sent = [template, ruleTemplate, rulePack].find(isTemplate)
   if (sent) return sent
   const name = textOf(body.template_code || body.templateCode).trim()
   const set = sets.find(({ file }) => file === name || file === `${name}.json`)
   return set && buildRuleTemplateFromRawSet(rawSetOf(set), { startDate: textOf(body.start_date ?? body.ToWhenFrom) })
 }
-
-export const createFromRulePack = ({ db, body }: ApiRequest) =>
-  createTournamentStore(db).createFromRulePack({ ...body, ruleTemplate: templateIn(body) })

@@ -1,0 +1,28 @@
+import type { Operation } from '../../../core/engine/operations/declare'
+import { type Api, operations } from '../../../core/engine/operations/domains'
+import { stores } from '../../../core/engine/operations/stores'
+import type { ApiRequest } from './request'
+import { type Route, route } from './routes'
+
+/** What answers a domain's operations in a request. */
+export type Answering<Domain extends keyof Api> = (request: ApiRequest) => Api[Domain]
+
+type Answer = (...args: readonly unknown[]) => unknown
+
+/** The routes of a domain: those of its store, unless the web has an answering of its own. */
+export const routesOf = <Domain extends keyof Api>(
+  domain: Domain,
+  answering: Answering<Domain> = ({ db }) => stores[domain](db),
+): Route[] =>
+  Object.entries<Operation>(operations[domain]).map(([name, operation]) =>
+    route(operation, async (request, ...args) => {
+      const { log } = operation
+      if (log) request.log.debug(channelOf(operation), `${log}.request`, { ...request.params, ...request.body })
+      const answer = await (answering(request) as Record<string, Answer>)[name]!(...args)
+      if (log) request.log.debug(channelOf(operation), `${log}.result`, { answer })
+      return answer
+    }),
+  )
+
+/** The log names what belongs together as the addresses do. */
+const channelOf = ({ path }: Operation) => path.split('/')[1]!

@@ -1,0 +1,106 @@
+import type { Fields } from '../../records'
+import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from '../access/access-rules'
+import type { Area } from '../access/areas'
+import type { Field } from './fields'
+
+/** Whom an operation lets in besides the owner of the installation. */
+export type Right =
+  /** Whoever may read that part of the application, or write there: on each competition that the operation concerns. */
+  | Area
+  /** Whoever is signed in. */
+  | 'signedIn'
+  /** Everybody who reaches the server: what it is checks by itself who asks. */
+  | 'anybody'
+  /** The same, even a phone that is no longer paired. */
+  | 'everybody'
+  /** The owner of the server's own installation, since all installations on it are concerned. */
+  | 'server'
+  /** The same, and on the first run whoever sets the server up. */
+  | 'setUp'
+
+/** What is sent along: each field by its name, or one value in place of them all. */
+export type Taken = Field | Readonly<Record<string, Field>>
+
+interface Declaration<Takes extends Taken> {
+  /** One line for the published description, as all that follows for people who write other programs. */
+  summary: string
+  description?: string
+  /** A shared answer of the published description, where it says more than that all went well. */
+  answer?: string
+
+  /** Without one, the operation is the owner's alone. */
+  right?: Right
+  /** The level that the right takes, where it is not that of the method. */
+  level?: AccessLevel
+  /** Whoever is permitted to do this on the competition needs no right to write there. */
+  action?: string
+  /** The bits that must not be locked, as far as the input decides about them. */
+  locks?: number | ((input: Fields) => number)
+
+  takes?: Takes
+  /** What a path without a real id is answered, where that is more than which one is invalid. */
+  refusal?: string
+  /** Where a write finds its fields in the address. */
+  from?: 'query'
+  /** The store may have nothing to answer. */
+  optional?: true
+  /** It works on accounts, which the server's offline store lacks. */
+  accounts?: true
+  /** Further methods and paths by which others know it. */
+  aliases?: readonly `${Method} /${string}`[]
+  /** Begins the labels under which the server logs it at debug level. */
+  log?: string
+}
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+/** Something that screens and other programs can ask of the system. `Args` are those of the function that answers. */
+export interface Operation<Args extends readonly unknown[] = readonly unknown[]> extends Declaration<Taken> {
+  method: Method
+  /** `#name` stands for a whole number and `:name` for any other text up to the next slash. */
+  path: string
+  /** Tells types alone. */
+  args?: Args
+}
+
+type Part<Text> = Text extends `#${string}` ? [number] : Text extends `:${string}` ? [string] : []
+type InPath<Path> = Path extends `${infer Head}/${infer Tail}` ? [...Part<Head>, ...InPath<Tail>] : Part<Path>
+type Read<Takes> = { [Name in keyof Takes]: Takes[Name] extends Field<infer Value> ? Value : never }
+type Sent<Takes> = Takes extends Field<infer Value> ? [Value] : keyof Takes extends never ? [] : [Read<Takes>]
+
+const operation =
+  (method: Method) =>
+  // biome-ignore lint/complexity/noBannedTypes: the type of an operation that takes nothing
+  <const Path extends string, Takes extends Taken = {}>(
+    path: Path,
+    declaration: Declaration<Takes>,
+  ): Operation<[...InPath<Path>, ...Sent<Takes>]> => ({ ...declaration, method, path })
+
+// The function that answers gets the numbers and names of the path in their order, and behind them what is sent along.
+
+export const get = operation('GET')
+export const post = operation('POST')
+export const put = operation('PUT')
+export const patch = operation('PATCH')
+export const del = operation('DELETE')
+
+type ArgsOf<Api, Name extends keyof Api> = Api[Name] extends (...args: infer Args) => unknown ? Args : never
+
+/** The operations of an API, each under the name of the function that answers it. */
+export const operationsOf =
+  <Api>() =>
+  <Declared extends { [Name in keyof Api]?: Operation<ArgsOf<Api, Name>> }>(
+    operations: Declared & Record<Exclude<keyof Declared, keyof Api>, never>,
+  ) =>
+    operations as { [Name in keyof Declared & keyof Api]: Operation & { answers?: Api[Name] } }
+
+/** The functions behind operations. */
+export type ApiOf<Operations> = {
+  [Name in keyof Operations]: Operations[Name] extends { answers?: infer Answers } ? Exclude<Answers, undefined> : never
+}
+
+export const levelOf = ({ level, method }: Pick<Operation, 'level' | 'method'>): AccessLevel =>
+  level ?? (method === 'GET' ? ACL_READ_ONLY : ACL_READ_WRITE)
+
+export const locksOf = ({ locks = 0 }: Operation, input: Fields): number =>
+  typeof locks === 'number' ? locks : locks(input)

@@ -1,0 +1,12 @@
+import { sessionOperations } from '../sessions/sessions.operations'
+import { tournamentOperations } from '../tournaments/tournament.operations'
+import type { ApiOf } from './declare'
+
+/** What screens and other programs can ask of the system, by the name under which screens get it. */
+export const operations = {
+  session: sessionOperations,
+  tournament: tournamentOperations,
+}
+
+/** The functions behind it. Screens call the same ones on both editions. */
+export type Api = { [Domain in keyof typeof operations]: ApiOf<(typeof operations)[Domain]> }

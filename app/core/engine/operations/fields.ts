@@ -1,0 +1,70 @@
+import { badRequest } from '../../errors'
+import { notNegative, positive as positiveNumber } from '../../numbers'
+import { type Fields, isRecord, recordOf } from '../../records'
+
+/** A JSON schema, as the published description holds it. */
+export type Schema = Readonly<Record<string, unknown>>
+
+/** Something that a request holds: how it is read, and what the published description says of it. */
+export interface Field<Value = unknown> {
+  read(given: unknown): Value
+  schema: Schema
+  required: boolean
+}
+
+interface Kind<Value> {
+  /** One that must be there: without it the request is refused in these words. */
+  (refusal: string, notes?: Schema): Field<Value>
+  (notes?: Schema): Field<Value | undefined>
+}
+
+/** `read` answers nothing for what is no such value; that counts as left out. */
+export function kind<Value>(schema: Schema, read: (given: unknown) => Value | undefined): Kind<Value> {
+  const isThere = (value: Value | undefined) => value !== undefined && value !== ''
+  return ((first: string | Schema = {}, notes: Schema = {}): Field<Value | undefined> => {
+    const refusal = typeof first === 'string' ? first : undefined
+    return {
+      schema: { ...schema, ...(typeof first === 'string' ? notes : first) },
+      required: refusal !== undefined,
+      read(given) {
+        const value = given === undefined || given === null ? undefined : read(given)
+        if (refusal !== undefined && !isThere(value)) throw badRequest(refusal)
+        return value
+      },
+    }
+  }) as Kind<Value>
+}
+
+const textIn = (given: unknown) =>
+  typeof given === 'string' || typeof given === 'number' ? String(given).trim() : undefined
+
+/** A text without the blanks around it. One that is left out and an empty one are two things. */
+export const text = kind({ type: 'string' }, textIn)
+/** A text to the letter, such as a password. */
+export const secret = kind({ type: 'string', format: 'password' }, (given) =>
+  typeof given === 'string' ? given : undefined,
+)
+export const positive = kind({ type: 'integer', minimum: 1 }, (given) => positiveNumber(given))
+export const whole = kind({ type: 'integer', minimum: 0 }, (given) => notNegative(given))
+/** Forms and other programs send texts for it. */
+export const flag = kind({ type: 'boolean' }, (given) => ![false, 0, '', '0', 'false'].includes(given as string))
+export const texts = kind({ type: 'array', items: { type: 'string' } }, (given) =>
+  Array.isArray(given) ? given.flatMap((item) => textIn(item) ?? []) : undefined,
+)
+
+/** A list whose items the store reads by itself. Anything else in its place counts as empty. */
+export const items = <Item>(item: Schema = { type: 'object' }, notes: Schema = {}): Field<Item[]> => ({
+  schema: { type: 'array', items: item, ...notes },
+  required: true,
+  read: (given) => (Array.isArray(given) ? given.filter(isRecord) : []) as Item[],
+})
+
+/** A record whose fields the store reads by itself. */
+export const record = <Value extends object = Fields>(schema: Schema = {}): Field<Value> => ({
+  schema: { type: 'object', ...schema },
+  required: false,
+  read: (given) => recordOf(given) as Value,
+})
+
+/** One without which the operation refuses in a way of its own. */
+export const needed = <Value>(field: Field<Value>): Field<Value> => ({ ...field, required: true })

@@ -1,0 +1,31 @@
+import { pathFor, splitArguments } from '../../engine/operations/arguments'
+import type { Operation } from '../../engine/operations/declare'
+import { type Api, operations } from '../../engine/operations/domains'
+import type { ApiClient } from '../../http/api-client'
+import { dataOf } from '../../http/http-client'
+import { recordOf } from '../../records'
+
+const inAddress = (sent: unknown) => {
+  const given = Object.entries(recordOf(sent)).filter(([, value]) => value !== undefined)
+  return given.length ? `?${new URLSearchParams(given.map(([name, value]) => [name, String(value)]))}` : ''
+}
+
+async function ask(apiClient: ApiClient, operation: Operation, args: readonly unknown[]) {
+  const { method, from, optional } = operation
+  const { params, sent } = splitArguments(operation, args)
+  const path = pathFor(operation, params)
+  const send = apiClient[method.toLowerCase() as Lowercase<typeof method>]<unknown>
+  const answer =
+    method === 'GET' || from === 'query' ? await dataOf(send(path + inAddress(sent))) : await dataOf(send(path, sent))
+  // The API answers an empty list in place of nothing.
+  return optional && Array.isArray(answer) ? undefined : answer
+}
+
+/** The functions of a domain, each of which asks the web API. */
+export const createApiTwin = <Domain extends keyof Api>(apiClient: ApiClient, domain: Domain): Api[Domain] =>
+  Object.fromEntries(
+    Object.entries(operations[domain]).map(([name, operation]) => [
+      name,
+      (...args: unknown[]) => ask(apiClient, operation, args),
+    ]),
+  ) as Api[Domain]
