@@ -1,10 +1,14 @@
-/** Small letters without accents, and one space in place of whatever parts words. */
+/** Letters that are no base letter with an accent, as people type them on a keyboard that lacks them. */
+const SPELLED: Record<string, string> = { æ: 'ae', œ: 'oe', ß: 'ss', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i' }
+
+/** Small letters of any script without accents, and one space in place of whatever parts words. */
 export const normalizeSearchText = (text: string) =>
   text
     .toLowerCase()
     .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[^a-z0-9#+.-]+/g, ' ')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[æœßøłđðþı]/g, (letter) => SPELLED[letter]!)
+    .replace(/[^\p{L}\p{M}\p{N}#+.-]+/gu, ' ')
     .trim()
 
 /** Whether every word that the user typed occurs in one of the texts. */

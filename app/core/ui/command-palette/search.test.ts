@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Command, findCommands, scoreCommand } from './search'
+import { type Command, findCommands, normalizeSearchText, scoreCommand } from './search'
 
 const command = (type: Command['type'], label: string, keywords = '', description = ''): Command => ({
   type,
@@ -12,6 +12,13 @@ const command = (type: Command['type'], label: string, keywords = '', descriptio
 const finals = command('route', 'Finales', 'finals /finals', 'Ouvrir l’écran « Finales »')
 const brackets = command('action', 'Ouvrir les tableaux', 'finals phases finales podium', 'Jusqu’au match pour l’or')
 const lists = command('action', 'Imprimer les listes', 'greffe contrôle du matériel', 'Pour les arbitres')
+
+test.each([
+  ['Contrôle du  MATÉRIEL', 'controle du materiel'],
+  [' l’arc/FFTA, c++ #2 1.5-m ', 'l arc ffta c++ #2 1.5-m'],
+])('%j is looked for as %j', (text, normalized) => {
+  expect(normalizeSearchText(text)).toBe(normalized)
+})
 
 test.each([
   ['', finals, 60],

@@ -1,5 +1,4 @@
 import { sum } from '../../collections'
-import { normalizeSearchText } from '../../search'
 
 /** Something that the palette can run: it opens a screen, or a screen with something in it. */
 export interface Command {
@@ -13,6 +12,15 @@ export interface Command {
 }
 
 const SHOWN = 8
+
+/** What is typed here are plain words, so everything but small Latin letters without accents parts them. */
+export const normalizeSearchText = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9#+.-]+/g, ' ')
+    .trim()
 
 function pointsOf(
   word: string,
