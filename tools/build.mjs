@@ -3,12 +3,15 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { dirname, join, relative } from 'node:path'
 import { fail, root } from './prepare.mjs'
 
-/** The bundles in `dist/`: the page, and the two programs that serve it. */
+/** The bundles in `dist/`: the page, with or without the screens for developers, and the two programs that serve it. */
 const bundles = {
-  page: { config: () => ({ configFile: `${root}/vite.config.ts` }), without: /^app\/api\// },
+  page: { config: () => page('page', 'production'), without: /^app\/api\// },
+  'dev-page': { config: () => page('dev-page', 'development'), without: /^app\/api\// },
   desktop: { config: () => program('desktop', 'app/desktop/main/main.ts'), without: /^app\/(api|features|styles)\// },
   web: { config: () => program('web', 'app/api/v1/server.ts'), without: /^app\/(desktop|features|styles)\// },
 }
+
+const page = (name, mode) => ({ configFile: `${root}/vite.config.ts`, mode, build: { outDir: `${root}/dist/${name}` } })
 
 const program = (name, entry) => ({
   configFile: false,

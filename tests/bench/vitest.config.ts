@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config'
 
-/** Measurements run one after the other, on the system as it is built for its users. */
+/** Measurements run one after the other, on the system as the journeys use it. */
 export default defineConfig({
   test: {
     include: ['tests/bench/**/*.bench.ts'],

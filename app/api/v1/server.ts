@@ -15,7 +15,7 @@ const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(app
 const databases = createDatabases(appFolder)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
-  pageFolder: join(appFolder, '../dist/page'),
+  pageFolder: process.env.MARWEN_PAGE_FOLDER ?? join(appFolder, '../dist/page'),
   logFile: join(import.meta.dirname, 'logs/marwen.log'),
   ...features,
   readConfig,

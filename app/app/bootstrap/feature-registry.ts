@@ -4,4 +4,9 @@ import { designFeature } from '../../features/design/design.feature'
 import { loginFeature } from '../../features/login/login.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
-export const createFeatureRegistry = (): FeatureDescriptor[] => [loginFeature, dashboardFeature, designFeature]
+export const createFeatureRegistry = (): FeatureDescriptor[] => [
+  loginFeature,
+  dashboardFeature,
+  // Known when the page is built, so that a release does not even hold the files of these.
+  ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
+]

@@ -3,7 +3,9 @@ import { messageOf } from '../../core/errors'
 import { builtPage } from '../shell/page'
 import { startDesktop } from './host'
 
-await startDesktop(builtPage(join(import.meta.dirname, '../../../dist/page'))).catch((error) => {
+const pageFolder = process.env.MARWEN_PAGE_FOLDER ?? join(import.meta.dirname, '../../../dist/page')
+
+await startDesktop(builtPage(pageFolder)).catch((error) => {
   console.error(`Marwen cannot start: ${messageOf(error)}`)
   process.exit(1)
 })
