@@ -1,14 +1,24 @@
 import { join } from 'node:path'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 const app = join(import.meta.dirname, 'app')
+
+/** Tells the service worker the names of all built files, which are known last. */
+const builtFiles: Plugin = {
+  name: 'built-files',
+  generateBundle(_options, bundle) {
+    const files = Object.keys(bundle).filter((file) => file.startsWith('assets/') && !file.endsWith('.map'))
+    const worker = bundle['sw.js']
+    if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+  },
+}
 
 /** The page. Its addresses are relative, so that it also runs below a folder of another site. */
 export default defineConfig({
   root: app,
   base: './',
+  plugins: [builtFiles],
   build: {
-    outDir: '../dist/page',
     emptyOutDir: true,
     sourcemap: true,
     rolldownOptions: {

@@ -1,57 +1,81 @@
-// Keeps the page's own files at hand, so that it opens while the network is away. It never answers for the API.
+// Keeps the page's own files at hand, so that it and all its screens open while the network is away. It never answers
+// for the API.
 
-interface InstallEvent extends Event {
+interface WorkerEvent extends Event {
   waitUntil(work: Promise<unknown>): void
 }
 interface FetchEvent extends Event {
   request: Request
   respondWith(answer: Promise<Response>): void
 }
+declare const clients: { claim(): Promise<void> }
+
+/** The built files of this release, whose names change with their content. The build fills them in. */
+declare const BUILT_FILES: string[]
 
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
 /** Files that keep their names from release to release. */
-const LASTING = [PAGE, `${PAGE}last-theme.js`, `${PAGE}page-config.js`]
-/** Built files, whose names change with their content. */
-const ASSETS = `${PAGE}assets/`
+const LASTING = [`${PAGE}last-theme.js`, `${PAGE}page-config.js`, PAGE]
+const BUILT = BUILT_FILES.map((file) => PAGE + file)
+/** Fonts and the like are kept once something has used them. */
+const SCREENS = BUILT.filter((address) => /\.(?:js|css|json)$/.test(address))
 
-/** A file as the server has it now, else as it was last seen. */
-async function openLasting(request: Request, address: string): Promise<Response> {
+async function kept(address: string) {
   const cache = await caches.open(CACHE)
-  const last = await cache.match(address)
-  try {
-    const answer = await fetch(request)
-    if (!answer.ok || answer.redirected) return answer
-    const isNewRelease = address === PAGE && last && (await last.clone().text()) !== (await answer.clone().text())
-    if (isNewRelease) await Promise.all((await cache.keys()).map((key) => cache.delete(key)))
+  return cache.match(address)
+}
+
+/** Whoever stands between, such as the sign-in page of a hall's network, leads elsewhere. */
+const isOurs = ({ ok, redirected }: Response) => ok && !redirected
+
+async function fetchAndKeep(address: string): Promise<Response> {
+  const answer = await fetch(address)
+  if (isOurs(answer)) {
+    const cache = await caches.open(CACHE)
     await cache.put(address, answer.clone())
-    return answer
+  }
+  return answer
+}
+
+/** A file as the server has it now, else as it was kept. */
+async function openLasting(request: Request, address: string): Promise<Response> {
+  try {
+    // The page itself is kept with its release alone: what it loads may not arrive any more.
+    return await (address === PAGE ? fetch(request) : fetchAndKeep(address))
   } catch (error) {
+    const last = await kept(address)
     if (last) return last
     throw error
   }
 }
 
-async function openAsset(request: Request): Promise<Response> {
+const openBuilt = async (address: string) => (await kept(address)) ?? fetchAndKeep(address)
+
+/** Takes in a release, one file after the other to leave the network to the user, and the page itself last. */
+async function keepRelease() {
+  for (const address of [...SCREENS, ...LASTING]) {
+    if (SCREENS.includes(address) && (await kept(address))) continue
+    const answer = await fetchAndKeep(address)
+    if (!isOurs(answer)) throw new Error(`${address} is missing`)
+  }
+}
+
+/** By now no page of the last release is open. */
+async function dropLastRelease() {
   const cache = await caches.open(CACHE)
-  const kept = await cache.match(request)
-  if (kept) return kept
-  const answer = await fetch(request)
-  if (answer.ok) await cache.put(request, answer.clone())
-  return answer
+  const current = [...LASTING, ...BUILT]
+  const old = (await cache.keys()).filter(({ url }) => !current.includes(url))
+  await Promise.all(old.map((request) => cache.delete(request)))
+  // The first page of all was loaded before there was a worker to see it.
+  await clients.claim()
 }
 
-/** Keeps what the page starts with. The browser loaded it before there was a worker to see it. */
-async function keepPage() {
-  const [page] = await Promise.all(LASTING.map((address) => openLasting(new Request(address), address)))
-  const assets = (await page!.text()).matchAll(/assets\/[^"]+/g)
-  await Promise.all([...assets].map(([path]) => openAsset(new Request(PAGE + path))))
-}
-
-self.addEventListener('install', (event) => (event as InstallEvent).waitUntil(keepPage()))
+self.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(keepRelease()))
+self.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(dropLastRelease()))
 self.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
   const address = request.url.split(/[?#]/)[0]!
   if (LASTING.includes(address)) (event as FetchEvent).respondWith(openLasting(request, address))
-  else if (address.startsWith(ASSETS)) (event as FetchEvent).respondWith(openAsset(request))
+  else if (address.startsWith(`${PAGE}assets/`)) (event as FetchEvent).respondWith(openBuilt(address))
 })

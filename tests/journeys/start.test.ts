@@ -16,10 +16,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(await page.getAttribute('body', 'data-theme')).toBe('theme-light')
   })
 
-  test.runIf(edition === 'web')('opens while its server is away, and says so', async () => {
+  test.runIf(edition === 'web')('opens any screen while its server is away, and says so after a start', async () => {
     const page = await openPage()
-    await page.evaluate(() => navigator.serviceWorker.ready)
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
     await page.context().setOffline(true)
+    await page.goto(new URL('#/design', page.url()).href)
+    await page.locator('[data-role=theme]').waitFor()
     await page.reload()
     await page.getByRole('heading', { name: 'Marwen does not answer' }).waitFor()
     await page.context().setOffline(false)

@@ -11,13 +11,17 @@ afterAll(() => vi.unstubAllGlobals())
 test.each([
   ['starts anew where the server has another release', './assets/index-new.js', 1],
   ['stays where the server merely failed', './assets/index-old.js', 0],
+  ['stays where nobody answers', null, 0],
 ])('a page that misses a part %s', async (_, served, reloads) => {
   const reload = vi.fn()
   vi.stubGlobal('location', { reload })
-  const answer = new Response(`<script src="${served}"></script>`)
-  vi.stubGlobal('fetch', async () => answer)
+  const answer = vi.fn(async () => {
+    if (!served) throw new TypeError('Failed to fetch')
+    return new Response(`<script src="${served}"></script>`)
+  })
+  vi.stubGlobal('fetch', answer)
   window.dispatchEvent(new Event('vite:preloadError'))
-  await vi.waitFor(() => expect(answer.bodyUsed).toBe(true))
+  expect(answer).toHaveBeenCalledOnce()
   await new Promise((resolve) => setTimeout(resolve))
   expect(reload).toHaveBeenCalledTimes(reloads)
 })

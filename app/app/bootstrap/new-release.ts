@@ -5,7 +5,10 @@
 export function followNewRelease() {
   window.addEventListener('vite:preloadError', async () => {
     const entry = document.querySelector('script[src*="/assets/"]')?.getAttribute('src')
-    const answer = await fetch('./', { cache: 'no-store' })
-    if (entry && answer.ok && !(await answer.text()).includes(entry)) location.reload()
+    // Without an answer the network is away, of which the user reads in the screen's place.
+    const served = await fetch('./', { cache: 'no-store' })
+      .then((answer) => (answer.ok ? answer.text() : ''))
+      .catch(() => '')
+    if (entry && served && !served.includes(entry)) location.reload()
   })
 }

@@ -30,11 +30,14 @@ function refusedRequest(url: string, status: number, { message, error }: Refusal
 /** What browsers say in a type error when a request finds nobody; there is no other mark of it. */
 const NO_ANSWER = /fetch|load failed|connection/i
 
+/** What the page's loader says when it misses the style sheet of a screen. */
+const NO_STYLES = /^Unable to preload CSS/
+
 /** A request that nobody answered: there is no network, or the other end is asleep. */
-export const isUnanswered = (error: unknown) =>
-  error instanceof TypeError
-    ? NO_ANSWER.test(error.message)
-    : error instanceof DOMException && error.name === 'TimeoutError'
+export function isUnanswered(error: unknown) {
+  if (error instanceof DOMException) return error.name === 'TimeoutError'
+  return error instanceof Error && (error instanceof TypeError ? NO_ANSWER : NO_STYLES).test(error.message)
+}
 
 /** Longer than the server takes for anything but files: whoever has lost the network must not wait for ever. */
 const PATIENCE_MILLISECONDS = 120_000

@@ -10,6 +10,7 @@ test.each([
   [codedError('SETUP_FAILED', 'In use', { reason: 'UNHEARD_OF' }), 'In use'],
   [codedError('LOCKED', 'common.cancel'), 'Cancel'],
   [new TypeError('Failed to fetch'), 'Marwen does not answer. Check the network, then try again.'],
+  [new Error('Unable to preload CSS for /a.css'), 'Marwen does not answer. Check the network, then try again.'],
 ])('of the failure %s the user reads %j', async (failure, text) => {
   const i18n = await createI18n()
   await i18n.setLocale('en')
