@@ -1,5 +1,5 @@
-import morphdom from 'morphdom'
 import type { Html } from './html'
+import { patchChildren, settleChoices } from './patch'
 
 type EventOf<Name extends string> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event
 
@@ -24,22 +24,19 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
 }
 
 /**
- * Patches the element's content, so that focus, caret, scroll and half-typed text stay as they are. Elements marked
- * `data-kept` are filled by others and stay as they are, too.
+ * Draws an element's content anew and keeps what stands there already, with its focus, caret and scroll. What holds a
+ * place of its own, such as a row that may move, is told from its neighbours by `id` or `data-key`; a field by its
+ * `name`. Elements marked `data-kept` are filled by others and stay as they are.
+ *
+ * Fields show what the markup says. What the user typed stays until the markup says something new, and a text that is
+ * still being typed stays even then. Choices act at once, so one that the screen did not take up goes back; inside a
+ * `<form>`, which is read when it is sent, they stay as typed texts do. So do sections that the user unfolds.
  */
 export function redraw(element: HTMLElement, content: Html) {
-  const next = element.cloneNode(false) as HTMLElement
-  next.innerHTML = content.toString()
-  morphdom(element, next, {
-    childrenOnly: true,
-    onBeforeElUpdated: (from, to) => {
-      if ('kept' in from.dataset) return false
-      if (from === document.activeElement && from instanceof HTMLInputElement && to instanceof HTMLInputElement) {
-        to.value = from.value
-      }
-      return !from.isEqualNode(to)
-    },
-  })
+  const drawn = element.cloneNode(false) as HTMLElement
+  drawn.innerHTML = content.toString()
+  patchChildren(element, drawn)
+  settleChoices(element)
 }
 
 /** The way from the root down to the element with focus, as positions among siblings; null when focus is elsewhere. */
