@@ -1,31 +1,24 @@
 import type { Database, Statement } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
-import { ianseoTables } from '../../db/schema'
 import { deleteRows } from '../../db/statements'
 import { SETTINGS_MODULE_NAME } from '../settings/settings.store'
-
-/** The column that names the competition, by table. Scoring devices outlive theirs. */
-const TOURNAMENT_COLUMNS = Object.entries(ianseoTables).flatMap(([table, columns]) => {
-  const column = Object.keys(columns).find((name) => name.endsWith('Tournament'))
-  return column && table !== 'IskDevices' ? [[table, column] as const] : []
-})
+import { tournamentColumns, tournamentReferences } from './tournament-references'
 
 /** Rows that belong to an entry or a club, whose ids a database may give out again. */
 const BELONGINGS = [
-  ['Qualifications', 'QuId'],
-  ['QuTieBreakExtra', 'QuId'],
-  ['QualOldPositions', 'QopId'],
-  ['ElabQualifications', 'EqId'],
-  ['Individuals', 'IndId'],
-  ['Photos', 'PhEnId'],
-  ['Vegas', 'VeId'],
-  ['ExtraData', 'EdId'],
-  ['ExtraDataCountries', 'EdcId', 'CoId FROM Countries'],
-] as const
+  ...Object.entries({ ...tournamentReferences.entryJoined, Individuals: 'IndId' }).map(
+    ([table, column]) => [table, column, 'EnId FROM Entries'] as const,
+  ),
+  ...Object.entries(tournamentReferences.countryJoined).map(
+    ([table, column]) => [table, column, 'CoId FROM Countries'] as const,
+  ),
+]
 
 const deletions = (tournamentId: number): Statement[] => [
-  ...TOURNAMENT_COLUMNS.map(([table, column]) => deleteRows(table, { [column]: tournamentId })),
-  ...BELONGINGS.map(([table, id, owners = 'EnId FROM Entries']) => ({
+  ...[...tournamentColumns]
+    .filter(([table]) => table !== 'Tournament')
+    .map(([table, column]) => deleteRows(table, { [column]: tournamentId })),
+  ...BELONGINGS.map(([table, id, owners]) => ({
     sql: `DELETE FROM ${table} WHERE ${id} NOT IN (SELECT ${owners})`,
   })),
   // The codes that link it to outside services stand among the settings of the installation.

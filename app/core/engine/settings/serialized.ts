@@ -1,0 +1,157 @@
+// Ianseo's serialized form: that of its module parameters, and of its files. Strings tell their length in bytes, so it
+// is read and written as binary text, in which each character stands for one byte.
+
+/** A value in that form; `Leaf` is what its strings are read as. */
+export type Serialized<Leaf> = null | boolean | number | Leaf | Serialized<Leaf>[] | { [key: string]: Serialized<Leaf> }
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
+const INTEGER_KEY = /^-?(0|[1-9]\d*)$/
+const BEYOND_ASCII = /[^\0-\x7f]/
+
+export function bytesOf(binary: string): Uint8Array {
+  const bytes = new Uint8Array(binary.length)
+  for (let index = 0; index < bytes.length; index++) bytes[index] = binary.charCodeAt(index)
+  return bytes
+}
+
+/** As many as a call takes for arguments everywhere. */
+const PART = 8192
+
+export function binaryOf(value: string | Uint8Array): string {
+  if (typeof value === 'string' && !BEYOND_ASCII.test(value)) return value
+  const bytes = typeof value === 'string' ? new TextEncoder().encode(value) : value
+  let binary = ''
+  for (let start = 0; start < bytes.length; start += PART) {
+    binary += String.fromCharCode(...bytes.subarray(start, start + PART))
+  }
+  return binary
+}
+
+const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
+
+/** The text that the bytes stand for. Older programs wrote Latin-1, where each byte is a character by itself. */
+export function textOf(binary: string): string {
+  if (!BEYOND_ASCII.test(binary)) return binary
+  try {
+    return utf8.decode(bytesOf(binary))
+  } catch {
+    return binary
+  }
+}
+
+const unexpectedEnd = () => new Error('Unexpected end of serialized payload.')
+const invalidAt = (position: number) => new Error(`Invalid serialized payload at position ${position}.`)
+
+/**
+ * Reads the value that stands at the start of a binary text; fails on a malformed one. `read` makes a value of each
+ * string, and is told the key under which it stands.
+ */
+export function unserialize<Leaf>(binary: string, read: (string: string, key: string) => Leaf): Serialized<Leaf> {
+  let cursor = 0
+
+  function expect(character: string) {
+    if (binary[cursor] !== character) throw invalidAt(cursor)
+    cursor += 1
+  }
+
+  function until(delimiter: string): string {
+    const end = binary.indexOf(delimiter, cursor)
+    if (end < 0) throw unexpectedEnd()
+    const part = binary.slice(cursor, end)
+    cursor = end + 1
+    return part
+  }
+
+  function number(delimiter: string): number {
+    const start = cursor
+    const digits = until(delimiter)
+    if (!DECIMAL.test(digits)) throw invalidAt(start)
+    return Number(digits)
+  }
+
+  function string(): string {
+    const length = number(':')
+    expect('"')
+    const start = cursor
+    cursor += length
+    if (!(cursor <= binary.length)) throw new Error('Invalid serialized string length.')
+    const content = binary.slice(start, cursor)
+    expect('"')
+    expect(';')
+    return content
+  }
+
+  function key(): string | number {
+    const type = binary.slice(cursor, cursor + 2)
+    cursor += 2
+    if (type === 'i:') return number(';')
+    if (type === 's:') return textOf(string())
+    throw invalidAt(cursor - 2)
+  }
+
+  function array(): Serialized<Leaf> {
+    const count = number(':')
+    expect('{')
+    const keys: (string | number)[] = []
+    const values: Serialized<Leaf>[] = []
+    while (keys.length < count) {
+      const next = key()
+      keys.push(next)
+      values.push(value(String(next)))
+    }
+    expect('}')
+    if (keys.every((key, index) => key === index)) return values
+    // Without a prototype, so that a key such as `__proto__` is data like any other.
+    const map = Object.create(null)
+    keys.forEach((key, index) => {
+      map[key] = values[index]
+    })
+    return map
+  }
+
+  function value(key: string): Serialized<Leaf> {
+    const type = binary[cursor]
+    if (type === undefined) throw unexpectedEnd()
+    cursor += 1
+    if (type === 'N') {
+      expect(';')
+      return null
+    }
+    cursor += 1
+    if (type === 'b') return until(';') === '1'
+    if (type === 'i' || type === 'd') return number(';')
+    if (type === 's') return read(string(), key)
+    if (type === 'a') return array()
+    throw new Error(`Unsupported serialized type "${type}".`)
+  }
+
+  return value('')
+}
+
+/** In what the readers of such values differ. */
+export interface Form {
+  boolean(value: boolean): string
+  key(key: string): string
+}
+
+export function serializeText(value: string | Uint8Array): string {
+  const binary = binaryOf(value)
+  return `s:${binary.length}:"${binary}";`
+}
+export const serializeInteger = (value: number | string) => `i:${value};`
+
+/** Whole numbers as such, all other keys as texts. */
+export const keyByKind = (key: string) => (INTEGER_KEY.test(key) ? serializeInteger(key) : serializeText(key))
+
+/** The value as binary text. */
+export function serialize(value: unknown, form: Form): string {
+  if (value === null || value === undefined) return 'N;'
+  if (typeof value === 'boolean') return form.boolean(value)
+  if (typeof value === 'number') return Number.isSafeInteger(value) ? serializeInteger(value) : `d:${value};`
+  if (value instanceof Uint8Array) return serializeText(value)
+  if (typeof value !== 'object') return serializeText(String(value))
+  const entries = Array.isArray(value)
+    ? value.map((item, index) => serializeInteger(index) + serialize(item, form))
+    : Object.entries(value).map(([key, item]) => form.key(key) + serialize(item, form))
+  return `a:${entries.length}:{${entries.join('')}}`
+}
