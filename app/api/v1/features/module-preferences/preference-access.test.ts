@@ -3,7 +3,7 @@ import { useDatabase } from '../../../../../tests/support/databases'
 import { type Person, useTeamServer } from '../../../../../tests/support/team'
 import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
 
-const db = useDatabase('sqlite')
+const db = useDatabase('mysql')
 const { ask } = useTeamServer(db)
 
 test.each<[Person, query: string, read: string[] | string]>([
@@ -16,8 +16,10 @@ test.each<[Person, query: string, read: string[] | string]>([
   ['desk', '', ['inscriptionsSync.code.1', 'locale']],
   ['scorer', '', ['locale', 'resultsSync.token.1']],
   ['elsewhere', '', ['lastBackup', 'locale']],
+  ['elsewhere', '?module=marwen%20', ['lastBackup', 'locale']],
   ['owner', '', ['inscriptionsSync.code.1', 'lastBackup', 'locale', 'resultsSync.token.1']],
   ['reader', '?module=MarwenLive&tournamentId=1', ['Visibility']],
+  ['reader', '?module=marwenlive&tournamentId=1', ['Visibility']],
   ['organizer', '?module=MarwenLive&tournamentId=1', ['PublishSecret', 'Visibility']],
   ['elsewhere', '?module=MarwenLive&tournamentId=1', 'APP_FORBIDDEN'],
 ])('%s reads of %j: %j', async (person, query, read) => {
@@ -45,6 +47,7 @@ test.each<[Person, body: object, code: string | undefined]>([
   ['everywhere', { values: { theme: 'dark' } }, undefined],
   ['desk', { values: { 'inscriptionsSync.code.1': 'x' } }, undefined],
   ['desk', { values: { 'inscriptionsSync.code.1': 'x', 'inscriptionsSync.code.2': 'x' } }, 'APP_FORBIDDEN'],
+  ['desk', { module: 'marwen', values: { 'INSCRIPTIONSSYNC.CODE.1': 'x' } }, undefined],
   ['desk', { module: 'MarwenPrivacy', tournamentId: 1, values: { 'gdpr.optout.11': '1' } }, undefined],
   ['scorer', { module: 'MarwenPrivacy', tournamentId: 1, values: { 'gdpr.optout.11': '1' } }, 'APP_FORBIDDEN'],
   ['organizer', { module: 'modules:toss', values: { seed: '1' } }, 'APP_FORBIDDEN'],

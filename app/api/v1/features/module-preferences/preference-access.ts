@@ -1,3 +1,4 @@
+import { folded } from '../../../../core/db/folded'
 import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../../core/engine/access/access-rules'
 import { shippedMatrix } from '../../../../core/engine/access/roles'
 import { isSettingKey } from '../../../../core/engine/settings/settings'
@@ -22,29 +23,34 @@ const isFirstLaunch = async ({ tenantDb }: ApiRequest, parameters: readonly stri
 
 /** Codes that link a competition to an outside service: kept among the settings, but the business of its own team. */
 const LINK_CODES = [
-  { pattern: /^inscriptionsSync\.code\.(\d+)$/, area: 'marwen.registrations' },
-  { pattern: /^resultsSync\.token\.(\d+)$/, area: 'marwen.results' },
+  { pattern: /^inscriptionsSync\.code\.(\d+)$/i, area: 'marwen.registrations' },
+  { pattern: /^resultsSync\.token\.(\d+)$/i, area: 'marwen.results' },
 ]
 
 function areaOf(module: string, isRead: boolean): string {
-  if (module === 'MarwenPrivacy') return isRead ? 'marwen.tournaments' : 'marwen.registrations'
-  if (module === 'MarwenLive') return 'marwen.live'
-  if (module === 'Marwen.TournamentCockpit') return 'marwen.tournaments'
-  return module.startsWith('modules:') ? shippedMatrix.features.modules! : 'marwen.settings'
+  const isNamed = (name: string) => folded(module) === folded(name)
+  if (isNamed('MarwenPrivacy')) return isRead ? 'marwen.tournaments' : 'marwen.registrations'
+  if (isNamed('MarwenLive')) return 'marwen.live'
+  if (isNamed('Marwen.TournamentCockpit')) return 'marwen.tournaments'
+  return /^modules:/i.test(module) ? shippedMatrix.features.modules! : 'marwen.settings'
 }
 
-/** The rights that the parameters of one module take, at one competition or for the whole installation (0). */
+/**
+ * The rights that the parameters of one module take, at one competition or for the whole installation (0). What is open
+ * to all is so under its own name alone; what is not stays closed however its name is written.
+ */
 export function preferenceAccess(request: ApiRequest, module: string, tournamentId: number) {
   const isPublic = tournamentId === 0 ? PUBLIC.get(module) : undefined
+  const hasLinkCodes = tournamentId === 0 && folded(module) === folded(SETTINGS_MODULE_NAME)
 
   function needOf(parameter: string, isRead: boolean): Need {
-    for (const { pattern, area } of isPublic ? LINK_CODES : []) {
-      const linked = pattern.exec(parameter)?.[1]
+    for (const { pattern, area } of hasLinkCodes ? LINK_CODES : []) {
+      const linked = pattern.exec(parameter.trim())?.[1]
       if (linked) return { module: area, level: ACL_READ_WRITE, tournamentId: Number(linked) }
     }
     if (!isRead) return { module: areaOf(module, false), level: ACL_READ_WRITE, tournamentId }
     // Whoever reads the secret could publish with it.
-    const level = parameter === 'PublishSecret' ? ACL_READ_WRITE : ACL_READ_ONLY
+    const level = folded(parameter) === folded('PublishSecret') ? ACL_READ_WRITE : ACL_READ_ONLY
     return { module: areaOf(module, true), level, tournamentId: tournamentId || undefined }
   }
 

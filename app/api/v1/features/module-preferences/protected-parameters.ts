@@ -1,5 +1,4 @@
-/** MariaDB compares names without case and without the blanks around them. */
-const folded = (name: string) => name.trim().toLowerCase()
+import { folded } from '../../../../core/db/folded'
 
 /**
  * Module parameters that hold credentials, rights or money and have routes of their own: a module's name with how its
