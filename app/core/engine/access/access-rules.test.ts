@@ -16,7 +16,7 @@ test('rules are read from any text that Ianseo may hold, and written without rep
 test.each([
   ['', 'T27', true],
   ['*', '', true],
-  ['t27', 'T27', true],
+  ['t27', 'T27 ', true],
   ['T27', 'T270', false],
   ['t2*', 'T27', true],
   ['T2%', 'T37', false],

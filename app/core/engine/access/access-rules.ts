@@ -56,7 +56,7 @@ export function writeFeatureRules(rules: readonly FeatureRule[]): string {
 
 /** Whether rules stored under the pattern count for a competition's code. */
 export function matchesPattern(pattern: string, code: string): boolean {
-  const [wanted, asked] = [pattern.trim().toLowerCase(), code.toLowerCase()]
+  const [wanted, asked] = [pattern.trim().toLowerCase(), code.trim().toLowerCase()]
   if (!wanted) return true
   return /[*%]$/.test(wanted) ? asked.startsWith(wanted.slice(0, -1)) : asked === wanted
 }

@@ -58,7 +58,7 @@ export async function saveOrganiserTeam(request: ApiRequest) {
     if (prune !== true) return { items }
     for (const user of await createRolesStore(db).managedUsernames()) {
       const account = await createAccountsStore(db).find(user)
-      if (!account || account.AclUsAuthAdmin || seen.has(user)) continue
+      if (!account || account.AclUsAuthAdmin || seen.has(account.AclUsUser)) continue
       await shutOut(db, user)
       items.push({ licence: user, status: 'disabled' })
     }

@@ -1,4 +1,5 @@
 import type { Database } from '../../../../core/db/database'
+import { folded } from '../../../../core/db/folded'
 import { codedError } from '../../../../core/errors'
 import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
@@ -8,7 +9,7 @@ import { createSignInSettingsStore } from './sign-in-settings.store'
 
 /** Changes a login and, in the caller's transaction, all that is kept by it. */
 export async function renameAccount(db: Database, login: string, newLogin: string) {
-  if (login.toLowerCase() !== newLogin.toLowerCase()) await deleteAccount(db, newLogin)
+  if (folded(login) !== folded(newLogin)) await deleteAccount(db, newLogin)
   await createAccountsStore(db).rename(login, newLogin)
   await createAccountLinksStore(db).rename(login, newLogin)
   await createRolesStore(db).rename(login, newLogin)

@@ -1,4 +1,5 @@
 import type { Database, Statement } from '../../../../core/db/database'
+import { folded } from '../../../../core/db/folded'
 import type { AclUserFeaturesRow, AclUsersRow } from '../../../../core/db/schema'
 import { deleteRows, insertRow, insertRows, updateRows } from '../../../../core/db/statements'
 import {
@@ -10,6 +11,7 @@ import {
 } from '../../../../core/engine/access/access-rules'
 import type { Account } from '../../../../core/engine/access/sign-in-state'
 import { CODES_LOCK } from '../../../../core/engine/tournaments/tournament-code'
+import { codedError } from '../../../../core/errors'
 import { unknownPassword } from './passwords'
 
 /**
@@ -90,6 +92,9 @@ export function createAccountsStore(db: Database) {
 
   /** Without a password given, nobody knows the account's. */
   async function create(login: string, changes: AccountChanges, rules: readonly ScopedRule[]): Promise<AclUsersRow> {
+    // Ianseo's own pages may have made René, whose place MariaDB would give to RENE.
+    const [holder] = await db.query('SELECT 1 FROM AclUsers WHERE AclUsUser = ?', [login])
+    if (holder) throw codedError('LOGIN_TAKEN', 'This login is already used.', { status: 409 })
     const account = {
       AclUsUser: login,
       AclUsName: login,
@@ -149,7 +154,7 @@ export function createAccountsStore(db: Database) {
       const rules = await db.query<AclUserFeaturesRow>('SELECT * FROM AclUserFeatures ORDER BY AclUFPattern')
       return accounts.map((row) => ({
         ...accountOf(row),
-        rules: rules.filter((rule) => rule.AclUFUser === row.AclUsUser).map(ruleOf),
+        rules: rules.filter((rule) => folded(rule.AclUFUser) === folded(row.AclUsUser)).map(ruleOf),
       }))
     },
 
@@ -166,7 +171,9 @@ export function createAccountsStore(db: Database) {
     },
 
     async remove(login: string) {
-      await db.transaction([deleteRows('AclUsers', { AclUsUser: login }), ...replaceRules(login, [])])
+      const account = await find(login)
+      const removal = account ? [deleteRows('AclUsers', { AclUsUser: account.AclUsUser })] : []
+      await db.transaction([...removal, ...replaceRules(login, [])])
     },
 
     async rename(login: string, newLogin: string) {

@@ -66,6 +66,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await ask('organizer', `PUT /tournaments/1/roles/${user}`, body)).toMatchObject({ code })
     })
 
+    test('gives nobody new the place of an account with nearly the same login, which Ianseo made', async () => {
+      await accounts.create('René', { AclUsAuthAdmin: 1 }, [])
+      await ask('organizer', 'PUT /tournaments/1/roles/rene', { roles: ['reader'] })
+      expect(await accounts.isAuthAdmin('René')).toBe(true)
+    })
+
     test('of every competition gives no role on all of them', async () => {
       await ask('everywhere', 'PUT /tournaments/0/roles/reader', { roles: ['organizer'] })
       expect(await scopesOf('reader')).toEqual(['TEST1'])
