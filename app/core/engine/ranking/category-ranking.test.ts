@@ -6,7 +6,7 @@ test('ranks within division, class and sub-class, and flags full ties', () => {
   const ranks = rankDivClass([
     archer(1, [[300, 9], [250]], { EnSubClass: '1' }),
     archer(2, [[280, 9], [270]], { EnSubClass: '2' }),
-    archer(3, [[300, 8], [250]], { EnSubClass: '2' }),
+    archer(3, [[300, 8], [250]], { EnDivision: 'cl', EnClass: 's1h ', EnSubClass: '2' }),
     archer(
       4,
       [

@@ -1,4 +1,5 @@
 import { groupBy } from '../../collections'
+import { folded } from '../../db/folded'
 import type { QualificationsRow } from '../../db/schema'
 import { categoryOf, DISTANCES, type Distance, hasShot, type RankingEntry, rankRows, scoreFields } from './ranking'
 
@@ -37,7 +38,7 @@ export function rankDivClass(entries: readonly RankingEntry[]): Map<number, Qual
       for (const { id, rank } of rankRows(scored)) results.get(id)![`QuD${distance}Rank`] = rank
     }
     const scored = category.filter((entry) => entry.EnSubClass.trim() && entry.QuScore)
-    for (const subClass of groupBy(scored, (entry) => entry.EnSubClass).values()) {
+    for (const subClass of groupBy(scored, (entry) => folded(entry.EnSubClass)).values()) {
       const rows = subClass.map((entry) => scoreFields(entry))
       for (const { id, rank } of rankRows(rows)) results.get(id)!.QuSubClassRank = rank
     }

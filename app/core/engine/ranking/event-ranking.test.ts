@@ -116,7 +116,7 @@ test('makes members of all who entered an event, by class and sub-class', () => 
   const members = buildIndividualsMembership(
     [
       archer(1, [], { EnSubClass: '2' }),
-      archer(2, [[300]], { EnSubClass: '1', IrmShowRank: 0 }),
+      archer(2, [[300]], { EnClass: 's1h', EnSubClass: '1 ', IrmShowRank: 0 }),
       archer(3, [[300]], { EnIndFEvent: 0 }),
       archer(4, [[300]], { EnStatus: 5 }),
       archer(5, [[300]], { EnClass: 'S1F' }),

@@ -1,4 +1,5 @@
 import { groupBy } from '../../collections'
+import { folded } from '../../db/folded'
 import type { EventClassRow, EventsRow, IndividualsRow } from '../../db/schema'
 import { hasPools, savedInPhase } from '../finals/phases'
 import {
@@ -26,7 +27,7 @@ export function buildIndividualsMembership(
   const categories = groupBy(entered, (entry) => categoryOf(entry.EnDivision, entry.EnClass))
   const membersOf = (eventClass: (typeof eventClasses)[number]) =>
     (categories.get(categoryOf(eventClass.EcDivision, eventClass.EcClass)) ?? []).filter(
-      (entry) => !eventClass.EcSubClass || eventClass.EcSubClass === entry.EnSubClass,
+      (entry) => !eventClass.EcSubClass || folded(eventClass.EcSubClass) === folded(entry.EnSubClass),
     )
   const events = groupBy(eventClasses, ({ EcCode }) => EcCode)
   return new Map([...events].map(([code, rows]) => [code, [...new Set(rows.flatMap(membersOf))]]))

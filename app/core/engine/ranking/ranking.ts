@@ -1,4 +1,5 @@
 import { sum } from '../../collections'
+import { folded } from '../../db/folded'
 import type { EntriesRow, EventsRow, QualificationsRow } from '../../db/schema'
 
 export const DISTANCES = [1, 2, 3, 4, 5, 6, 7, 8] as const
@@ -37,8 +38,8 @@ export type RankingEntry = Pick<
     IrmShowRank: number
   }
 
-/** One text for a division and class. */
-export const categoryOf = (division: string, archerClass: string) => `${division}|${archerClass}`
+/** One text for a division and class, however an import wrote their codes: Ianseo finds them all the same. */
+export const categoryOf = (division: string, archerClass: string) => folded(`${division.trim()}|${archerClass}`)
 
 const columnsOf = <Prefix extends 'Qu' | `QuD${Distance}`>(prefix: Prefix) =>
   ({ score: `${prefix}Score`, gold: `${prefix}Gold`, xnine: `${prefix}Xnine`, hits: `${prefix}Hits` }) as const

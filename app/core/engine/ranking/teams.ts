@@ -1,4 +1,5 @@
 import { groupBy, sum } from '../../collections'
+import { folded } from '../../db/folded'
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
 import { teamKey } from './team-key'
@@ -76,7 +77,9 @@ function candidatesOf(
   const categories = groupBy(eventClasses, (row) => categoryOf(row.EcDivision, row.EcClass))
   const groupsOfEntry = (entry: RankingEntry) => {
     const rows = categories.get(categoryOf(entry.EnDivision, entry.EnClass)) ?? []
-    const fitting = rows.filter((row) => row.EcTeamEvent && (!row.EcSubClass || row.EcSubClass === entry.EnSubClass))
+    const fitting = rows.filter(
+      (row) => row.EcTeamEvent && (!row.EcSubClass || folded(row.EcSubClass) === folded(entry.EnSubClass)),
+    )
     return new Set(fitting.map((row) => row.EcTeamEvent))
   }
   const takesPart = (entry: RankingEntry) =>
