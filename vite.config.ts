@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { defineConfig, type Plugin } from 'vite'
+import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 
 const app = join(import.meta.dirname, 'app')
 
@@ -13,11 +15,38 @@ const builtFiles: Plugin = {
   },
 }
 
+/**
+ * Makes the page that opens recovery kits one file with all that it needs: people open it by a double click, and from a
+ * file a page loads no modules. A policy lets nothing else run in it.
+ */
+const recoveryPage: Plugin = {
+  name: 'recovery-page',
+  apply: 'build',
+  async generateBundle() {
+    const input = join(app, 'recovery/recovery.ts')
+    const built = await build({
+      configFile: false,
+      root: app,
+      // The engine also runs without a browser, and names what it takes there.
+      logLevel: 'error',
+      build: { write: false, rolldownOptions: { input, output: { format: 'iife' } } },
+    })
+    const { output } = built as Rolldown.RolldownOutput
+    const code = `\n${output[0].code.replaceAll('</script', '<\\/script')}`
+    const hash = createHash('sha256').update(code).digest('base64')
+    const policy = `default-src 'none'; script-src 'sha256-${hash}' 'wasm-unsafe-eval'; style-src 'unsafe-inline'; base-uri 'none'`
+    const source = readFileSync(join(app, 'recovery/index.html'), 'utf8')
+      .replace('<head>', () => `<head>\n    <meta http-equiv="Content-Security-Policy" content="${policy}">`)
+      .replace(/<script.*<\/script>/, () => `<script>${code}</script>`)
+    this.emitFile({ type: 'asset', fileName: 'recovery/index.html', source })
+  },
+}
+
 /** The page. Its addresses are relative, so that it also runs below a folder of another site. */
 export default defineConfig({
   root: app,
   base: './',
-  plugins: [builtFiles],
+  plugins: [builtFiles, recoveryPage],
   build: {
     emptyOutDir: true,
     sourcemap: true,

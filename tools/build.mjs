@@ -18,12 +18,16 @@ const program = (name, entry) => ({
   root,
   plugins: [sourceFolders],
   build: {
-    ssr: `${root}/${entry}`,
+    ssr: true,
     outDir: `${root}/dist/${name}`,
     emptyOutDir: true,
     target: 'node20',
     sourcemap: true,
-    rolldownOptions: { output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
+    rolldownOptions: {
+      // Both programs run long work in threads of their own, whose code stands beside theirs.
+      input: [entry, 'app/core/node/thread.ts'].map((file) => `${root}/${file}`),
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+    },
   },
 })
 

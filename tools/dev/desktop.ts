@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import { createServer } from 'vite'
 import { startDesktop } from '../../app/desktop/main/host'
 
@@ -7,5 +8,6 @@ const vite = await createServer({ server: { middlewareMode: true }, appType: 'cu
 await startDesktop({
   document: async () => vite.transformIndexHtml('/', await readFile('app/index.html', 'utf8')),
   bridgeScript: '/desktop/main/bridge.ts',
+  recoveryPage: resolve('dist/page/recovery/index.html'),
   serve: vite.middlewares,
 })

@@ -38,7 +38,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const sqliteClient = createSqliteClient({ runtime })
   if (!(await passGates({ mountElementId, runtime, apiClient, i18n }))) return
 
-  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote: platform.remote })
+  const { remote, backups } = platform
+  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups })
 
   const foundation = { runtime, appConfig, platform, apiClient, sqliteClient, i18n, repositoryFactory }
   const services = createServices(foundation, environmentConfig)
@@ -57,6 +58,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   shell.mount()
   commandPalette.mount()
   router.start()
+  if (runtime === 'desktop') services.backupService.runStartupBackupIfEnabled()
   // Not for those who could save nothing in it.
   if (services.featureAccessService.canAccessFeature('settings')) openOnboardingModal(services)
 }

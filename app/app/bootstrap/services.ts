@@ -1,3 +1,4 @@
+import { createBackupService } from '../../core/backup/backup.service'
 import type { EnvironmentConfig } from '../../core/config'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
@@ -18,7 +19,7 @@ type Foundation = Pick<
 
 /** Builds every service over the edition's transport, each after those that it uses. */
 export function createServices(foundation: Foundation, environmentConfig: EnvironmentConfig) {
-  const { runtime, appConfig, platform, i18n, repositoryFactory } = foundation
+  const { runtime, appConfig, platform, apiClient, i18n, repositoryFactory } = foundation
   const toastService = createToastService({ i18n })
   const configService = createConfigService({ appConfig, environmentConfig, platform })
   const appStateService = createAppStateService({ runtime })
@@ -41,6 +42,7 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
     configService,
     appStateService,
     settingsService,
+    backupService: createBackupService({ runtime, apiClient, settingsService }),
     onboardingService: createOnboardingService(settingsService),
     sessionService: createSessionService({ repository: repositoryFactory.create('session'), appStateService }),
     tournamentService: repositoryFactory.create('tournament'),

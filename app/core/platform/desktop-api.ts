@@ -1,3 +1,12 @@
+import type {
+  BackupEntry,
+  BackupManifest,
+  BackupRequest,
+  Diagnostic,
+  KitEntry,
+  KitManifest,
+  Validation,
+} from '../backup/manifest'
 import type { SqlValue, Statement } from '../db/database'
 import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 
@@ -51,6 +60,33 @@ export interface SaveDialogResult {
   filePath?: string
 }
 
+interface CopyName {
+  backupId: string
+  tournamentCode?: string
+}
+
+/** Copies of the whole database file, and recovery kits. */
+export interface HostBackups {
+  create(
+    request?: BackupRequest,
+  ): Promise<{ ok: true; backupPath: string; manifestPath: string; manifest: BackupManifest }>
+  list(query?: { tournamentCode?: string }): Promise<(BackupEntry & { sqlitePath?: string; exists: boolean })[]>
+  restore(copy: CopyName): Promise<{ ok: true; restoredFrom: string }>
+  delete(copy: CopyName): Promise<{ ok: true; deleted: string }>
+  cleanup(query?: { tournamentCode?: string; keepLast?: number }): Promise<{ deleted: number }>
+  validate(copy: CopyName): Promise<Validation>
+  createRecoveryKit(
+    request?: BackupRequest,
+  ): Promise<{ ok: true; kitPath: string; kitFilename: string; manifest: KitManifest; diagnostic: Diagnostic }>
+  listRecoveryKits(query?: { tournamentCode?: string }): Promise<KitEntry[]>
+  downloadKit(kit: {
+    kitPath: string
+    kitFilename?: string
+  }): Promise<{ ok: true; savedTo: string } | { ok: false; reason: 'canceled' }>
+  /** Shows the page that opens kits, in the system's browser. */
+  openRecoveryApp(): Promise<{ ok: true }>
+}
+
 /** A refusal keeps its code on the way from the host. */
 export type RemoteAnswer<Data> = { ok: true; data: Data } | { ok: false; code: string; message: string }
 
@@ -101,6 +137,7 @@ export interface DesktopApi {
     openDialog(options?: OpenDialogOptions): Promise<OpenDialogResult>
     saveDialog(options?: SaveDialogOptions): Promise<SaveDialogResult>
   }
+  backup: HostBackups
   remote?: RemoteLink
 }
 

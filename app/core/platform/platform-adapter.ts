@@ -1,6 +1,7 @@
 import type { AppConfig, Runtime } from '../config'
 import type {
   DatabaseHealth,
+  HostBackups,
   HostInfo,
   OpenDialogOptions,
   OpenDialogResult,
@@ -29,6 +30,8 @@ export interface PlatformAdapter {
   openFileDialog(options?: OpenDialogOptions): Promise<OpenDialogResult | null>
   saveFileDialog(options?: SaveDialogOptions): Promise<SaveDialogResult | null>
   openExternal(url: string): Promise<{ ok: true; url: string }>
+  /** On the desktop, whose host makes copies of its database. */
+  backups?: HostBackups
   /** On a desktop whose host can link it to a web edition. */
   remote?: RemoteLink
 }
@@ -46,6 +49,7 @@ function createDesktopPlatformAdapter(): PlatformAdapter {
     openFileDialog: async (options = {}) => bridge().files.openDialog(options),
     saveFileDialog: async (options = {}) => bridge().files.saveDialog(options),
     openExternal: async (url) => bridge().app.openExternal(url),
+    backups: window.desktopAPI?.backup,
     remote: window.desktopAPI?.remote,
   }
 }

@@ -1,6 +1,6 @@
 import type { Database } from '../db/database'
 import type { ApiClient } from '../http/api-client'
-import type { RemoteLink } from '../platform/desktop-api'
+import type { HostBackups, RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
 import type { Repositories } from './contracts'
 
@@ -8,16 +8,18 @@ import type { Repositories } from './contracts'
 export async function createRepositoryFactory({
   apiClient,
   sqliteClient,
-  remote,
+  ...host
 }: {
   apiClient: ApiClient
   sqliteClient: Database | null
   /** The desktop's link to a web edition. */
   remote?: RemoteLink
+  /** Makes copies of the desktop's database. */
+  backups?: HostBackups
 }) {
   // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient
-    ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient, remote)
+    ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient, host)
     : makeWebBuilders(apiClient)
   return {
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {

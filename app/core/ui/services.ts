@@ -1,3 +1,4 @@
+import type { BackupService } from '../backup/backup.service'
 import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
 import type { TournamentStore } from '../engine/tournaments/tournament.store'
@@ -36,6 +37,7 @@ export interface Services {
   /** The repository itself: screens ask of competitions what it offers. */
   tournamentService: TournamentStore
   configService: ConfigService
+  backupService: BackupService
   authService: AuthService
   featureAccessService: FeatureAccessService
   shellHealthService: ShellHealthService

@@ -1,7 +1,8 @@
+import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
-import { messageOf } from '../../core/errors'
+import { codedError, messageOf } from '../../core/errors'
 import type { DesktopApi } from '../../core/platform/desktop-api'
-import { type Call, pack, unpack } from './messages'
+import { type Call, pack, START_ANEW, unpack } from './messages'
 
 type Methods = Record<string, (...args: unknown[]) => Promise<unknown>>
 
@@ -11,6 +12,9 @@ type CreateGroup<Group> = (gone: AbortSignal) => Group
 /** The host's end of the bridge: each group registered here is a group of the page's `desktopAPI`. */
 export function createBridgeHost() {
   const groups = new Map<string, CreateGroup<Methods>>()
+  const pages = new Map<AbortController, WebSocket>()
+  /** How often pages were cut off. One that was asleep then connects with an older number. */
+  let generation = 0
 
   const methodsFor = (gone: AbortSignal) =>
     Object.fromEntries([...groups].map(([name, create]) => [name, create(gone)]))
@@ -26,15 +30,33 @@ export function createBridgeHost() {
         Object.entries(methodsFor(AbortSignal.abort())).map(([group, methods]) => [group, Object.keys(methods)]),
       ),
 
+    generation: () => generation,
+
+    /** Makes every page but one start anew. What they have sent and what is not carried out yet never is. */
+    cutOffOthers(kept: AbortSignal) {
+      generation++
+      for (const [gone, socket] of pages) {
+        if (gone.signal === kept) continue
+        gone.abort(codedError('CUT_OFF', 'This page has to start anew'))
+        socket.close(START_ANEW)
+      }
+    },
+
     /** Answers a page's calls: each is taken up as it arrives, and none waits for the answer of another. */
-    connect(socket: WebSocket) {
+    connect(socket: WebSocket, { url = '' }: Pick<IncomingMessage, 'url'>) {
+      const known = new URLSearchParams(url.split('?')[1]).get('generation')
+      if (known !== null && Number(known) !== generation) return socket.close(START_ANEW)
       const gone = new AbortController()
+      pages.set(gone, socket)
       const channels = new Map(
         Object.entries(methodsFor(gone.signal)).flatMap(([group, methods]) =>
           Object.entries(methods).map(([name, method]) => [`${group}:${name}`, method]),
         ),
       )
-      socket.on('close', () => gone.abort())
+      socket.on('close', () => {
+        pages.delete(gone)
+        gone.abort()
+      })
       socket.on('message', async (data: Uint8Array) => {
         const [id, channel, ...args] = unpack<Call>(data)
         try {

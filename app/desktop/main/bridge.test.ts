@@ -5,12 +5,13 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
 import { useDatabase } from '../../../tests/support/databases'
 import { createSqliteClient, type SqliteClient } from '../../core/db/sqlite.client'
-import type { DesktopApi } from '../../core/platform/desktop-api'
+import type { DesktopApi, RemoteLink } from '../../core/platform/desktop-api'
 import type { DesktopDbService } from '../services/desktop-db.service'
 import { type BridgeHost, createBridgeHost } from './bridge-host'
 import { createHolds } from './holds'
 import { connectToHost } from './host-connection'
 import { registerDbIpc } from './ipc/db.ipc'
+import { START_ANEW } from './messages'
 
 const database = useDatabase('sqlite')
 let host: BridgeHost
@@ -20,7 +21,10 @@ let client: SqliteClient
 
 beforeEach(async () => {
   host = createBridgeHost()
-  registerDbIpc(host, { database, initialize: () => ({ initialized: true, dbPath: '' }) } as DesktopDbService)
+  registerDbIpc(host, {
+    databaseFor: () => database,
+    initialize: () => ({ initialized: true, dbPath: '' }),
+  } as unknown as DesktopDbService)
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' }).on('connection', host.connect)
   await once(server, 'listening')
   sockets = []
@@ -33,10 +37,10 @@ afterEach(() => {
   server.close()
 })
 
-function connect(): DesktopApi {
+function connect(generation = host.generation()): DesktopApi {
   const { port } = server.address() as AddressInfo
   return connectToHost(host.describe(), () => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}`).on('error', () => {})
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/bridge?generation=${generation}`).on('error', () => {})
     sockets.push(socket)
     return socket as unknown as globalThis.WebSocket
   })
@@ -94,6 +98,18 @@ test('a lost connection is made anew, and no call is carried out twice', async (
   await expect(files.saveDialog({ title: 'first' })).rejects.toMatchObject({ code: 'ANSWER_LOST' })
   expect(await files.saveDialog({ title: 'second' })).toEqual({ canceled: false })
   expect(asked).toEqual(['first', 'second'])
+})
+
+test('all pages but one can be cut off, and one that slept meanwhile is turned away', async () => {
+  host.register('remote', (gone) => ({ unlink: async () => host.cutOffOthers(gone) }) as unknown as RemoteLink)
+  const [other, own] = [connect(), connect()]
+  await other.db.query('SELECT 1')
+  const closed = once(sockets[1]!, 'close')
+  await own.remote!.unlink()
+  expect((await closed)[0]).toBe(START_ANEW)
+  expect(await own.db.query('SELECT 1 AS one')).toEqual([{ one: 1 }])
+  connect(host.generation() - 1)
+  expect((await once(sockets.at(-1)!, 'close'))[0]).toBe(START_ANEW)
 })
 
 test('a call gives up on a host that stays away', async () => {

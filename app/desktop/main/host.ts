@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { versionOf } from '../../core/node/release'
 import { createDesktopDbService } from '../services/desktop-db.service'
 import { type BrowserWindow, openBrowserWindow } from '../shell/browser-window'
 import type { Page } from '../shell/page'
@@ -8,6 +9,7 @@ import { platform } from '../shell/platform/platform'
 import { startSingleHost } from '../shell/single-host'
 import { createBridgeHost } from './bridge-host'
 import { registerAppIpc } from './ipc/app.ipc'
+import { registerBackupIpc } from './ipc/backup.ipc'
 import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
 
@@ -22,7 +24,14 @@ export async function startDesktop(page: Page) {
   let window: BrowserWindow | null = null
 
   const bridge = createBridgeHost()
-  registerDbIpc(bridge, createDesktopDbService({ dataFolder }))
+  const dbService = createDesktopDbService({ dataFolder })
+  registerDbIpc(bridge, dbService)
+  registerBackupIpc(bridge, {
+    dataFolder,
+    dbService,
+    appVersion: versionOf(appFolder),
+    recoveryPage: page.recoveryPage,
+  })
   registerFilesIpc(bridge)
   registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
 

@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { insertRow } from '../../core/db/statements'
+import { codedError } from '../../core/errors'
 import { createDesktopDbService, type DesktopDbService } from './desktop-db.service'
 
 let folder: string
@@ -142,6 +143,20 @@ test('puts a snapshot in the place of the file', async () => {
   expect(await answer).toEqual({ ok: true, restoredFrom: at('backup.sqlite') })
   expect(await clubs()).toEqual(['A'])
   expect(readdirSync(at('data/user'))).toEqual(['marwen.sqlite'])
+})
+
+test('carries out what a closed window has sent, but nothing more of one that was cut off', async () => {
+  const [closed, cutOff] = [new AbortController(), new AbortController()]
+  const add = (code: string) => [insertRow('Countries', { CoTournament: 1, CoCode: code })]
+  const waiting: Promise<unknown>[] = []
+  await service.database.exclusive(async () => {
+    waiting.push(service.databaseFor(closed.signal).transaction(add('A')))
+    waiting.push(service.databaseFor(cutOff.signal).transaction(add('B')))
+    closed.abort()
+    cutOff.abort(codedError('CUT_OFF', 'cut off'))
+  })
+  expect((await Promise.allSettled(waiting)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
+  expect(await clubs()).toEqual(['A'])
 })
 
 test('refuses a snapshot that is damaged or no database of its own', async () => {

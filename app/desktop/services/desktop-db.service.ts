@@ -1,10 +1,14 @@
-import { closeSync, copyFileSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
+import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
+import type { Database } from '../../core/db/database'
 import { createQueue } from '../../core/db/drivers/connection'
 import { createSqliteDatabase } from '../../core/db/drivers/sqlite'
 import { openSqliteFile } from '../../core/db/drivers/sqlite-file'
+import { isCoded } from '../../core/errors'
+import { inThread } from '../../core/node/in-thread'
 
 /** Owns the desktop's database file, which opens on first use. Nothing else opens it. */
 export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
@@ -21,9 +25,26 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
     handle = undefined
   }
 
+  /**
+   * Copies what is committed, while others go on working. Only a copy over the connection that they write with goes on
+   * where it was when they change something.
+   */
+  async function backupTo(destPath: string) {
+    // The driver takes a file that somebody is writing to at the start for an empty one.
+    while (!(await open().backup(destPath)).totalPages) await pause(50)
+    return { ok: true, destPath }
+  }
+
   return {
-    /** Serves the page and the host's own services alike. */
+    /** Serves the host's own services. */
     database: createSqliteDatabase(open, queue),
+
+    /** Serves a window, until that is cut off: what it still has to write may then concern others. */
+    databaseFor: (gone: AbortSignal): Database =>
+      createSqliteDatabase(() => {
+        if (isCoded(gone.reason, 'CUT_OFF')) throw gone.reason
+        return open()
+      }, queue),
 
     initialize() {
       open()
@@ -44,36 +65,31 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
       }
     },
 
-    /** Copies what is committed, while others go on working. */
-    async backupTo(destPath: string) {
-      open()
-      const reader = new Sqlite(dbPath, { readonly: true, timeout: 0 })
-      try {
-        // The driver takes a file that is locked at the start for an empty one.
-        while (!(await reader.backup(destPath)).totalPages) await pause(50)
-      } finally {
-        reader.close()
-      }
-      return { ok: true, destPath }
-    },
+    backupTo,
 
-    /** Puts a copy of the snapshot in the file's place, once it proved sound and the work under way has ended. */
-    async replaceDatabase(sourcePath: string) {
+    /**
+     * Puts a copy of the snapshot in the file's place, once it proved sound and the work under way has ended.
+     * `beforehand` runs last, when nobody can write any more; if it fails, everything stays as it is.
+     */
+    async replaceDatabase(sourcePath: string, beforehand?: () => Promise<unknown>) {
       const incoming = `${dbPath}.incoming`
+      // SQLite would take what a crash left of another one into this file.
+      removeDatabase(incoming)
       try {
-        copyFileSync(sourcePath, incoming)
-        checkSnapshot(incoming)
-        openDesktopFile(incoming).close()
-        storeSafely(incoming)
+        await copyFile(sourcePath, incoming)
+        const { error, integrity } = await inThread('inspectSnapshot', [incoming])
+        if (error || integrity !== 'ok') throw new Error(`This database is damaged: ${error ?? integrity}`)
+        prepareSnapshot(incoming)
         await queue.run(async () => {
+          await beforehand?.()
           close()
           // What an unreadable file left behind would be written into the new one.
-          for (const rest of ['-journal', '-wal', '-shm']) rmSync(dbPath + rest, { force: true })
+          removeRests(dbPath)
           renameSync(incoming, dbPath)
           open()
         })
       } finally {
-        rmSync(incoming, { force: true })
+        removeDatabase(incoming)
       }
       return { ok: true, restoredFrom: sourcePath }
     },
@@ -101,14 +117,22 @@ function storeSafely(file: string) {
   closeSync(handle)
 }
 
-function checkSnapshot(file: string) {
+/** Brings a snapshot up to date, which becomes the database next. */
+function prepareSnapshot(file: string) {
   const snapshot = new Sqlite(file)
-  try {
-    const competitions = snapshot.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'Tournament'").get()
-    if (!competitions) throw new Error('This file holds no Marwen database')
-    const found = snapshot.pragma('integrity_check', { simple: true })
-    if (found !== 'ok') throw new Error(`This database is damaged: ${found}`)
-  } finally {
-    snapshot.close()
-  }
+  const competitions = snapshot.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'Tournament'").get()
+  snapshot.close()
+  if (!competitions) throw new Error('This file holds no Marwen database')
+  openDesktopFile(file).close()
+  storeSafely(file)
+}
+
+/** What SQLite keeps beside a file while it works on it. */
+function removeRests(file: string) {
+  for (const rest of ['-journal', '-wal', '-shm']) rmSync(file + rest, { force: true })
+}
+
+function removeDatabase(file: string) {
+  removeRests(file)
+  rmSync(file, { force: true })
 }

@@ -24,7 +24,7 @@ beforeAll(async () => {
     page: builtPage(join(folder, 'page')),
     port,
     key: 'right',
-    bridge: { describe: () => ({ db: ['query'] }), connect: (socket) => socket.send('hello') },
+    bridge: { describe: () => ({ db: ['query'] }), generation: () => 3, connect: (socket) => socket.send('hello') },
     show() {},
   })
 })
@@ -51,7 +51,9 @@ test('lets in whoever brings the key, and gives the page its bridge', async () =
   expect(entry).toMatchObject({ status: 303, headers: { location: '/' } })
   const cookie = entry.headers['set-cookie']![0]!.split(';')[0]
   const page = await get('/', { ...ours(), cookie })
-  expect(page.body).toContain(`<head><script type="module" src="./bridge.js" data-desktop-api='{"db":["query"]}'>`)
+  expect(page.body).toContain(
+    `<head><script type="module" src="./bridge.js" data-desktop-api='{"db":["query"]}' data-generation="3">`,
+  )
   expect(await get('/assets/main.js', ours())).toMatchObject({ status: 200, body: 'run()' })
 })
 

@@ -20,7 +20,9 @@ interface PageServerOptions {
   bridge: {
     /** The groups and methods that the page must know before its own code runs. */
     describe(): Record<string, string[]>
-    connect(socket: WebSocket): void
+    /** Comes back with the page's socket. */
+    generation(): number
+    connect(socket: WebSocket, request: IncomingMessage): void
   }
   /** Brings the window to the front. */
   show(): void
@@ -38,7 +40,7 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
 
   async function document() {
     const methods = JSON.stringify(bridge.describe())
-    const script = `<script type="module" src="${page.bridgeScript}" data-desktop-api='${methods}'></script>`
+    const script = `<script type="module" src="${page.bridgeScript}" data-desktop-api='${methods}' data-generation="${bridge.generation()}"></script>`
     return (await page.document()).replace('<head>', `<head>${script}`)
   }
 
@@ -60,7 +62,8 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
 
   const sockets = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request, socket, head) => {
-    const allowed = request.url === '/bridge' && request.headers.origin === origin && isOurs(request) && hasKey(request)
+    const isBridge = /^\/bridge(?:\?|$)/.test(request.url!)
+    const allowed = isBridge && request.headers.origin === origin && isOurs(request) && hasKey(request)
     if (allowed) sockets.handleUpgrade(request, socket, head, bridge.connect)
     else socket.destroy()
   })

@@ -7,6 +7,8 @@ export interface Page {
   document(): Promise<string>
   /** Where the document finds the page's end of the bridge. */
   bridgeScript: string
+  /** The file that shows what recovery kits hold, in any browser. */
+  recoveryPage: string
   /** Answers for every file but the document. */
   serve(request: IncomingMessage, response: ServerResponse): void
 }
@@ -37,6 +39,7 @@ export function builtPage(folder: string): Page {
   return {
     document: async () => files.get('/index.html')!.toString(),
     bridgeScript: './bridge.js',
+    recoveryPage: join(folder, 'recovery/index.html'),
     serve({ url = '' }, response) {
       const path = url.split('?')[0]!
       const file = files.get(path)

@@ -55,6 +55,8 @@ export function useEdition(
   })
 
   return {
+    folder,
+
     /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
     async openPage(options: BrowserContextOptions = {}) {
       const context = await browser.newContext({ locale: 'en-GB', ...options })

@@ -1,15 +1,20 @@
 import type { Database } from '../../db/database'
-import type { RemoteLink } from '../../platform/desktop-api'
+import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthSqliteRepository } from './auth'
 import { createStoreTwin } from './operations'
 import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
+import { createTournamentSqliteRepository } from './tournament'
 
 /** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
-export const makeSqliteBuilders = (sqliteClient: Database, remote?: RemoteLink): RepositoryBuilders => ({
+export const makeSqliteBuilders = (
+  sqliteClient: Database,
+  { remote, backups }: { remote?: RemoteLink; backups?: HostBackups },
+): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   auth: () => createAuthSqliteRepository({ remote }),
   settings: () => createSettingsSqliteRepository({ sqliteClient }),
+  tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
 })

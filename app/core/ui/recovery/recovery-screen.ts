@@ -1,4 +1,5 @@
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import { openRecoveryPage } from '../../backup/recovery-page'
 import type { Runtime } from '../../config'
 import { messageOf } from '../../errors'
 import type { I18n, Translator } from '../../i18n/i18n'
@@ -24,6 +25,7 @@ const desktopHelp = ({ t }: Translator) => html`
   <div>
     ${t('recovery.desktop.folder', 'Copy this folder to a safe place before you try anything else. It holds all your competitions:')}
     <code class="gate__code" data-role="folder"></code>
+    ${t('recovery.desktop.kits', 'Recovery Mode shows what its recovery kits hold. They are in marwen/recovery-kits.')}
   </div>`
 
 const serverHelp = ({ t }: Translator) => html`
@@ -32,6 +34,10 @@ const serverHelp = ({ t }: Translator) => html`
     <li>
       ${t('recovery.web.log', 'The log of Marwen says what is wrong:')}
       <code class="gate__code">app/api/v1/logs/marwen.log</code>
+    </li>
+    <li>
+      ${t('recovery.web.kits', 'Recovery Mode shows what a recovery kit holds. The kits are here:')}
+      <code class="gate__code">app/recovery-kits</code>
     </li>
     <li>
       ${t('recovery.web.configuration', 'If the address, the name or the password of the database has changed, correct it in the configuration. Without this file, set-up begins anew:')}
@@ -49,7 +55,8 @@ function recoveryScreen(failure: Failure, i18n: Translator) {
     <p>${lead(failure, i18n)}</p>
     ${notice('danger', html`<strong>${t('recovery.dbError', 'Startup error')}</strong><br>${error}`)}
     <div class="gate__actions">
-      <button class="gate__button gate__button--primary" type="button" data-role="retry">${t('recovery.action.retry', 'Retry connection')}</button>
+      <button class="gate__button gate__button--primary" type="button" data-role="open-kit">${t('recovery.action.openKit', 'Open Recovery Mode')}</button>
+      <button class="gate__button" type="button" data-role="retry">${t('recovery.action.retry', 'Retry connection')}</button>
       <button class="gate__button" type="button" data-role="export">${t('recovery.action.exportDiagnostic', 'Export diagnostic report')}</button>
     </div>
     ${runtime === 'desktop' ? desktopHelp(i18n) : serverHelp(i18n)}
@@ -79,6 +86,7 @@ export function mountRecoveryShell({
   const gate = mountGate(mountElementId, 'recovery-screen-styles', i18n)
   if (!gate) return
   gate.innerHTML = gateCard(recoveryScreen(failure, i18n), 'Recovery').toString()
+  on(gate, 'click', '[data-role=open-kit]', () => openRecoveryPage())
   on(gate, 'click', '[data-role=retry]', () => location.reload())
   on(gate, 'click', '[data-role=export]', () => exportDiagnostic(failure))
   if (failure.runtime === 'desktop') {

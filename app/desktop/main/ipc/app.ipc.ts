@@ -1,8 +1,6 @@
-import { readFileSync } from 'node:fs'
 import { release as osRelease } from 'node:os'
-import { join } from 'node:path'
+import { readRelease } from '../../../core/node/release'
 import type { HostInfo } from '../../../core/platform/desktop-api'
-import { type Fields, recordOf } from '../../../core/records'
 import { openLink } from '../../shell/open-link'
 import type { BridgeHost } from '../bridge-host'
 
@@ -54,14 +52,5 @@ function describeRelease(appFolder: string): Omit<HostInfo, 'browserVersion'> {
     releaseNotes: Array.isArray(release.notes) ? release.notes : [],
     environmentName: release.environmentName ? String(release.environmentName) : null,
     releaseSource: text(release.source, 'desktop-runtime'),
-  }
-}
-
-/** Without a readable description the release still starts, under its default names. */
-function readRelease(appFolder: string): Fields {
-  try {
-    return recordOf(JSON.parse(readFileSync(join(appFolder, 'app/config/release-info.json'), 'utf8')))
-  } catch {
-    return {}
   }
 }

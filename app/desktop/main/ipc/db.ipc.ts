@@ -4,7 +4,7 @@ import { createHolds } from '../holds'
 
 export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
   host.register('db', (gone) => {
-    const { within, begin, commit, rollback } = createHolds(service.database, gone)
+    const { within, begin, commit, rollback } = createHolds(service.databaseFor(gone), gone)
     return {
       initialize: async () => service.initialize(),
       query: (sql, params, hold) => within(hold, (db) => db.query(sql, params ?? [])),

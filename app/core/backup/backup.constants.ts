@@ -1,0 +1,49 @@
+/** Why a copy was made. The codes stand in manifests and file names. */
+export const BACKUP_REASONS = {
+  AUTO_STARTUP: 'auto_startup',
+  MANUAL: 'manual',
+  BEFORE_DELETE: 'before_delete',
+  BEFORE_IMPORT: 'before_import',
+  BEFORE_RESTORE: 'before_restore',
+  BEFORE_UPDATE: 'before_update',
+  SCHEDULED: 'scheduled',
+  RECOVERY: 'recovery',
+} as const
+
+export const BACKUP_FORMAT_VERSION = 1
+
+export const BACKUP_DEFAULTS = {
+  enabled: true,
+  onStartup: true,
+  beforeDangerousActions: true,
+  frequency: 'disabled',
+  keepLast: 10,
+  createRecoveryKit: true,
+}
+export type BackupSettings = typeof BACKUP_DEFAULTS
+
+/** The tables whose rows a kit's health report counts. */
+export const IANSEO_BACKUP_TABLES = [
+  'Tournament',
+  'DistanceInformation',
+  'Session',
+  'AvailableTarget',
+  'Entries',
+  'Qualifications',
+  'LookUpEntries',
+  'Scheduler',
+  'ModulesParameters',
+  'Events',
+  'Individuals',
+  'Teams',
+  'TargetFaces',
+  'Classes',
+  'Divisions',
+  'Countries',
+] as const
+
+/** What every recovery kit holds besides its read-me. */
+export const RECOVERY_KIT_REQUIRED_FILES = ['manifest.json', 'database.sqlite', 'diagnostic.json'] as const
+
+/** Copies that belong to no single competition are filed under this code. */
+export const GLOBAL_CODE = 'global'
