@@ -1,96 +1,85 @@
-import { groupBy } from '../core/collections'
+import { groupBy, sum } from '../core/collections'
 import type { EventClassRow, EventsRow } from '../core/db/schema'
-import { numQualifiedByPhase } from '../core/engine/finals/phases'
+import { numQualifiedByPhase, phaseLadder, roundBit } from '../core/engine/finals/phases'
+import { classificationEvents } from '../core/engine/rules/classification-events'
 import type { RuleRow } from '../core/engine/rules/rule-set'
 import type { Category } from './categories'
-import type { SetDefinition } from './definition'
-import { BOWS } from './french'
+import type { SetDefinition, TeamContest } from './definition'
+import { MATCH_AGE } from './french'
+import { SCORE_DECIDES, TARGET_MATCHES } from './matches'
 
-interface Contest {
-  code: string
-  name: string
+export interface Contest extends Pick<TeamContest, 'code' | 'name' | 'each' | 'start' | 'everyPlace' | 'pool'> {
   isTeam: boolean
-  /** A side of a match has `perGroup` archers of every group. */
   groups: Category[][]
-  perGroup: number
 }
 
-const TEAMS = [
-  { code: 'F', name: 'équipe femmes', sexes: ['F'], perGroup: 3 },
-  { code: 'H', name: 'équipe hommes', sexes: ['H'], perGroup: 3 },
-  { code: 'X', name: 'double mixte', sexes: ['F', 'H'], perGroup: 1 },
-]
+/** What Ianseo calls an event that is played as a round robin. */
+const ROUND_ROBIN = 5
 
-/** By the number of archers on one side. */
-const MATCHES: Record<number, { ends: number; arrows: number; shootOff: number }> = {
-  1: { ends: 5, arrows: 3, shootOff: 1 },
-  2: { ends: 4, arrows: 4, shootOff: 2 },
-  3: { ends: 4, arrows: 6, shootOff: 3 },
-}
-
-export const matchArrows = (archers: number) => MATCHES[archers]!.ends * MATCHES[archers]!.arrows
-
-/** The first rounds: a club's competition rarely fills larger brackets. */
-const QUARTER_FINALS = 4
-const SEMI_FINALS = 2
-
-const individualContests = (categories: readonly Category[]): Contest[] =>
-  [...groupBy(categories, ({ bow, age, sex, round }) => bow.code + (round.together ?? age).code + sex.code)].map(
-    ([code, members]) => {
-      const { bow, age, sex, round } = members[0]!
-      const name = `${bow.name} ${(round.together ?? age).name} ${sex.name}`
-      return { code, name, isTeam: false, groups: [members], perGroup: 1 }
-    },
-  )
-
-const teamContests = (categories: readonly Category[]): Contest[] =>
-  BOWS.flatMap((bow) => {
-    const members = categories.filter((category) => category.bow === bow && category.round.teams)
-    if (!members.length) return []
-    return TEAMS.map(({ code, name, sexes, perGroup }) => ({
-      code: bow.code + code,
-      name: `${bow.name} ${name}`,
-      isTeam: true,
-      groups: sexes.map((sex) => members.filter((member) => member.sex.code === sex)),
-      perGroup,
-    }))
+function individualContests({ individual }: SetDefinition, categories: readonly Category[]): Contest[] {
+  if (individual === undefined) return []
+  const events = groupBy(categories, ({ bow, age, sex, round }) => bow.code + (round.together ?? age).code + sex.code)
+  return [...events].map(([code, members]) => {
+    const { bow, age, sex, round } = members[0]!
+    const name = [bow.name, (round.together ?? age).name, sex.name].filter(Boolean).join(' ')
+    const start = members.at(-1)!.age.from >= MATCH_AGE ? individual : SCORE_DECIDES
+    return { code, name, isTeam: false, groups: [members], each: 1, start }
   })
+}
 
-function eventRow(set: SetDefinition, { code, name, isTeam, groups, perGroup }: Contest, index: number) {
-  const { bow, age, round } = groups[0]![0]!
-  const { metres, faces } = round.stages[0]!
-  const bracket = isTeam ? SEMI_FINALS : QUARTER_FINALS
-  const firstPhase = age.from >= (set.matchesFromAge ?? Infinity) ? bracket : 0
-  const match = MATCHES[perGroup * groups.length]!
+const teamContests = ({ teams = [] }: SetDefinition, categories: readonly Category[]): Contest[] =>
+  teams.map((team) => ({
+    ...team,
+    isTeam: true,
+    groups: team.groups.map(({ bows, ages, sex }) =>
+      categories.filter(
+        (each) => bows.includes(each.bow.code) && ages.includes(each.age.code) && each.sex.code === sex,
+      ),
+    ),
+  }))
+
+function matchColumns({ matches = TARGET_MATCHES }: SetDefinition, { groups, each, start }: Contest) {
+  const format = matches.formats[(each * groups.length) as 1 | 2 | 3]
+  const early = format.finalEnds ? phaseLadder(start).filter((phase) => phase > 2) : []
+  return {
+    EvMatchMode: Number(matches.sets && !groups[0]![0]!.bow.addsUp),
+    EvMatchArrowsNo: sum(early.map(roundBit)),
+    EvElimEnds: format.ends,
+    EvElimArrows: format.arrows,
+    EvElimSO: format.shootOff,
+    EvFinEnds: format.finalEnds ?? format.ends,
+    EvFinArrows: format.arrows,
+    EvFinSO: format.shootOff,
+  }
+}
+
+function eventRow(set: SetDefinition, contest: Contest) {
+  const { code, name, isTeam, groups, each, start, pool } = contest
+  const { metres, faces } = groups[0]![0]!.round.stages[0]!
   return {
     EvCode: code,
     EvTeamEvent: Number(isTeam),
     EvTournament: '{ToId}',
     EvEventName: name,
-    EvProgr: index + 1,
-    EvFinalFirstPhase: firstPhase,
-    EvNumQualified: numQualifiedByPhase(firstPhase),
+    EvProgr: 0,
+    EvFinalFirstPhase: start,
+    EvNumQualified: pool?.clubs ?? numQualifiedByPhase(start),
+    EvElimType: pool ? ROUND_ROBIN : 0,
+    EvWinnerFinalRank: pool?.firstPlace ?? 1,
     EvFinalTargetType: faces[0]!.target,
     EvTargetSize: faces[0]!.diameter,
-    EvDistance: String(metres),
+    EvDistance: String(metres ?? ''),
     EvGolds: set.golds[0],
     EvGoldsChars: set.golds[1],
     EvXNine: set.xNines[0],
     EvXNineChars: set.xNines[1],
-    EvMixedTeam: Number(groups.length > 1),
-    EvMaxTeamPerson: perGroup * groups.length,
-    // Compound archers add up their points, the others win sets.
-    EvMatchMode: Number(bow.code !== 'CO'),
-    EvElimEnds: match.ends,
-    EvElimArrows: match.arrows,
-    EvElimSO: match.shootOff,
-    EvFinEnds: match.ends,
-    EvFinArrows: match.arrows,
-    EvFinSO: match.shootOff,
+    EvMixedTeam: Number(isTeam && each === 1 && groups.length === 2),
+    EvMaxTeamPerson: each * groups.length,
+    ...matchColumns(set, contest),
   } satisfies RuleRow<EventsRow>
 }
 
-const eventClassRows = ({ code, isTeam, groups, perGroup }: Contest): RuleRow<EventClassRow>[] =>
+export const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventClassRow>[] =>
   groups.flatMap((members, index) =>
     members.map(({ bow, age, sex }) => ({
       EcCode: code,
@@ -99,16 +88,22 @@ const eventClassRows = ({ code, isTeam, groups, perGroup }: Contest): RuleRow<Ev
       EcClass: age.code + sex.code,
       EcDivision: bow.code,
       EcSubClass: '',
-      EcNumber: perGroup,
+      EcNumber: each,
     })),
   )
 
-/** An event for each category or group of them, then the team events of each bow. */
+/** An event for each category or group of them, then those for teams. */
 export function eventsOf(set: SetDefinition, categories: readonly Category[]) {
-  const individual = individualContests(categories)
-  const team = teamContests(categories)
-  return {
-    items: [individual, team].flatMap((contests) => contests.map((contest, index) => eventRow(set, contest, index))),
-    classes: [...individual, ...team].flatMap(eventClassRows),
-  }
+  const individual = individualContests(set, categories)
+  const team = teamContests(set, categories)
+  const codes = team.map(({ code }) => code)
+  const rows = [individual, team].flatMap((contests) =>
+    contests
+      .flatMap((contest) => {
+        const main = eventRow(set, contest)
+        return contest.everyPlace ? [main, ...classificationEvents(main, main.EvNumQualified, codes)] : [main]
+      })
+      .map((row, index) => ({ ...row, EvProgr: index + 1 })),
+  )
+  return { items: rows, classes: [...individual, ...team].flatMap(eventClassRows) }
 }

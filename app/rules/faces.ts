@@ -20,3 +20,17 @@ export const COMPOUND_TRISPOT_60: Face = { name: 'Trispot 60 cm poulies', target
 export const COMPOUND_TRISPOT_40: Face = { name: 'Trispot 40 cm poulies', target: 4, diameter: 40 }
 
 export const BEURSAULT: Face = { name: 'Carte Beursault', target: 50, diameter: 45 }
+export const BOUQUET: Face = { name: 'Carte Bouquet', target: 51, diameter: 45 }
+
+/** What falls over when it is hit. */
+export const SPOTS: Face = { name: 'Cibles basculantes', target: 7, diameter: 16 }
+
+/** On a course archers shoot from the peg of their colour; the federation's results file reads it from the name. */
+const pegs = (target: number, diameter: number) => ({
+  red: { name: 'Piquet rouge', target, diameter },
+  blue: { name: 'Piquet bleu', target, diameter },
+  white: { name: 'Piquet blanc', target, diameter },
+})
+export const FIELD_PEGS = pegs(6, 80)
+/** An animal has no size of its own. */
+export const THREE_D_PEGS = pegs(8, 0)

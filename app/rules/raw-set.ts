@@ -1,11 +1,18 @@
-import type { ClassesRow, DistanceInformationRow, DivisionsRow, SessionRow } from '../core/db/schema'
+import type { DistanceInformationRow, DivisionsRow, SessionRow } from '../core/db/schema'
 import { referenceRows } from '../core/db/schema/reference-rows'
-import type { RawSet, RuleRow } from '../core/engine/rules/rule-set'
+import type { RawSet, RuleClass, RuleRow } from '../core/engine/rules/rule-set'
 import { type Category, categoriesOf } from './categories'
 import type { SetDefinition } from './definition'
-import { eventsOf, matchArrows } from './events'
-import { AGES, BOWS, OLDEST, SEASON, SEXES } from './french'
+import { eventsOf } from './events'
+import { AGES, BOWS, OLDEST, SEASON_START, SEXES } from './french'
+import { TARGET_MATCHES } from './matches'
+import { poolsOf } from './pools'
+import { racesOf } from './races'
 import { distancesOf, targetFacesOf } from './shooting'
+
+/** The most that one side scores in a match. */
+const mostInMatch = ({ matches = TARGET_MATCHES, arrowValue }: SetDefinition, archers: 1 | 3) =>
+  matches.formats[archers].ends * matches.formats[archers].arrows * arrowValue
 
 const tournamentColumns = (set: SetDefinition): RawSet['Tournament'] => ({
   ToType: set.toType,
@@ -18,8 +25,8 @@ const tournamentColumns = (set: SetDefinition): RawSet['Tournament'] => ({
   ToNumDist: set.rounds[0]!.stages.length,
   ToNumEnds: set.ends,
   ToMaxDistScore: set.ends * set.arrows * set.arrowValue,
-  ToMaxFinIndScore: matchArrows(1) * set.arrowValue,
-  ToMaxFinTeamScore: matchArrows(3) * set.arrowValue,
+  ToMaxFinIndScore: mostInMatch(set, 1),
+  ToMaxFinTeamScore: mostInMatch(set, 3),
   ToElabTeam: 0,
   ToElimination: 0,
   ToDouble: 0,
@@ -31,8 +38,12 @@ const tournamentColumns = (set: SetDefinition): RawSet['Tournament'] => ({
   ToTieBreaker3Chars: '',
 })
 
+/** The bows of a set, or those open to one age. */
+const bowsOf = (categories: readonly Category[], age?: Category['age']) =>
+  BOWS.filter((bow) => categories.some((category) => category.bow === bow && (!age || category.age === age)))
+
 const divisionRows = (categories: readonly Category[]): RuleRow<DivisionsRow>[] =>
-  BOWS.filter((bow) => categories.some((category) => category.bow === bow)).map(({ code, name }, index) => ({
+  bowsOf(categories).map(({ code, name, isPara }, index) => ({
     DivId: code,
     DivTournament: '{ToId}',
     DivDescription: name,
@@ -40,33 +51,38 @@ const divisionRows = (categories: readonly Category[]): RuleRow<DivisionsRow>[] 
     DivAthlete: '1',
     DivRecDivision: code,
     DivWaDivision: code,
-    DivIsPara: 0,
+    DivIsPara: Number(isPara ?? false),
   }))
 
-function classRows(categories: readonly Category[]): RuleRow<ClassesRow>[] {
-  const classes = AGES.flatMap((age, index) => SEXES.map((sex) => ({ age, sex, next: AGES[index + 1] })))
-  return classes.map(({ age, sex, next }, index) => {
-    const bows = BOWS.filter((bow) => categories.some((category) => category.bow === bow && category.age === age))
-    return {
-      ClId: age.code + sex.code,
-      ClTournament: '{ToId}',
-      ClDescription: `${age.name} ${sex.name}`,
-      ClViewOrder: index + 1,
-      ClAgeFrom: age.from,
-      ClAgeTo: next ? next.from - 1 : OLDEST,
-      ClValidClass: [age.code, ...age.mayShootAs]
-        .map((allowed) => allowed + sex.code)
-        .sort()
-        .join(),
-      // Empty where all may be shot, so that a bow that the organiser adds is open to the class too.
-      ClDivisionsAllowed: bows.length < BOWS.length ? bows.map((bow) => bow.code).join() : '',
-      ClSex: sex.sex,
-      ClAthlete: '1',
-      ClRecClass: age.code + sex.code,
-      ClWaClass: age.code + sex.code,
-      ClIsPara: 0,
-    }
-  })
+function classRows(categories: readonly Category[]): RuleClass[] {
+  const ages = AGES.filter((age) => bowsOf(categories, age).length)
+  const isOpen = (code: string) => ages.some((age) => age.code === code)
+  return ages
+    .flatMap((age) => SEXES.map((sex) => ({ age, sex, next: AGES[AGES.indexOf(age) + 1] })))
+    .map(({ age, sex, next }, index) => {
+      const bows = bowsOf(categories, age)
+      return {
+        ClId: age.code + sex.code,
+        ClTournament: '{ToId}',
+        ClDescription: `${age.name} ${sex.name}`,
+        ClViewOrder: index + 1,
+        ClAgeFrom: age.from,
+        ClAgeTo: next ? next.from - 1 : OLDEST,
+        ClAgeFromSeason: Math.max(1, age.from - 1),
+        ClAgeToSeason: next ? next.from - 2 : OLDEST,
+        ClValidClass: [age.code, ...age.mayShootAs.filter(isOpen)]
+          .map((allowed) => allowed + sex.code)
+          .sort()
+          .join(),
+        // Empty where all may be shot, so that a bow that the organiser adds is open to the class too.
+        ClDivisionsAllowed: bows.length < bowsOf(categories).length ? bows.map((bow) => bow.code).join() : '',
+        ClSex: sex.sex,
+        ClAthlete: '1',
+        ClRecClass: age.code + sex.code,
+        ClWaClass: age.code + sex.code,
+        ClIsPara: 0,
+      }
+    })
 }
 
 const distanceInformation = ({ ends, arrows, arrowValue, rounds }: SetDefinition): RuleRow<DistanceInformationRow>[] =>
@@ -93,14 +109,17 @@ const firstSession = ({ session }: SetDefinition): RuleRow<SessionRow> => ({
 /** Works a set's definition out into the rows of a competition. */
 export function rawSetOf(set: SetDefinition): RawSet {
   const categories = categoriesOf(set)
+  const events = set.races ? racesOf(set.races, categories) : eventsOf(set, categories)
+  const pools = poolsOf(set, events.items)
   return {
     Tournament: tournamentColumns(set),
     Divisions: divisionRows(categories),
-    Classes: { ...SEASON, items: classRows(categories) },
+    Classes: { seasonStartDate: SEASON_START, items: classRows(categories) },
     SubClass: [],
-    Events: eventsOf(set, categories),
+    Events: events,
     Distances: { rounds: distancesOf(set), information: distanceInformation(set) },
     Blasons: targetFacesOf(set),
     Sessions: [firstSession(set)],
+    ...(pools && { Extras: pools }),
   }
 }

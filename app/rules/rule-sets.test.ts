@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { sum } from '../core/collections'
+import { groupBy, sum } from '../core/collections'
 import { ianseoTables } from '../core/db/schema'
 import { referenceRows } from '../core/db/schema/reference-rows'
 import { buildRuleTemplateFromRawSet } from '../core/engine/rules/rule-template'
@@ -42,15 +42,17 @@ describe.each(sets.map((set) => [set.file, set] as const))('%s', (_, set) => {
   const usualFacesOf = (category: string) =>
     tables.TargetFaces.filter((row) => row.TfDefault === '1' && new RegExp(row.TfRegExp!).test(category))
 
-  test('every category has one event, at its distance and on its usual face', () => {
+  test('every category has its distance and its usual face, and one event unless it only shoots for its club', () => {
     for (const category of categories) {
       const [distances, faces] = [distancesOf(category), usualFacesOf(category)]
+      expect([category, distances.length, faces.length]).toEqual([category, 1, 1])
+      if (set.individual === undefined) continue
       const classes = tables.EventClass.filter(
         (row) => row.EcTeamEvent === 0 && row.EcDivision + row.EcClass! === category,
       )
-      expect([category, distances.length, faces.length, classes.length]).toEqual([category, 1, 1, 1])
+      expect([category, classes.length]).toEqual([category, 1])
       expect(tables.Events.find((event) => event.EvCode === classes[0]!.EcCode)).toMatchObject({
-        EvDistance: String(distances[0]!.TdDist1),
+        EvDistance: String(distances[0]!.TdDist1 || ''),
         EvTargetSize: faces[0]!.TfW1,
         EvFinalTargetType: faces[0]!.TfT1,
       })
@@ -58,16 +60,18 @@ describe.each(sets.map((set) => [set.file, set] as const))('%s', (_, set) => {
   })
 
   test('an event has archers who all shoot the same, and its teams the right number of them', () => {
-    for (const event of tables.Events) {
+    for (const event of tables.Events.filter((event) => !event.EvCodeParent)) {
       const classes = tables.EventClass.filter(
         (row) => row.EcCode === event.EvCode && Number(row.EcTeamEvent) > 0 === (event.EvTeamEvent === 1),
       )
-      const members = classes.map((row) => row.EcDivision + row.EcClass!)
-      expect(categories).toEqual(expect.arrayContaining(members))
-      const shot = members.map((category) => `${distancesOf(category)[0]?.Td1} ${usualFacesOf(category)[0]?.TfId}`)
-      expect(new Set(shot).size).toBe(1)
-      const groups = new Map(classes.map((row) => [row.EcTeamEvent, Number(row.EcNumber)]))
-      expect(sum(groups.values())).toBe(event.EvMaxTeamPerson)
+      const groups = [...groupBy(classes, (row) => row.EcTeamEvent).values()]
+      expect(sum(groups.map((group) => Number(group[0]!.EcNumber)))).toBe(event.EvMaxTeamPerson)
+      for (const group of groups) {
+        const members = group.map((row) => row.EcDivision + row.EcClass!)
+        expect(categories).toEqual(expect.arrayContaining(members))
+        const shot = members.map((category) => `${distancesOf(category)[0]?.Td1} ${usualFacesOf(category)[0]?.TfId}`)
+        expect(new Set(shot).size).toBe(1)
+      }
     }
   })
 
@@ -79,6 +83,8 @@ describe.each(sets.map((set) => [set.file, set] as const))('%s', (_, set) => {
     expect(referenceRows.Targets!.map((target) => target.TarId)).toEqual(expect.arrayContaining(targets))
     const choices = tables.Classes.flatMap((row) => row.ClValidClass!.split(','))
     expect(tables.Classes.map((row) => row.ClId)).toEqual(expect.arrayContaining(choices))
+    const codes = tables.Events.map((event) => event.EvCode)
+    expect(new Set(codes).size).toBe(codes.length)
   })
 
   test('every text fits its column', () => {
@@ -95,8 +101,72 @@ describe.each(sets.map((set) => [set.file, set] as const))('%s', (_, set) => {
   })
 })
 
+test('the results file finds every peg, and leaves no class out', () => {
+  const tables = sets.map((set) => templateOf(set).tables)
+  // The federation's file leaves out classes that begin with a D.
+  expect(tables.flatMap(({ Classes }) => Classes).filter((row) => row.ClId!.startsWith('D'))).toEqual([])
+  const courses = sets.filter(({ category }) => [4, 8].includes(category))
+  const pegs = courses.flatMap((set) => templateOf(set).tables.TargetFaces.map((face) => face.TfName))
+  expect(pegs.filter((name) => !/rouge|bleu|blanc/.test(name!))).toEqual([])
+})
+
+test('in a pool everybody meets everybody once a level, in rounds that the days of Division 1 schedule', () => {
+  const levels = sets.flatMap((set) => {
+    const { RoundRobinLevel, RoundRobinGrids = [], RoundRobinMatches = [] } = templateOf(set).tables
+    return (RoundRobinLevel ?? []).map(({ RrLevEvent, RrLevLevel, RrLevGroupArchers }) => {
+      const grid = RoundRobinGrids.filter((row) => row.RrGridEvent === RrLevEvent && row.RrGridLevel === RrLevLevel)
+      const matches = RoundRobinMatches.filter(
+        (row) => row.RrMatchEvent === RrLevEvent && row.RrMatchLevel === RrLevLevel,
+      )
+      expect(matches.map((row) => [row.RrMatchRound, row.RrMatchMatchNo])).toEqual(
+        grid.map((row) => [row.RrGridRound, row.RrGridMatchno]),
+      )
+      const pairings = groupBy(grid, (row) => `${row.RrGridRound} ${Math.floor(Number(row.RrGridMatchno) / 2)}`)
+      const opponents = [...pairings.values()].map((sides) =>
+        sides
+          .map((row) => row.RrGridItem)
+          .sort()
+          .join(),
+      )
+      const clubs = Number(RrLevGroupArchers)
+      expect(new Set(opponents).size).toBe((clubs * (clubs - 1)) / 2)
+      return `${set.subRule} ${RrLevEvent} ${RrLevLevel}: ${Math.max(...grid.map((row) => Number(row.RrGridRound)))}`
+    })
+  })
+  expect(levels).toMatchInlineSnapshot(`
+    [
+      "SetFRD12023 FCL 1: 15",
+      "SetFRD12023 FCL 2: 15",
+      "SetFRD12023 HCL 1: 15",
+      "SetFRD12023 HCL 2: 15",
+      "SetFRD12023 HCO 1: 15",
+      "SetFRD12023 HCO 2: 15",
+      "SetFRD12023 FCO 1: 7",
+      "SetFRD12023 FCO 2: 7",
+      "SetFRD12023 FCO 3: 7",
+      "SetFRD12023 FCO 4: 7",
+      "SetFRD12026 FCL 1: 15",
+      "SetFRD12026 HCL 1: 15",
+      "SetFRD12026 HCO 1: 15",
+      "SetFRD12026 FCO 1: 7",
+      "SetFRD12026 FCO 2: 7",
+      "SetFRD12026 FCO 3: 7",
+      "SetFRD12026 FCLA 1: 7",
+      "SetFRD12026 FCLB 1: 7",
+      "SetFRD12026 HCLA 1: 7",
+      "SetFRD12026 HCLB 1: 7",
+      "SetFRD12026 HCOA 1: 7",
+      "SetFRD12026 HCOB 1: 7",
+    ]
+  `)
+})
+
 test('the catalogue has sets for all its types, and texts in both languages', () => {
   expect(catalog.toTypes.map((type) => type.toType)).toEqual([...new Set(catalog.sets.map((set) => set.toType))])
+  // A competition finds its set again by its type and the set's name.
+  for (const name of ['subRule', 'toSubRule', 'file'] as const) {
+    expect(new Set(sets.map((set) => `${set.toType} ${set[name]}`)).size).toBe(sets.length)
+  }
   for (const { label, labelKey, description, descriptionKey } of catalog.toTypes) {
     expect(english).toMatchObject({ [labelKey]: label, [descriptionKey]: description })
     expect(Object.keys(french)).toEqual(expect.arrayContaining([labelKey, descriptionKey]))

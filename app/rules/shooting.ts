@@ -2,7 +2,7 @@ import { groupBy } from '../core/collections'
 import type { TargetFacesRow, TournamentDistancesRow } from '../core/db/schema'
 import { DISTANCES } from '../core/engine/ranking/ranking'
 import type { RuleRow } from '../core/engine/rules/rule-set'
-import type { Round, SetDefinition } from './definition'
+import type { Round, SetDefinition, Stage } from './definition'
 import type { Face } from './faces'
 
 const haveSameDistances = (rounds: readonly Round[]) =>
@@ -18,12 +18,15 @@ function distancePatterns(rounds: readonly Round[]): [pattern: string, round: Ro
   )
 }
 
+/** What people call a distance; on a course it is the round that they walk. */
+const labelOf = ({ metres }: Stage, number: number) => (metres ? `${metres}m-${number}` : `Parcours ${number}`)
+
 function distanceColumns({ stages }: Round) {
   const columns: Record<string, string | number> = {}
   for (const number of DISTANCES) {
-    const metres = stages[number - 1]?.metres
-    columns[`Td${number}`] = metres ? `${metres}m-${number}` : ''
-    columns[`TdDist${number}`] = metres ?? 0
+    const stage = stages[number - 1]
+    columns[`Td${number}`] = stage ? labelOf(stage, number) : ''
+    columns[`TdDist${number}`] = stage?.metres ?? 0
   }
   return columns
 }

@@ -4,9 +4,11 @@ import { createCompetition, insertCompetition } from '../../../tests/support/com
 import { inBothEditions } from '../../../tests/support/editions'
 import { sets } from '../../rules/catalogue'
 import { rawSetOf } from '../../rules/raw-set'
+import { ianseoTables, type TournamentRow } from '../db/schema'
 import { insertRow } from '../db/statements'
 import { buildRuleTemplateFromRawSet } from '../engine/rules/rule-template'
 import type { CreationFields } from '../engine/tournaments/creation'
+import { rowsOfTemplate } from '../engine/tournaments/creation-rows'
 
 const set = rawSetOf(sets[0]!)
 const ruleTemplate = buildRuleTemplateFromRawSet(set, { startDate: '2026-05-16' })
@@ -57,6 +59,20 @@ inBothEditions((create, db) => {
       TfTourRules: stamp,
     })
     expect(rules.DistanceInformation[0]).toMatchObject({ DiDay: '2026-05-16', DiStart: '00:00:00', DiTourRules: stamp })
+  })
+
+  test('each set that organisers are offered gives a competition all its rows', async () => {
+    const sorted = (rows: object[]) => rows.map((row) => JSON.stringify(row)).sort()
+    for (const [index, set] of sets.entries()) {
+      const ruleTemplate = buildRuleTemplateFromRawSet(rawSetOf(set), { startDate: '2026-05-16' })
+      const tournament = (await creation({ code: `SET${index}`, ruleTemplate }))!
+      const { Session, ...tables } = rowsOfTemplate(ruleTemplate, tournament as TournamentRow)
+      for (const [table, rows] of Object.entries(tables)) {
+        const column = Object.keys(ianseoTables[table]!).find((name) => name.endsWith('Tournament'))
+        const stored = await db.query<object>(`SELECT * FROM ${table} WHERE ${column} = ?`, [tournament.ToId])
+        expect([set.file, table, ...sorted(stored)]).toEqual([set.file, table, ...sorted(rows)])
+      }
+    }
   })
 
   test('those that are created at once all get their own id', async () => {
