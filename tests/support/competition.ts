@@ -8,7 +8,7 @@ import { TargetFaces } from '../../app/core/db/schema/targets'
 import { insertRows } from '../../app/core/db/statements'
 import { scoreArrowString } from '../../app/core/engine/scoring/arrows'
 import { placeNumber } from '../../app/core/engine/sessions/session-places'
-import { CLUBS, FAMILY_NAMES, MEN, TOWNS, WOMEN } from './french-names'
+import { CLUBS, FAMILY_NAMES, MEN, TOWNS, WOMEN } from '../../app/features/design/french-names'
 import { createRandom, shoot } from './shooting'
 
 export interface CompetitionOptions {

@@ -10,6 +10,7 @@ import { renderThemePicker } from '../../core/ui/theme/theme-picker'
 import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
 import * as samples from './samples'
+import * as tableSample from './table.sample'
 import {
   type ColorToken,
   RADIUS_TOKENS,
@@ -101,10 +102,38 @@ function toolbar({ i18n, settings, themeOptions, densityOptions, textSizeOptions
     </div>`
 }
 
+/** Controls for hundreds of archers, each on a page as wide and as high as the window. */
+const PAGES = {
+  table: tableSample,
+}
+
+function pageLinks({ i18n: { t }, page }: DesignViewModel) {
+  const pages = { '': t('design.pages.look', 'Look'), table: t('design.pages.table', 'Table') }
+  return html`
+    <nav class="mw-tabs">
+      ${Object.entries(pages).map(
+        ([name, label]) =>
+          html`<a class="mw-tabs__tab" href="#/design${name && `?page=${name}`}" ${name === page && html`aria-current="page"`}>${label}</a>`,
+      )}
+    </nav>`
+}
+
 export function render(vm: DesignViewModel): Html {
+  const page = PAGES[vm.page as keyof typeof PAGES]
+  if (!page) return renderLook(vm)
+  return html`
+    <div class="mw-page mw-page--full">
+      <h1 class="mw-visually-hidden">${vm.i18n.t('nav.design', 'Design')}</h1>
+      ${pageLinks(vm)}
+      ${page.render(vm)}
+    </div>`
+}
+
+function renderLook(vm: DesignViewModel): Html {
   const { t } = vm.i18n
   return html`
     <div class="mw-page">
+      ${pageLinks(vm)}
       <header class="mw-page__header">
         <div>
           <p class="mw-eyebrow">${t('design.eyebrow', 'Dev only — never shipped in a release')}</p>
@@ -156,6 +185,8 @@ export function render(vm: DesignViewModel): Html {
 }
 
 export function bind(container: HTMLElement, vm: DesignViewModel) {
+  PAGES[vm.page as keyof typeof PAGES]?.bind(container, vm)
+
   const { i18n, settingsService, toastService } = vm
   const values = getComputedStyle(document.body)
   for (const element of container.querySelectorAll<HTMLElement>('[data-token]')) {

@@ -8,6 +8,8 @@ export const TEXT_SIZE_OPTIONS = ['compact', 'default', 'large', 'extraLarge']
 export function createDesignViewModel(locator: ServiceLocator) {
   const settingsService = locator.get('settingsService')
   return {
+    /** Which of the screen's pages is shown: the look when none is named. */
+    page: new URLSearchParams(location.hash.split('?')[1]).get('page') ?? '',
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     onboardingService: locator.get('onboardingService'),

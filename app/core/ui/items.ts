@@ -1,0 +1,53 @@
+import { redraw } from './dom'
+import type { Html } from './html'
+
+interface Item {
+  markup: string
+  element: HTMLElement
+}
+
+/**
+ * The items of a long list, each drawn into an element of its own. `draw` touches only those whose markup has changed,
+ * so that one change among a thousand shows at once:
+ *
+ *   const cards = createItems<number>('li')
+ *   const drawn = cards.draw(archers.map((archer) => [archer.EnId, archerCard(archer)]))
+ *   arrange(find(root, 'dock'), drawn)
+ *
+ * The element that holds them is marked `data-kept`, since they are not part of the screen's own markup.
+ */
+export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
+  let items = new Map<Key, Item>()
+
+  /** The elements of all items, in the order given. */
+  function draw(drawn: readonly (readonly [key: Key, content: Html])[]): HTMLElement[] {
+    const next = new Map<Key, Item>()
+    const added: Item[] = []
+    for (const [key, content] of drawn) {
+      const markup = content.toString()
+      const item = items.get(key)
+      if (item && item.markup !== markup) redraw(item.element, content)
+      const drawnItem = item ? Object.assign(item, { markup }) : { markup, element: undefined as never }
+      if (!item) added.push(drawnItem)
+      next.set(key, drawnItem)
+    }
+    const template = document.createElement('template')
+    template.innerHTML = added.map(({ markup }) => `<${tag}>${markup}</${tag}>`).join('')
+    for (const [position, element] of [...template.content.children].entries()) {
+      added[position]!.element = element as HTMLElement
+    }
+    items = next
+    return [...items.values()].map(({ element }) => element)
+  }
+
+  return { draw, elementOf: (key: Key) => items.get(key)?.element }
+}
+
+/** Makes the elements the only children of their parent, in this order, and keeps the focus in them. */
+export function arrange(parent: Element, elements: readonly HTMLElement[]) {
+  const { children } = parent
+  if (children.length === elements.length && elements.every((element, place) => element === children[place])) return
+  const focused = document.activeElement as HTMLElement
+  parent.replaceChildren(...elements)
+  if (focused !== document.activeElement && focused.isConnected) focused.focus({ preventScroll: true })
+}

@@ -1,0 +1,110 @@
+import cross from 'lucide-static/icons/x.svg?raw'
+import { sum } from '../../collections'
+import type { I18n } from '../../i18n/i18n'
+import type { ActionEntry, ActionItem } from '../actions-menu/action-items'
+import { type Html, html } from '../html'
+import { icon } from '../icons/icons'
+import type { Column, TableState } from './rows'
+
+export type RowId = string | number
+
+/** A table as its screen describes it. */
+export interface Table<Row> {
+  i18n: Pick<I18n, 't' | 'getLocale'>
+  label: string
+  /** Made by `createTableState`, and kept by the screen. */
+  state: TableState
+  rows: readonly Row[]
+  idOf: (row: Row) => RowId
+  /** The first one names the row, and stays in sight while the others scroll sideways. */
+  columns: readonly Column<Row>[]
+  /** Whether a row passes the screen's own filters; the search comes on top. */
+  isListed?: (row: Row) => boolean
+  /** What a click on a row does. */
+  open?: (row: Row) => void
+  /** The menu at the end of a row. */
+  rowActions?: (row: Row) => ActionEntry[]
+  /** What can be done with many rows at once; with this, rows can be ticked. */
+  actions?: (rows: Row[]) => ActionItem[]
+  /** In place of the rows, while there are none. */
+  empty?: Html
+}
+
+/** Every row has the same tracks, whatever stands in it, so that none needs to know the others. */
+export function layoutOf<Row>({ columns, actions, rowActions }: Table<Row>): Record<string, string> {
+  const widths = columns.map(({ width, numeric }) => width ?? (numeric ? 5.5 : 8))
+  const tracks = columns.map(({ numeric }, at) =>
+    numeric ? `${widths[at]}em` : `minmax(${widths[at]}em, ${widths[at]}fr)`,
+  )
+  const [tick, more] = [actions ? 'var(--tick)' : '', rowActions ? 'var(--more)' : '']
+  return {
+    '--columns': `${tick} ${tracks.join(' ')} ${more}`,
+    '--least-width': `calc(${sum(widths)}em + ${tick || '0px'} + ${more || '0px'})`,
+    '--fields': String(columns.length),
+  }
+}
+
+const classOf = <Row>({ numeric, onPhone }: Column<Row>) =>
+  [numeric && 'mw-num', onPhone && `is-${onPhone}`].filter(Boolean).join(' ')
+
+export function renderHead<Row>({ columns, state: { sort }, actions, rowActions, i18n }: Table<Row>): Html {
+  const directionOf = (id: string) => (sort?.column !== id ? 'none' : sort.descending ? 'descending' : 'ascending')
+  return html`
+    <tr role="row">
+      ${actions && html`<td class="mw-datatable__tick" role="cell"><label class="mw-check"><input type="checkbox" data-role="tick-all" aria-label="${i18n.t('table.tickAll', 'Select all that are shown')}"></label></td>`}
+      ${columns.map(
+        (column) => html`
+          <th class="${classOf(column)}" role="columnheader" scope="col" aria-sort="${directionOf(column.id)}">
+            <button type="button" data-sort="${column.id}">${column.label}</button>
+          </th>`,
+      )}
+      ${rowActions && html`<td class="mw-datatable__more" role="cell"></td>`}
+    </tr>`
+}
+
+/** The cells of a row. Written without blanks between them: there may be thousands. */
+export function renderRow<Row>(row: Row, { columns, actions, rowActions, open, i18n }: Table<Row>): Html {
+  const name = columns[0]!.value(row)
+  const cells = columns.map((column, position) => {
+    const content = column.draw?.(row) ?? column.value(row)
+    if (position) {
+      return html`<td class="${classOf(column)}" role="cell"${column.numeric && html` data-label="${column.label}"`}>${content}</td>`
+    }
+    const title = open ? html`<button type="button" data-role="open" tabindex="-1">${content}</button>` : content
+    return html`<th role="rowheader" scope="row">${title}</th>`
+  })
+  const tick = html`<td class="mw-datatable__tick" role="cell"><label class="mw-check"><input type="checkbox" data-role="tick" tabindex="-1" aria-label="${name}"></label></td>`
+  const more = html`<td class="mw-datatable__more" role="cell"><button type="button" data-role="more" tabindex="-1" aria-haspopup="menu" aria-expanded="false" aria-label="${i18n.t('common.actions.more', 'More actions')}: ${name}"></button></td>`
+  return html`${actions && tick}${cells}${rowActions && more}`
+}
+
+interface Figures {
+  shown: number
+  total: number
+  ticked: number
+  /** Ticked, but hidden by the search or a filter. */
+  tickedHidden: number
+}
+
+/** How many rows there are, or what can be done with those that are ticked. */
+export function renderFoot({ t, getLocale }: Table<unknown>['i18n'], figures: Figures, actions: ActionItem[]): Html {
+  const { format } = new Intl.NumberFormat(getLocale())
+  const [shown, total, ticked, hidden] = [figures.shown, figures.total, figures.ticked, figures.tickedHidden].map(
+    format,
+  )
+  if (!figures.ticked)
+    return html`<span role="status">${t('table.shown', { shown, total }, '{shown} of {total}')}</span>`
+  const untick = t('table.untick', 'Clear selection')
+  return html`
+    <button class="mw-btn mw-btn--ghost mw-btn--small mw-btn--icon" type="button" data-role="untick" aria-label="${untick}" title="${untick}">${icon(cross)}</button>
+    <span role="status">
+      ${t('table.ticked', { ticked }, '{ticked} selected')}
+      ${figures.tickedHidden > 0 && t('table.tickedHidden', { hidden }, '({hidden} not shown)')}
+    </span>
+    ${actions.map(
+      ({ id, label, icon: drawing, danger, disabled }) => html`
+        <button class="mw-btn mw-btn--small ${danger ? 'mw-btn--danger' : 'mw-btn--secondary'}" type="button" data-action="${id}" ${disabled && html`disabled`}>
+          ${drawing && icon(drawing)}${label}
+        </button>`,
+    )}`
+}
