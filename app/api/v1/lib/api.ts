@@ -45,6 +45,9 @@ const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER
 const isLong = ({ headers }: FastifyRequest) =>
   Number(headers['content-length'] ?? 0) > SHORT_BYTES || 'transfer-encoding' in headers
 
+/** Whoever leaves before all is sent makes no error of the server's. */
+const hasLeft = ({ raw }: FastifyRequest) => raw.destroyed && !raw.complete
+
 const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
 
 /** Reads anew in each turn of the event loop: requests that arrive together share what was read. */
@@ -91,7 +94,7 @@ export async function api(
 
   server.setErrorHandler((error, raw, reply) => {
     const answer = failureOf(error)
-    if (answer.status === 500) {
+    if (answer.status === 500 && !hasLeft(raw)) {
       createLog(logFile).error('api', 'request.failed', { method: raw.method, path: pathOf(raw), error: String(error) })
     }
     return send(reply, answer)

@@ -1,8 +1,20 @@
-import { appendFileSync, mkdirSync } from 'node:fs'
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 const LEVELS = { error: 0, warn: 1, info: 3, debug: 4 }
 type Level = keyof typeof LEVELS
+
+// Anybody can send what fails and is logged: neither a line nor the file may grow with it.
+const LONGEST_TEXT = 500
+const MOST_BYTES = 10 * 1024 * 1024
+
+const shortened = (_name: string, value: unknown) => (typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value)
+
+/** Begins a new file once the old one is full, which stays beside it until the next time. */
+function makeRoom(file: string) {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+  if (size > MOST_BYTES) renameSync(file, file.replace(/(?=\.log$)/, '.old'))
+}
 
 /** The local time with its offset, as 2026-05-10T14:03:00+02:00. */
 function timestamp() {
@@ -19,11 +31,12 @@ export function createLog(file: string, askedLevel?: string) {
 
   function write(channel: string, level: Level, label: string, payload: object = {}) {
     if (LEVELS[level] > limit) return
-    const details = Object.keys(payload).length ? ` ${JSON.stringify(payload)}` : ''
+    const details = Object.keys(payload).length ? ` ${JSON.stringify(payload, shortened)}` : ''
     const line = `${timestamp()} [${channel}] [${level.toUpperCase()}] ${label}${details}`
     if (LEVELS[level] <= LEVELS.warn) console.error(line)
     try {
       mkdirSync(dirname(file), { recursive: true })
+      makeRoom(file)
       appendFileSync(file, `${line}\n`)
     } catch {
       // A full disk must not fail the request that tells of it.

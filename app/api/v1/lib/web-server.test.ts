@@ -1,6 +1,8 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { request as send } from 'node:http'
 import { join } from 'node:path'
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../tests/support/open-access'
 import { configWith, useWebServer } from '../../../../tests/support/web-server'
@@ -216,16 +218,44 @@ describe('another site', () => {
 
 describe('the log', () => {
   const server = useWebServer(db, {
-    routes: [route(get('/', open), ({ log }) => log.debug('sessions', 'list.result', { n: '/é' }))],
+    routes: [
+      route(get('/', open), ({ log }) => log.debug('sessions', 'list.result', { n: '/é' })),
+      route(post('/:anything', open), () => db.query('SELECT * FROM Missing')),
+    ],
+  })
+  const file = join(server.folder, 'marwen.log')
+  const written = () => readFileSync(file, 'utf8')
+  beforeEach(() => {
+    rmSync(file, { force: true })
+    vi.spyOn(console, 'error').mockImplementation(() => {})
   })
 
   test('holds what the request asks for', async () => {
     for (const level of ['', '2', '3', '4']) {
       await server.fetch('/api/v1', { headers: { 'X-Marwen-Log-Level': level } })
     }
-    expect(readFileSync(join(server.folder, 'marwen.log'), 'utf8')).toMatch(
+    expect(written()).toMatch(
       /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d[+-]\d\d:\d\d \[sessions] \[DEBUG] list\.result \{"n":"\/é"}\n$/,
     )
+  })
+
+  test('tells little of a request that fails, and nothing of a client that leaves half-way', async () => {
+    const headers = { 'Content-Type': 'multipart/form-data; boundary=x', 'Content-Length': 100 }
+    const left = send(`${server.apiBaseUrl}/left`, { method: 'POST', headers }).on('error', () => {})
+    left.write('--x')
+    await pause(50)
+    left.destroy()
+    await pause(50)
+    await server.send('POST', `/${'x'.repeat(10_000)}`)
+    expect(written()).toMatch(/^.{100,1000}no such table: Missing"}\n$/)
+  })
+
+  test('begins anew once it is full', async () => {
+    writeFileSync(file, '')
+    truncateSync(file, 11_000_000)
+    await server.send('POST', '/x')
+    expect(written()).toContain('Missing')
+    expect(statSync(join(server.folder, 'marwen.old.log')).size).toBe(11_000_000)
   })
 })
 
