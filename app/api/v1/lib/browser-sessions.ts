@@ -1,8 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { codedError, isCoded } from '../../../core/errors'
 
 /** Who is signed in with a browser, under the names that Ianseo's own pages read. */
 export interface SessionEntries {
@@ -24,17 +25,49 @@ export interface BrowserSessions {
 const HOUR = 3_600_000
 const IDLE = 7 * 24 * HOUR
 
-/** Sessions in a file of the server's own, which outlasts a restart and serves all of its processes. */
-export function openBrowserSessions(file: string): BrowserSessions & { close(): void } {
-  mkdirSync(dirname(file), { recursive: true })
+/** The usual journal, unlike the one that lets people read and write at once, opens on a full disk too. */
+function openFile(file: string): Sqlite.Database {
   // It holds password hashes, which only the server may read.
   closeSync(openSync(file, 'a', 0o600))
   const handle = new Sqlite(file)
-  handle.pragma('journal_mode = WAL')
-  handle.exec(
-    'CREATE TABLE IF NOT EXISTS Sessions (Id TEXT PRIMARY KEY, Entries TEXT NOT NULL, UsedAt INTEGER NOT NULL)',
-  )
+  try {
+    handle.exec(
+      'CREATE TABLE IF NOT EXISTS Sessions (Id TEXT PRIMARY KEY, Entries TEXT NOT NULL, UsedAt INTEGER NOT NULL)',
+    )
+    const found = handle.pragma('quick_check', { simple: true })
+    if (found !== 'ok') throw codedError('SQLITE_CORRUPT', String(found))
+    return handle
+  } catch (error) {
+    handle.close()
+    throw error
+  }
+}
+
+/** Opens the file. A damaged one is put aside: nothing is lost but that people sign in again. */
+function openSound(file: string): Sqlite.Database {
+  try {
+    return openFile(file)
+  } catch (error) {
+    if (!isCoded(error) || !/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
+    console.error(`${file} is damaged (${error.message}) and was put aside. Everybody has to sign in again.`)
+    rmSync(`${file}-journal`, { force: true })
+    renameSync(file, `${file}.damaged`)
+    return openFile(file)
+  }
+}
+
+/** Sessions in a file of the server's own, which outlasts a restart and serves all of its processes. */
+export function openBrowserSessions(file: string): BrowserSessions & { close(): void } {
+  mkdirSync(dirname(file), { recursive: true })
+  const handle = openSound(file)
   const keyOf = (id: string) => createHash('sha256').update(id).digest('hex')
+
+  /** Reading goes on without it where the disk is full. */
+  function renew(id: string, now: number) {
+    try {
+      handle.prepare('UPDATE Sessions SET UsedAt = ? WHERE Id = ?').run(now, keyOf(id))
+    } catch {}
+  }
 
   return {
     async read(id) {
@@ -43,7 +76,7 @@ export function openBrowserSessions(file: string): BrowserSessions & { close(): 
         | undefined
       const now = Date.now()
       if (!row || row.UsedAt < now - IDLE) return
-      if (row.UsedAt < now - HOUR) handle.prepare('UPDATE Sessions SET UsedAt = ? WHERE Id = ?').run(now, keyOf(id))
+      if (row.UsedAt < now - HOUR) renew(id, now)
       return JSON.parse(row.Entries)
     },
     async write(id, entries) {
