@@ -71,7 +71,8 @@ export function createAppTokensStore(db: Database) {
       const found = (await records.list('tok')).find(({ record }) => safeEqual(record.hash, hash))
       if (!found || !isLive(found.record)) return
       // A busy phone costs one write a minute at most, and a token that is revoked meanwhile stays revoked.
-      if (found.record.lastUsedAt < timeIn(-60)) await records.change(found, { lastUsedAt: timeIn(0) })
+      // Reading goes on without it where the disk is full.
+      if (found.record.lastUsedAt < timeIn(-60)) await records.change(found, { lastUsedAt: timeIn(0) }).catch(() => {})
       return found.record.user
     },
 

@@ -86,6 +86,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await signs(idle)).toBe('APP_TOKEN_INVALID')
     })
 
+    test('is paired still once a clock that ran far ahead is right again', async () => {
+      const { token } = await createAppTokensStore(db).issue('scorer', '')
+      wait(5000 * DAY)
+      await codeFor('scorer')
+      vi.useRealTimers()
+      expect(await signs(token)).toBe('OK')
+    })
+
     test('may belong to the holder of a Marwen account', async () => {
       await accounts.create('123456A', {}, [])
       expect(await ask('stranger', 'POST /app/token', { accessToken: 'ada' })).toMatchObject({

@@ -57,11 +57,17 @@ const MIGRATED = 'migrated.tables'
 const DAY = 86_400
 const IDLE_SECONDS = 30 * DAY
 
+/** A clock that runs ahead ends everything at once: so much stays, and holds again once the clock is right. */
+const KEPT = 100
+
 /** The time so many seconds from now, in the form in which times are stored and compared. */
 export const timeIn = (seconds: number) => sqlDateTime(Date.now() + 1000 * seconds)
 
 export const isIdle = ({ lastUsedAt }: TokenRecord) => lastUsedAt < timeIn(-IDLE_SECONDS)
 export const isExpired = ({ expiresAt }: { expiresAt: string }) => expiresAt < timeIn(0)
+
+const latestFirst = <Content>(records: Stored<Content>[], timeOf: (record: Content) => string) =>
+  records.sort((a, b) => timeOf(b.record).localeCompare(timeOf(a.record)))
 
 /** Tokens, pairing codes and invitations, each under its kind and an id of its own. */
 export function createDeviceRecordsStore(db: Database) {
@@ -115,12 +121,14 @@ export function createDeviceRecordsStore(db: Database) {
     /** Removes what has ended; a revoked token stays for a day. */
     async prune() {
       const yesterday = timeIn(-DAY)
-      const isOver = ({ record }: Stored<TokenRecord>) =>
-        isIdle(record) || (record.revokedAt !== null && record.revokedAt < yesterday)
+      const tokens = await list('tok')
+      const idle = tokens.filter(({ record }) => isIdle(record))
+      const expired = (await list('inv')).filter(({ record }) => isExpired(record))
       await remove([
-        ...(await list('tok')).filter(isOver),
+        ...tokens.filter(({ record }) => record.revokedAt !== null && record.revokedAt < yesterday),
+        ...latestFirst(idle, ({ lastUsedAt }) => lastUsedAt).slice(KEPT),
         ...(await list('pair')).filter(({ record }) => record.usedAt !== null || isExpired(record)),
-        ...(await list('inv')).filter(({ record }) => isExpired(record)),
+        ...latestFirst(expired, ({ expiresAt }) => expiresAt).slice(KEPT),
       ])
     },
   }
