@@ -42,6 +42,9 @@ const isDatabaseLost = (error: unknown) =>
   isCoded(error, 'ER_CON_COUNT_ERROR') ||
   isCoded(error, 'ER_TOO_MANY_USER_CONNECTIONS')
 
-/** Where the server keeps its files is nobody's business. */
-const publicMessage = (error: unknown) =>
-  error instanceof Error && 'path' in error ? 'A file on the server could not be used' : messageOf(error)
+/** Where the server keeps its files, and as whom it reaches its database, is nobody's business. */
+function publicMessage(error: unknown) {
+  if (isDatabaseLost(error)) return 'The database cannot be reached'
+  if (isCoded(error) && error.code.endsWith('DENIED_ERROR')) return 'The server has no right to this in its database'
+  return error instanceof Error && 'path' in error ? 'A file on the server could not be used' : messageOf(error)
+}

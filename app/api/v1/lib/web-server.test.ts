@@ -74,6 +74,7 @@ describe('a request', () => {
 })
 
 describe('a handler', () => {
+  const LOST = { code: 'INTERNAL_ERROR', message: 'The database cannot be reached', reason: 'databaseLost' }
   const fail = (error: Error) => () => {
     throw error
   }
@@ -90,6 +91,10 @@ describe('a handler', () => {
         openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1'),
       ),
       route(get('/crowded', open), fail(codedError('ER_CON_COUNT_ERROR', 'Too many connections'))),
+      route(
+        get('/denied', open),
+        fail(codedError('ER_TABLEACCESS_DENIED_ERROR', "SELECT command denied to user 'club'")),
+      ),
       route(get('/disk', open), () => readFileSync(join(server.folder, 'missing'))),
     ],
   })
@@ -101,8 +106,9 @@ describe('a handler', () => {
     ['/created', 201, { ok: true, data: { id: 7 }, meta: null }],
     ['/refusal', 409, { ok: false, error: { code: 'TAKEN', message: 'judges.taken', module: 'judges' } }],
     ['/database', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'no such table: Missing' } }],
-    ['/lost', 500, { ok: false, error: expect.objectContaining({ code: 'INTERNAL_ERROR', reason: 'databaseLost' }) }],
-    ['/crowded', 500, { ok: false, error: expect.objectContaining({ reason: 'databaseLost' }) }],
+    ['/lost', 500, { ok: false, error: LOST }],
+    ['/crowded', 500, { ok: false, error: LOST }],
+    ['/denied', 500, { ok: false, error: expect.not.objectContaining({ message: expect.stringContaining('club') }) }],
     ['/disk', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'A file on the server could not be used' } }],
   ])('%s is answered %i', async (path, status, envelope) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
