@@ -17,6 +17,7 @@ test.each([
   ['a host that names two', firstRun, { host: 'db;host=evil' }, ''],
   ['what is typed', firstRun, { pass: ' x ' }, ' x '],
   ['another database of the stored user', configured, { port: 3307, user: 'marwen' }, 'stored'],
+  ['a database that names a socket', configured, { dbName: 'x;unix_socket=/evil', port: 3307, user: 'marwen' }, ''],
   ['another port', configured, { port: 3308, user: 'marwen' }, ''],
   ['another user', configured, { port: 3307 }, ''],
   ['another host, once configured', configured, { host: 'evil', port: 3307, user: 'marwen' }, ''],

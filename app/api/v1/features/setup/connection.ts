@@ -15,8 +15,8 @@ const dsnOf = (host: string, port: number, dbName: string) =>
   `mysql:host=${host};port=${port};dbname=${dbName};charset=utf8mb4`
 
 function accountOf(connection: TenantConnection) {
-  const { host, port, user } = mariaDbOptions(connection)
-  return JSON.stringify([host, port, user])
+  const { host, port, socketPath, user } = mariaDbOptions(connection)
+  return JSON.stringify([host, port, socketPath, user])
 }
 
 /** The password that the server knows for a connection. It is sent nowhere but where it belongs. */
