@@ -1,4 +1,5 @@
-import type { Database } from '../../../../core/db/database'
+import type { Database, SqlValue } from '../../../../core/db/database'
+import { isMissingTableOrColumn } from '../../../../core/db/missing'
 import { ianseoTables } from '../../../../core/db/schema'
 import { referenceRows } from '../../../../core/db/schema/reference-rows'
 import { createTableSql } from '../../../../core/db/schema/sql'
@@ -19,16 +20,38 @@ async function tableNames(db: Database) {
   return rows.map(({ name }) => name)
 }
 
-export async function inspectDatabase(db: Database): Promise<DatabaseState> {
-  const names = await tableNames(db)
-  return {
-    tableCount: names.length,
-    seeded: isIn(names, 'Tournament'),
-    empty: names.every((name) => isIn(ADDED, name)),
+/** Whether a set-up that was cut off may have left the table: as Ianseo has it, with no rows but those it starts with. */
+async function isUnused(db: Database, name: string) {
+  const table = Object.keys(ianseoTables).find((known) => isIn([known], name))
+  if (!table) return false
+  const columns = Object.keys(ianseoTables[table]!).map(quoteName)
+  const known = referenceRows[table] ?? []
+  try {
+    const rows = await db.query<Record<string, SqlValue>>(
+      `SELECT ${columns.join(', ')} FROM ${quoteName(name)} LIMIT ${known.length + 1}`,
+    )
+    return rows.every((row) => known.some((one) => Object.keys(one).every((column) => one[column] === row[column])))
+  } catch (error) {
+    if (isMissingTableOrColumn(error)) return false
+    throw error
   }
 }
 
-/** Makes Ianseo's tables. `Tournament` comes last: a database that has it is complete, whatever happened before. */
+async function isEmpty(db: Database, names: readonly string[]) {
+  for (const name of names) if (!isIn(ADDED, name) && !(await isUnused(db, name))) return false
+  return true
+}
+
+export async function inspectDatabase(db: Database): Promise<DatabaseState> {
+  const names = await tableNames(db)
+  const seeded = isIn(names, 'Tournament')
+  return { tableCount: names.length, seeded, empty: !seeded && (await isEmpty(db, names)) }
+}
+
+/**
+ * Makes Ianseo's tables, or those that are still missing. `Tournament` comes last: a database that has it is complete,
+ * whatever happened before.
+ */
 export async function installIanseoSchema(db: Database) {
   const present = await tableNames(db)
   const missing = Object.keys(ianseoTables).filter((name) => !isIn(present, name))
@@ -36,6 +59,7 @@ export async function installIanseoSchema(db: Database) {
   try {
     for (const name of missing) if (name !== 'Tournament') await create(name)
     for (const [table, rows] of Object.entries(referenceRows)) {
+      await db.execute(`DELETE FROM ${quoteName(table)}`)
       for (const { sql, params } of insertRows(table, rows)) await db.execute(sql, params)
     }
     await create('Tournament')

@@ -6,6 +6,7 @@ import { useFolder } from '../../../../../tests/support/folder'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import type { Database } from '../../../../core/db/database'
 import { ianseoTables } from '../../../../core/db/schema'
+import { insertRow } from '../../../../core/db/statements'
 import { changeConfig, createConfigReader } from '../../config/config'
 import { createDatabases } from '../../config/databases'
 import type { ApiRequest } from '../../lib/request'
@@ -55,6 +56,7 @@ test.each([
   ['Tournament', { ok: true, seeded: false }, false],
   ['QuTieBreakExtra', { ok: true, seeded: true }, true],
   ['Things', { ok: false, error: expect.stringContaining('already has 1 table(s)') }, false],
+  ['Countries', { ok: false, error: expect.stringContaining('already has 1 table(s)') }, false],
 ])('a database that only has the table %s is answered %j', async (table, answer, isFilled) => {
   await mariadb.db.execute(`CREATE TABLE ${table} (Id INT)`)
   expect(await complete()).toMatchObject(answer)
@@ -71,6 +73,28 @@ test('an installation that fails half-way takes back what it made, and nothing e
   }
   await expect(installIanseoSchema(failing)).rejects.toThrow('The disk is full')
   expect(await mariadb.tables()).toEqual(['ModulesParameters'])
+})
+
+test.each([/CREATE .* `Qualifications`/, /INTO `Targets`/])('a set-up that was cut off at %s goes on', async (last) => {
+  let isCut = false
+  const cut: Database = {
+    ...mariadb.db,
+    execute(sql, params) {
+      isCut ||= last.test(sql)
+      return isCut ? Promise.reject(new Error('The power is out')) : mariadb.db.execute(sql, params)
+    },
+  }
+  await expect(installIanseoSchema(cut)).rejects.toThrow('The power is out')
+  expect(await complete()).toEqual({ ok: true, seeded: true })
+  expect(await mariadb.tables()).toEqual(expect.arrayContaining(Object.keys(ianseoTables)))
+  expect(await mariadb.db.query('SELECT COUNT(*) AS grids FROM Grids')).toEqual([{ grids: 256 }])
+})
+
+test('a database that lost its competitions, but not their archers, is left alone', async () => {
+  await installIanseoSchema(mariadb.db)
+  await mariadb.db.execute('DROP TABLE Tournament')
+  await mariadb.db.transaction([insertRow('Countries', { CoTournament: 1, CoCode: 'A' })])
+  expect(await complete()).toMatchObject({ ok: false, state: { seeded: false, empty: false } })
 })
 
 test.each([
