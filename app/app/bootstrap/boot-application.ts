@@ -6,6 +6,7 @@ import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
+import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
 import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
@@ -30,6 +31,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
 
   const [releaseInfo, i18n] = await Promise.all([loadBundledReleaseInfo({ runtime }), createI18n()])
   await i18n.setLocale(i18n.detectBrowserLocale())
+  initFormControls(i18n)
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
