@@ -26,7 +26,18 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /setup/environment': ANYBODY,
   'POST /setup/test-connection': OWNER,
   'POST /setup/complete': OWNER,
+  'GET /setup/current': OWNER,
+  'POST /setup/update-connection': OWNER,
+  'GET /setup/export': OWNER,
+  'POST /setup/import': OWNER,
   'POST /setup/trial': OWNER,
+
+  'GET /admin/remote-db-config.get': OWNER,
+  'POST /admin/remote-db-config.save': OWNER,
+  'POST /admin/remote-db-test': OWNER,
+  'POST /admin/remote-db-info': OWNER,
+  'POST /admin/remote-db-backup': OWNER,
+  'POST /admin/remote-db-restore': OWNER,
 
   'GET /auth/me': ANYBODY,
   'POST /auth/login': ANYBODY,

@@ -6,6 +6,7 @@ import { type Answering, routesOf } from '../lib/domains'
 import type { Route } from '../lib/routes'
 import { app } from './app/app.routes'
 import { auth } from './auth/auth.routes'
+import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
 import { modulePreferences } from './module-preferences/module-preferences.routes'
 import { roles } from './roles/roles.routes'
@@ -29,5 +30,6 @@ export const routes: Route[] = [
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...modulePreferences,
   ...health,
+  ...remoteDatabase,
   ...app,
 ]
