@@ -1,4 +1,5 @@
 import { folded } from '../../../../core/db/folded'
+import { IDS_MODULE } from '../../../../core/db/ids'
 
 /**
  * Module parameters that hold credentials, rights or money and have routes of their own: a module's name with how its
@@ -9,6 +10,7 @@ const PROTECTED = [
   ['SendToIanseo', 'Credentials'],
   ['Marwen', 'auth.'],
   ['MarwenIanseoAuth', ''],
+  [IDS_MODULE, ''],
   ['MarwenRoles', ''],
   ['MarwenDevices', ''],
   ['MarwenGreffe', ''],
