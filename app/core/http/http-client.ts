@@ -10,7 +10,7 @@ export interface Envelope<Data> {
 /** What the API answered, out of its envelope. */
 export const dataOf = async <Data>(answer: Promise<Envelope<Data>>): Promise<Data> => (await answer).data
 
-/** What a refused request throws: `status` is HTTP's, `code` and `reason` name the failure where the API did. */
+/** What a refused request throws: `status` is HTTP's, all else that the API said of it. */
 interface TransportError extends Error {
   status: number
   code?: string
@@ -19,12 +19,12 @@ interface TransportError extends Error {
 
 interface Refusal {
   message?: string
-  error?: { code?: string; message?: string; reason?: string; lockBit?: number }
+  error?: { code?: string; message?: string; reason?: string; lockBit?: number; stored?: object }
 }
 
-function refusedRequest(url: string, status: number, { message, error }: Refusal): TransportError {
-  const refusal = new Error(error?.message || message || `HTTP ${status}: ${url}`)
-  return Object.assign(refusal, { status }, error?.code && { code: error.code, reason: error.reason })
+function refusedRequest(url: string, status: number, { message, error = {} }: Refusal): TransportError {
+  const { message: ownMessage, ...fields } = error
+  return Object.assign(new Error(ownMessage || message || `HTTP ${status}: ${url}`), fields, { status })
 }
 
 /** What browsers say in a type error when a request finds nobody; there is no other mark of it. */

@@ -1,9 +1,9 @@
 import { LOCK_BITS } from '../locks/locks'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { flag, record, text, whole } from '../operations/fields'
+import { flag, record, text, WAS, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
 import type { TournamentStore } from './tournament.store'
-import type { TournamentFields } from './tournament-fields'
+import type { TournamentChange } from './tournament-fields'
 
 const right = 'marwen.tournaments'
 const locks = LOCK_BITS.tournamentData
@@ -63,8 +63,8 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     refusal: 'Invalid id',
     right,
     locks,
-    takes: record<TournamentFields>({
-      properties: FIELDS,
+    takes: record<TournamentChange>({
+      properties: { ...FIELDS, was: WAS },
       additionalProperties: { description: 'Other columns of the table Tournament' },
     }),
     optional: true,
