@@ -22,6 +22,9 @@ import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
 import { createServices } from './services'
 
+/** A connection that died on the way out of the hall is given up for a new one. */
+const SAVE_MILLISECONDS = 20_000
+
 /** Takes the page from an empty mount element to the running system, in both editions. */
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
   initHelpTooltips()
@@ -42,8 +45,14 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
 
   const { remote, backups } = platform
   const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups })
+  const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
+  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient })
 
-  const foundation = { runtime, appConfig, platform, apiClient, sqliteClient, i18n, repositoryFactory }
+  const foundation = {
+    ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n },
+    repositoryFactory,
+    savingRepositories,
+  }
   const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
   const routes = createRouteRegistry(createFeatureRegistry())
@@ -57,6 +66,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
+  services.saveService.start()
   shell.mount()
   commandPalette.mount()
   router.start()

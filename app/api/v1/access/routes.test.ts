@@ -147,6 +147,8 @@ test('the page offers each person what the server lets in', async () => {
   for (const person of without('unpaired')) {
     const state = await ask(person, 'GET /auth/me')
     for (const operation of Object.values(operations).flatMap((domain): Operation[] => Object.values(domain))) {
+      // Whose answering looks at what is asked for.
+      if (operation.right === 'anybody') continue
       const name = `${operation.method} ${operation.path}`
       offered[name] ??= []
       if (isPermitted(state, operation, 'TEST1')) offered[name].push(person)

@@ -23,6 +23,7 @@ export const sessionOperations = operationsOf<SessionsStore>()({
       'They are numbered by date and start. Archers, places and scores follow their session to its new number. A session that is no longer listed goes with its archers’ places, unless somebody has shot in it.',
     right,
     locks,
+    keys: [],
     takes: {
       sessions: items<SessionScheduleItem>({ $ref: '#/components/schemas/ShootingSession' }, { minItems: 1 }),
       was: record<StoredSchedule>({
@@ -38,6 +39,8 @@ export const sessionOperations = operationsOf<SessionsStore>()({
     summary: 'Set the targets of a session, and make a place for each archer on them',
     right,
     locks,
+    keys: [],
+    kept: true,
     takes: {
       targetsCount: positive('Missing layout values'),
       archersPerTarget: positive('Missing layout values', { maximum: 26 }),
@@ -51,6 +54,8 @@ export const sessionOperations = operationsOf<SessionsStore>()({
     right,
     locks,
     refusal: 'Invalid session identifiers',
+    keys: [],
+    kept: true,
     takes: { diTargets: text('Missing DiTargets'), mode: text(), was: was<FieldOfPlay>() },
   }),
 })

@@ -63,6 +63,8 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     refusal: 'Invalid id',
     right,
     locks,
+    keys: [],
+    kept: true,
     takes: record<TournamentChange>({
       properties: { ...FIELDS, was: WAS },
       additionalProperties: { description: 'Other columns of the table Tournament' },
@@ -100,6 +102,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     summary: 'Lock or unlock a phase',
     description: 'Phases that depend on it change with it.',
     right,
+    keys: ['phase'],
     takes: { phase: whole('locks.errors.unknownPhase', { maximum: 11 }), locked: flag() },
   }),
 
