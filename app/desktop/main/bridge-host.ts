@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import { codedError, messageOf } from '../../core/errors'
 import type { DesktopApi } from '../../core/platform/desktop-api'
-import { type Call, pack, START_ANEW, unpack } from './messages'
+import { type Call, MOST_BYTES, pack, START_ANEW, unpack } from './messages'
 
 type Methods = Record<string, (...args: unknown[]) => Promise<unknown>>
 
@@ -20,6 +20,8 @@ export function createBridgeHost() {
     Object.fromEntries([...groups].map(([name, create]) => [name, create(gone)]))
 
   return {
+    mostBytes: MOST_BYTES,
+
     register<Name extends keyof DesktopApi>(name: Name, create: CreateGroup<DesktopApi[Name]>) {
       groups.set(name, create as unknown as CreateGroup<Methods>)
     },
@@ -44,6 +46,8 @@ export function createBridgeHost() {
 
     /** Answers a page's calls: each is taken up as it arrives, and none waits for the answer of another. */
     connect(socket: WebSocket, { url = '' }: Pick<IncomingMessage, 'url'>) {
+      // A message that is too long, or cannot be read, ends this connection alone; its page opens another.
+      socket.on('error', () => {})
       const known = new URLSearchParams(url.split('?')[1]).get('generation')
       if (known !== null && Number(known) !== generation) return socket.close(START_ANEW)
       const gone = new AbortController()
@@ -53,11 +57,7 @@ export function createBridgeHost() {
           Object.entries(methods).map(([name, method]) => [`${group}:${name}`, method]),
         ),
       )
-      socket.on('close', () => {
-        pages.delete(gone)
-        gone.abort()
-      })
-      socket.on('message', async (data: Uint8Array) => {
+      async function answer(data: Uint8Array) {
         const [id, channel, ...args] = unpack<Call>(data)
         try {
           const method = channels.get(channel)
@@ -66,7 +66,12 @@ export function createBridgeHost() {
         } catch (error) {
           socket.send(pack([id, null, messageOf(error)]))
         }
+      }
+      socket.on('close', () => {
+        pages.delete(gone)
+        gone.abort()
       })
+      socket.on('message', (data: Uint8Array) => answer(data).catch(() => socket.terminate()))
     },
   }
 }

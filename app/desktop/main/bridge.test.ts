@@ -25,7 +25,7 @@ beforeEach(async () => {
     databaseFor: () => database,
     initialize: () => ({ initialized: true, dbPath: '' }),
   } as unknown as DesktopDbService)
-  server = new WebSocketServer({ port: 0, host: '127.0.0.1' }).on('connection', host.connect)
+  server = new WebSocketServer({ port: 0, host: '127.0.0.1', maxPayload: 1000 }).on('connection', host.connect)
   await once(server, 'listening')
   sockets = []
   client = openPage()
@@ -110,6 +110,19 @@ test('all pages but one can be cut off, and one that slept meanwhile is turned a
   expect(await own.db.query('SELECT 1 AS one')).toEqual([{ one: 1 }])
   connect(host.generation() - 1)
   expect((await once(sockets.at(-1)!, 'close'))[0]).toBe(START_ANEW)
+})
+
+test.each([
+  ['cannot be read', new Uint8Array([0xc1])],
+  ['is no call', new Uint8Array([0x07])],
+  ['is too long', new Uint8Array(2000)],
+])('a message that %s ends its own connection alone', async (_, message) => {
+  const other = openPage()
+  await Promise.all([client.query('SELECT 1'), other.query('SELECT 1')])
+  sockets[0]!.send(message)
+  await once(sockets[0]!, 'close')
+  expect(await client.query('SELECT 1 AS one')).toEqual([{ one: 1 }])
+  expect(sockets[1]!.readyState).toBe(WebSocket.OPEN)
 })
 
 test('a call gives up on a host that stays away', async () => {

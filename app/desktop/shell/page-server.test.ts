@@ -24,7 +24,12 @@ beforeAll(async () => {
     page: builtPage(join(folder, 'page')),
     port,
     key: 'right',
-    bridge: { describe: () => ({ db: ['query'] }), generation: () => 3, connect: (socket) => socket.send('hello') },
+    bridge: {
+      describe: () => ({ db: ['query'] }),
+      generation: () => 3,
+      connect: (socket) => socket.send('hello'),
+      mostBytes: 100,
+    },
     show() {},
   })
 })

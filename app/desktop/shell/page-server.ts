@@ -23,6 +23,8 @@ interface PageServerOptions {
     /** Comes back with the page's socket. */
     generation(): number
     connect(socket: WebSocket, request: IncomingMessage): void
+    /** How long a message may be. */
+    mostBytes: number
   }
   /** Brings the window to the front. */
   show(): void
@@ -60,7 +62,7 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
     }
   })
 
-  const sockets = new WebSocketServer({ noServer: true })
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: bridge.mostBytes })
   server.on('upgrade', (request, socket, head) => {
     const isBridge = /^\/bridge(?:\?|$)/.test(request.url!)
     const allowed = isBridge && request.headers.origin === origin && isOurs(request) && hasKey(request)
