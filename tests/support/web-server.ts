@@ -21,12 +21,8 @@ export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
   ...changes,
 })
 
-export interface ServerOptions extends Partial<Omit<ApiOptions, 'databases'>> {
-  databases?: Partial<ApiOptions['databases']>
-}
-
 /** The real web server over the given database, for the tests of a file or of the `describe` around it. */
-export function useWebServer(db: Database, { databases, ...options }: ServerOptions = {}) {
+export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
   const folder = useFolder()
   let address = ''
   let stop: () => Promise<void>
@@ -39,7 +35,7 @@ export function useWebServer(db: Database, { databases, ...options }: ServerOpti
       logFile: join(folder, 'marwen.log'),
       ...features,
       readConfig: () => configWith({}),
-      databases: { folder, tenant: () => db, offline: () => db, alone: (_connection, work) => work(), ...databases },
+      databases: { tenant: () => db, offline: () => db },
       sessions,
       ...options,
     })

@@ -4,7 +4,7 @@ export type RowValues = Record<string, SqlValue>
 type Dialect = Database['dialect']
 
 /** SQLite takes 32,766 parameters a statement and MariaDB 65,535: both hold this many. */
-const MAX_PARAMS = 30_000
+export const MAX_PARAMS = 30_000
 
 const IDENTIFIER = /^\w+$/
 
@@ -32,9 +32,12 @@ export function insertRow(table: string, row: RowValues): Statement {
   }
 }
 
-/** Inserts rows that all have the columns of the first, in as few statements as the databases take. */
-export function insertRows(table: string, rows: readonly RowValues[]): Statement[] {
-  const columns = Object.keys(rows[0] ?? {})
+/** Inserts rows in as few statements as the databases take. Unless others are named, all have the columns of the first. */
+export function insertRows(
+  table: string,
+  rows: readonly RowValues[],
+  columns: readonly string[] = Object.keys(rows[0] ?? {}),
+): Statement[] {
   if (!columns.length) return []
   const head = `INSERT INTO ${quoteName(table)} (${names(columns)}) VALUES `
   const tuple = `(${placeholders(columns)})`

@@ -1,9 +1,12 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { inspectSnapshot } from './backup/snapshot'
+import { readTournamentFile } from './tournament-file'
 
 /** What runs in a thread of its own, by name. */
-const jobs = { inspectSnapshot }
+const jobs = { inspectSnapshot, readTournamentFile }
 export type Jobs = typeof jobs
 
-const { name, args } = workerData as { name: keyof Jobs; args: Parameters<Jobs[keyof Jobs]> }
-parentPort!.postMessage(await jobs[name](...args))
+type Job = (...args: unknown[]) => unknown
+
+const { name, args } = workerData as { name: keyof Jobs; args: unknown[] }
+parentPort!.postMessage(await (jobs[name] as Job)(...args))

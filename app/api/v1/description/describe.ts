@@ -17,7 +17,7 @@ const TAGS: readonly (readonly [tag: string, paths: RegExp])[] = [
   ['sign-in', /^\/auth/],
   ['companion app', /^\/app/],
   ['preferences', /^\/module-preferences/],
-  ['server', /^\/(?:setup|admin|openapi)/],
+  ['server', /^\/(?:setup|openapi)/],
 ]
 
 const component = (kind: string, name: string) => ({ $ref: `#/components/${kind}/${name}` })

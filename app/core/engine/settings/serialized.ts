@@ -4,6 +4,8 @@
 /** A value in that form; `Leaf` is what its strings are read as. */
 export type Serialized<Leaf> = null | boolean | number | Leaf | Serialized<Leaf>[] | { [key: string]: Serialized<Leaf> }
 
+type Key = string | number
+
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 const INTEGER_KEY = /^-?(0|[1-9]\d*)$/
 const BEYOND_ASCII = /[^\0-\x7f]/
@@ -46,7 +48,7 @@ const invalidAt = (position: number) => new Error(`Invalid serialized payload at
  * Reads the value that stands at the start of a binary text; fails on a malformed one. `read` makes a value of each
  * string, and is told the key under which it stands.
  */
-export function unserialize<Leaf>(binary: string, read: (string: string, key: string) => Leaf): Serialized<Leaf> {
+export function unserialize<Leaf>(binary: string, read: (string: string, key: Key) => Leaf): Serialized<Leaf> {
   let cursor = 0
 
   function expect(character: string) {
@@ -64,6 +66,10 @@ export function unserialize<Leaf>(binary: string, read: (string: string, key: st
 
   function number(delimiter: string): number {
     const start = cursor
+    let whole = 0
+    for (let digit = 0; digit >= 0 && digit <= 9; digit = binary.charCodeAt(cursor++) - 48) whole = 10 * whole + digit
+    if (binary[cursor - 1] === delimiter && cursor > start + 1 && whole <= Number.MAX_SAFE_INTEGER) return whole
+    cursor = start
     const digits = until(delimiter)
     if (!DECIMAL.test(digits)) throw invalidAt(start)
     return Number(digits)
@@ -81,7 +87,7 @@ export function unserialize<Leaf>(binary: string, read: (string: string, key: st
     return content
   }
 
-  function key(): string | number {
+  function readKey(): Key {
     const type = binary.slice(cursor, cursor + 2)
     cursor += 2
     if (type === 'i:') return number(';')
@@ -89,27 +95,40 @@ export function unserialize<Leaf>(binary: string, read: (string: string, key: st
     throw invalidAt(cursor - 2)
   }
 
+  /** The rows of a table all have the same keys in the same order. */
+  const followers = new Map<Key | undefined, { key: Key; binary: string }>()
+  function keyAfter(previous: Key | undefined): Key {
+    const likely = followers.get(previous)
+    if (likely && binary.startsWith(likely.binary, cursor)) {
+      cursor += likely.binary.length
+      return likely.key
+    }
+    const start = cursor
+    const key = readKey()
+    followers.set(previous, { key, binary: binary.slice(start, cursor) })
+    return key
+  }
+
   function array(): Serialized<Leaf> {
     const count = number(':')
     expect('{')
-    const keys: (string | number)[] = []
-    const values: Serialized<Leaf>[] = []
-    while (keys.length < count) {
-      const next = key()
-      keys.push(next)
-      values.push(value(String(next)))
+    const list: Serialized<Leaf>[] = []
+    let map: Record<string, Serialized<Leaf>> | undefined
+    let key: Key | undefined
+    for (let index = 0; index < count; index++) {
+      key = keyAfter(key)
+      if (key !== index) map ??= Object.fromEntries(list.entries())
+      const item = value(key)
+      if (!map) list.push(item)
+      else if (key !== '__proto__') map[key] = item
+      // Data like any other, and not what the map takes after.
+      else Object.defineProperty(map, key, { value: item, enumerable: true, configurable: true, writable: true })
     }
     expect('}')
-    if (keys.every((key, index) => key === index)) return values
-    // Without a prototype, so that a key such as `__proto__` is data like any other.
-    const map = Object.create(null)
-    keys.forEach((key, index) => {
-      map[key] = values[index]
-    })
-    return map
+    return map ?? list
   }
 
-  function value(key: string): Serialized<Leaf> {
+  function value(key: Key): Serialized<Leaf> {
     const type = binary[cursor]
     if (type === undefined) throw unexpectedEnd()
     cursor += 1

@@ -37,3 +37,6 @@ export const tournamentColumns: ReadonlyMap<string, string> = new Map([
   ...Object.entries(references.tournamentColumn),
   ...Object.entries(references.tournamentTables).map(([table, prefix]) => [table, `${prefix}Tournament`] as const),
 ])
+
+/** Tables whose rows are nothing without their archer, with the column that names him. */
+export const ownedByEntry: Readonly<Record<string, string>> = { ...references.entryJoined, Individuals: 'IndId' }

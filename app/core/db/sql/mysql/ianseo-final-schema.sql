@@ -2,7 +2,7 @@
 
 CREATE TABLE IF NOT EXISTS `ACL` (
   `AclTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AccColors` (
   `AcTournament` INT UNSIGNED NOT NULL,
@@ -23,7 +23,7 @@ CREATE TABLE IF NOT EXISTS `AccColors` (
   `AcAccomodation` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `AcMeal` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`AcTournament`, `AcDivClass`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AccEntries` (
   `AEId` INT UNSIGNED NOT NULL,
@@ -33,12 +33,12 @@ CREATE TABLE IF NOT EXISTS `AccEntries` (
   `AEFromIp` INT UNSIGNED NOT NULL DEFAULT 0,
   `AERapp` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`AEId`, `AEOperation`, `AETournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AccOperationType` (
   `AOTId` TINYINT UNSIGNED NOT NULL AUTO_INCREMENT,
   PRIMARY KEY (`AOTId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AccPrice` (
   `APId` INT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -47,22 +47,22 @@ CREATE TABLE IF NOT EXISTS `AccPrice` (
   `APPrice` DECIMAL(15,2) NOT NULL DEFAULT 0,
   PRIMARY KEY (`APId`),
   UNIQUE KEY (`APTournament`, `APDivClass`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AclDetails` (
   `AclDtTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AclTemplates` (
   `AclTeTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AclUserFeatures` (
   `AclUFUser` VARCHAR(16) NOT NULL,
   `AclUFPattern` VARCHAR(150) NOT NULL,
   `AclUFFeature` TEXT NOT NULL DEFAULT '',
   PRIMARY KEY (`AclUFUser`, `AclUFPattern`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AclUsers` (
   `AclUsUser` VARCHAR(16) NOT NULL,
@@ -71,7 +71,7 @@ CREATE TABLE IF NOT EXISTS `AclUsers` (
   `AclUsEnabled` TINYINT NOT NULL DEFAULT 1,
   `AclUsAuthAdmin` TINYINT NOT NULL DEFAULT 0,
   PRIMARY KEY (`AclUsUser`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `AvailableTarget` (
   `AtTournament` INT UNSIGNED NOT NULL,
@@ -80,11 +80,11 @@ CREATE TABLE IF NOT EXISTS `AvailableTarget` (
   `AtTarget` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   `AtLetter` VARCHAR(1) NOT NULL DEFAULT '',
   PRIMARY KEY (`AtTournament`, `AtTargetNo`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Awarded` (
   `AwTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Awards` (
   `AwTournament` INT UNSIGNED NOT NULL,
@@ -100,36 +100,36 @@ CREATE TABLE IF NOT EXISTS `Awards` (
   `AwOrder` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   `AwEventTrans` VARCHAR(255) NOT NULL DEFAULT '',
   PRIMARY KEY (`AwTournament`, `AwEvent`, `AwFinEvent`, `AwTeam`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `BackNumber` (
   `BnTournament` INT UNSIGNED NOT NULL,
   `BnBackground` MEDIUMBLOB NOT NULL DEFAULT x''
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `BoinxSchedule` (
   `BsTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `CasScore` (
   `CaSTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `CasTeam` (
   `CaTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `CasTeamFinal` (
   `CTFTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `CasTeamTarget` (
   `CTTTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ClassWaEquivalents` (
   `ClWaEqTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Classes` (
   `ClId` VARCHAR(6) NOT NULL,
@@ -147,15 +147,15 @@ CREATE TABLE IF NOT EXISTS `Classes` (
   `ClTourRules` VARCHAR(100) NOT NULL,
   `ClIsPara` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`ClId`, `ClTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ClubTeam` (
   `CTTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ClubTeamScore` (
   `CTSTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Countries` (
   `CoId` INT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -173,7 +173,7 @@ CREATE TABLE IF NOT EXISTS `Countries` (
   `CoLevelBitmap` TINYINT UNSIGNED NOT NULL DEFAULT 4,
   PRIMARY KEY (`CoId`),
   UNIQUE KEY (`CoTournament`, `CoCode`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `DistanceInformation` (
   `DiTournament` INT UNSIGNED NOT NULL,
@@ -195,7 +195,7 @@ CREATE TABLE IF NOT EXISTS `DistanceInformation` (
   `DiScoringEnds` SMALLINT UNSIGNED NOT NULL,
   `DiScoringOffset` SMALLINT UNSIGNED NOT NULL,
   PRIMARY KEY (`DiTournament`, `DiSession`, `DiDistance`, `DiType`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Divisions` (
   `DivId` VARCHAR(4) NOT NULL,
@@ -208,15 +208,15 @@ CREATE TABLE IF NOT EXISTS `Divisions` (
   `DivTourRules` VARCHAR(100) NOT NULL,
   `DivIsPara` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`DivId`, `DivTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `DocumentVersions` (
   `DvTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ElabQualifications` (
   `EqId` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Eliminations` (
   `ElElimPhase` TINYINT UNSIGNED NOT NULL,
@@ -226,11 +226,11 @@ CREATE TABLE IF NOT EXISTS `Eliminations` (
   `ElId` INT UNSIGNED NOT NULL DEFAULT 0,
   `ElDateTime` DATETIME NOT NULL,
   PRIMARY KEY (`ElElimPhase`, `ElEventCode`, `ElTournament`, `ElQualRank`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Emails` (
   `EmTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Entries` (
   `EnId` INT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -273,7 +273,7 @@ CREATE TABLE IF NOT EXISTS `Entries` (
   `EnBadgePrinted` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   `EnMainInfoUpdate` DATETIME NOT NULL,
   PRIMARY KEY (`EnId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `EventClass` (
   `EcCode` VARCHAR(10) NOT NULL,
@@ -286,7 +286,7 @@ CREATE TABLE IF NOT EXISTS `EventClass` (
   `EcNumber` TINYINT UNSIGNED NOT NULL DEFAULT 1,
   `EcTourRules` VARCHAR(100) NOT NULL,
   PRIMARY KEY (`EcCode`, `EcTeamEvent`, `EcTournament`, `EcClass`, `EcDivision`, `EcSubClass`, `EcExtraAddons`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Events` (
   `EvCode` VARCHAR(10) NOT NULL,
@@ -363,7 +363,7 @@ CREATE TABLE IF NOT EXISTS `Events` (
   `EvFinalLastUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   `EvTimestamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`EvCode`, `EvTeamEvent`, `EvTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ExtraData` (
   `EdId` INT UNSIGNED NOT NULL,
@@ -372,15 +372,15 @@ CREATE TABLE IF NOT EXISTS `ExtraData` (
   `EdEmail` VARCHAR(100) NOT NULL DEFAULT '',
   `EdExtra` TEXT NOT NULL DEFAULT '',
   PRIMARY KEY (`EdId`, `EdType`, `EdEvent`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ExtraDataCountries` (
   `EdcId` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `FinOdfTiming` (
   `FinOdfTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `FinSchedule` (
   `FSEvent` VARCHAR(10) NOT NULL,
@@ -399,7 +399,7 @@ CREATE TABLE IF NOT EXISTS `FinSchedule` (
   `FsLJudge` INT NOT NULL DEFAULT 0,
   `FsTJudge` INT NOT NULL DEFAULT 0,
   PRIMARY KEY (`FSEvent`, `FSTeamEvent`, `FSMatchNo`, `FSTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `FinWarmup` (
   `FwTournament` INT UNSIGNED NOT NULL,
@@ -413,14 +413,14 @@ CREATE TABLE IF NOT EXISTS `FinWarmup` (
   `FwOptions` VARCHAR(255) NOT NULL DEFAULT '',
   `FwTimestamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`FwTournament`, `FwEvent`, `FwTeamEvent`, `FwDay`, `FwMatchTime`, `FwTime`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `FinalReportA` (
   `FraQuestion` VARCHAR(5) NOT NULL,
   `FraTournament` INT UNSIGNED NOT NULL,
   `FraAnswer` TEXT NOT NULL DEFAULT '',
   PRIMARY KEY (`FraQuestion`, `FraTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `FinalReportQ` (
   `FrqId` VARCHAR(5) NOT NULL,
@@ -430,7 +430,7 @@ CREATE TABLE IF NOT EXISTS `FinalReportQ` (
   `FrqType` TINYINT NOT NULL DEFAULT 0,
   `FrqOptions` VARCHAR(200) NOT NULL DEFAULT '',
   PRIMARY KEY (`FrqId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Finals` (
   `FinEvent` VARCHAR(10) NOT NULL,
@@ -467,7 +467,7 @@ CREATE TABLE IF NOT EXISTS `Finals` (
   `FinIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `FinDateTime` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00.000',
   PRIMARY KEY (`FinEvent`, `FinMatchNo`, `FinTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Flags` (
   `FlTournament` INT UNSIGNED NOT NULL,
@@ -479,7 +479,7 @@ CREATE TABLE IF NOT EXISTS `Flags` (
   `FlChecked` VARCHAR(1) NOT NULL DEFAULT '',
   `FlContAssoc` VARCHAR(10) NOT NULL DEFAULT '',
   PRIMARY KEY (`FlTournament`, `FlCode`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `GateLog` (
   `GLEntry` INT UNSIGNED NOT NULL DEFAULT 0,
@@ -488,7 +488,7 @@ CREATE TABLE IF NOT EXISTS `GateLog` (
   `GLDirection` TINYINT NOT NULL DEFAULT 0,
   `GLTournament` INT UNSIGNED NOT NULL DEFAULT 0,
   `GLStatus` TINYINT UNSIGNED NOT NULL DEFAULT 0
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Grids` (
   `GrMatchNo` TINYINT UNSIGNED NOT NULL,
@@ -497,23 +497,23 @@ CREATE TABLE IF NOT EXISTS `Grids` (
   `GrPhase` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `GrBitPhase` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`GrMatchNo`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `HeartBeat` (
   `HbTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `HhtData` (
   `HdTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `HhtEvents` (
   `HeTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `HhtSetup` (
   `HsTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IdCardElements` (
   `IceTournament` INT UNSIGNED NOT NULL,
@@ -526,7 +526,7 @@ CREATE TABLE IF NOT EXISTS `IdCardElements` (
   `IceMimeType` VARCHAR(50) NOT NULL DEFAULT '',
   `IceOptions` TEXT NOT NULL DEFAULT '',
   `IceCardPage` TINYINT UNSIGNED NOT NULL DEFAULT 0
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IdCards` (
   `IcTournament` INT UNSIGNED NOT NULL,
@@ -537,17 +537,17 @@ CREATE TABLE IF NOT EXISTS `IdCards` (
   `IcSettings` TEXT NOT NULL DEFAULT '',
   `IcPage` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`IcTournament`, `IcType`, `IcNumber`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Images` (
   `ImTournament` INT UNSIGNED NOT NULL,
   `ImContent` MEDIUMBLOB NOT NULL DEFAULT x'',
   `ImgLastUpdate` TIMESTAMP NOT NULL DEFAULT CURRENT_TIMESTAMP
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IndOldPositions` (
   `IopTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Individuals` (
   `IndId` INT UNSIGNED NOT NULL,
@@ -579,7 +579,7 @@ CREATE TABLE IF NOT EXISTS `Individuals` (
   `IndIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `IndIrmTypeFinal` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`IndId`, `IndEvent`, `IndTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `InvolvedType` (
   `ItId` SMALLINT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -587,13 +587,13 @@ CREATE TABLE IF NOT EXISTS `InvolvedType` (
   `ItJudge` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `ItDoS` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`ItId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IrmTypes` (
   `IrmId` TINYINT UNSIGNED NOT NULL,
   `IrmShowRank` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`IrmId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IskData` (
   `IskDtTournament` INT UNSIGNED NOT NULL,
@@ -610,7 +610,7 @@ CREATE TABLE IF NOT EXISTS `IskData` (
   `IskDtDevice` VARCHAR(36) NOT NULL DEFAULT '',
   `IskDtUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`IskDtTournament`, `IskDtMatchNo`, `IskDtEvent`, `IskDtTeamInd`, `IskDtType`, `IskDtTargetNo`, `IskDtDistance`, `IskDtEndNo`, `IskDtSession`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `IskDevices` (
   `IskDvDevice` VARCHAR(36) NOT NULL,
@@ -631,11 +631,11 @@ CREATE TABLE IF NOT EXISTS `IskDevices` (
   `IskDvAppVersion` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   `IskDvLastSeen` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`IskDvDevice`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Logs` (
   `LogTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `LookUpEntries` (
   `LueCode` VARCHAR(25) NOT NULL,
@@ -662,11 +662,11 @@ CREATE TABLE IF NOT EXISTS `LookUpEntries` (
   `LueNameOrder` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `LueStatusValidUntil` DATE NOT NULL DEFAULT '0000-00-00',
   PRIMARY KEY (`LueCode`, `LueIocCode`, `LueDivision`, `LueClass`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `LookUpPaths` (
   `LupFlagsPath` VARCHAR(255) NOT NULL DEFAULT ''
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `ModulesParameters` (
   `MpModule` VARCHAR(50) NOT NULL,
@@ -674,23 +674,23 @@ CREATE TABLE IF NOT EXISTS `ModulesParameters` (
   `MpTournament` INT UNSIGNED NOT NULL,
   `MpValue` MEDIUMTEXT NOT NULL,
   PRIMARY KEY (`MpModule`, `MpParameter`, `MpTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `OdfDocuments` (
   `OdfDocTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `OdfMessageStatus` (
   `OmsTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `OdfTranslations` (
   `OdfTrTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `OnLineIds` (
   `OliTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Phases` (
   `PhId` TINYINT UNSIGNED NOT NULL,
@@ -699,7 +699,7 @@ CREATE TABLE IF NOT EXISTS `Phases` (
   `PhIndTeam` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `PhRuleSets` VARCHAR(16) NOT NULL DEFAULT '',
   PRIMARY KEY (`PhId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Photos` (
   `PhEnId` INT UNSIGNED NOT NULL,
@@ -707,11 +707,11 @@ CREATE TABLE IF NOT EXISTS `Photos` (
   `PhPhotoEntered` TIMESTAMP NOT NULL DEFAULT CURRENT_TIMESTAMP,
   `PhToRetake` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`PhEnId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `QualOldPositions` (
   `QopId` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Qualifications` (
   `QuId` INT UNSIGNED NOT NULL,
@@ -804,11 +804,11 @@ CREATE TABLE IF NOT EXISTS `Qualifications` (
   `QuNotes` VARCHAR(50) NOT NULL DEFAULT '',
   `QuTimestamp` DATETIME,
   PRIMARY KEY (`QuId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Rankings` (
   `RankTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RecAreas` (
   `ReArCode` VARCHAR(20) NOT NULL,
@@ -821,7 +821,7 @@ CREATE TABLE IF NOT EXISTS `RecAreas` (
   `ReArOdfParaHeader` VARCHAR(25) NOT NULL DEFAULT '',
   `ReArWaMaintenance` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`ReArCode`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RecBroken` (
   `RecBroTournament` INT UNSIGNED NOT NULL,
@@ -840,7 +840,7 @@ CREATE TABLE IF NOT EXISTS `RecBroken` (
   `RecBroRecMatchno` TINYINT UNSIGNED NOT NULL,
   `RecBroRecDate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RecBroTournament`, `RecBroAthlete`, `RecBroTeam`, `RecBroSubTeam`, `RecBroRecCode`, `RecBroRecCategory`, `RecBroRecPara`, `RecBroRecTeam`, `RecBroRecPhase`, `RecBroRecSubPhase`, `RecBroRecDouble`, `RecBroRecMeters`, `RecBroRecEvent`, `RecBroRecMatchno`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RecTournament` (
   `RtTournament` INT UNSIGNED NOT NULL,
@@ -868,11 +868,11 @@ CREATE TABLE IF NOT EXISTS `RecTournament` (
   `RtRecTarget` VARCHAR(5) NOT NULL DEFAULT '',
   `RtRecComponents` TINYINT UNSIGNED NOT NULL DEFAULT 1,
   PRIMARY KEY (`RtTournament`, `RtRecCode`, `RtRecTeam`, `RtRecCategory`, `RtRecPhase`, `RtRecSubphase`, `RtRecDouble`, `RtRecPara`, `RtRecMeters`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Reviews` (
   `RevTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RoundRobinGrids` (
   `RrGridTournament` INT UNSIGNED NOT NULL,
@@ -885,7 +885,7 @@ CREATE TABLE IF NOT EXISTS `RoundRobinGrids` (
   `RrGridMatchno` SMALLINT UNSIGNED NOT NULL,
   PRIMARY KEY (`RrGridTournament`, `RrGridTeam`, `RrGridEvent`, `RrGridLevel`, `RrGridGroup`, `RrGridRound`, `RrGridItem`),
   UNIQUE KEY (`RrGridTournament`, `RrGridTeam`, `RrGridEvent`, `RrGridLevel`, `RrGridGroup`, `RrGridRound`, `RrGridMatchno`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RoundRobinGroup` (
   `RrGrTournament` INT UNSIGNED NOT NULL,
@@ -901,7 +901,7 @@ CREATE TABLE IF NOT EXISTS `RoundRobinGroup` (
   `RrGrFinalRank` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `RrGrDateTime` DATE NOT NULL DEFAULT '0000-00-00',
   PRIMARY KEY (`RrGrTournament`, `RrGrTeam`, `RrGrEvent`, `RrGrLevel`, `RrGrGroup`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RoundRobinLevel` (
   `RrLevTournament` INT UNSIGNED NOT NULL,
@@ -927,7 +927,7 @@ CREATE TABLE IF NOT EXISTS `RoundRobinLevel` (
   `RrLevSoSolved` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `RrLevDateTime` DATE NOT NULL DEFAULT '0000-00-00',
   PRIMARY KEY (`RrLevTournament`, `RrLevTeam`, `RrLevEvent`, `RrLevLevel`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RoundRobinMatches` (
   `RrMatchTournament` INT UNSIGNED NOT NULL,
@@ -961,7 +961,7 @@ CREATE TABLE IF NOT EXISTS `RoundRobinMatches` (
   `RrMatchDateTime` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   `RrMatchSyncro` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RrMatchTournament`, `RrMatchTeam`, `RrMatchEvent`, `RrMatchLevel`, `RrMatchGroup`, `RrMatchRound`, `RrMatchMatchNo`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RoundRobinParticipants` (
   `RrPartTournament` INT UNSIGNED NOT NULL,
@@ -983,7 +983,7 @@ CREATE TABLE IF NOT EXISTS `RoundRobinParticipants` (
   `RrPartIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `RrPartDateTime` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RrPartTournament`, `RrPartTeam`, `RrPartEvent`, `RrPartLevel`, `RrPartGroup`, `RrPartDestItem`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RunArchery` (
   `RaTournament` INT UNSIGNED NOT NULL,
@@ -1006,7 +1006,7 @@ CREATE TABLE IF NOT EXISTS `RunArchery` (
   `RaFromType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `RaLastUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RaTournament`, `RaTeam`, `RaEvent`, `RaPhase`, `RaEntry`, `RaSubTeam`, `RaPool`, `RaLap`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RunArcheryParticipants` (
   `RapTournament` INT UNSIGNED NOT NULL,
@@ -1017,7 +1017,7 @@ CREATE TABLE IF NOT EXISTS `RunArcheryParticipants` (
   `RapParticipates` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `RapLastUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RapTournament`, `RapEntry`, `RapEvent`, `RapTeamEvent`, `RapSubTeam`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `RunArcheryRank` (
   `RarTournament` INT UNSIGNED NOT NULL,
@@ -1055,7 +1055,7 @@ CREATE TABLE IF NOT EXISTS `RunArcheryRank` (
   `RarWarmup` TIME NOT NULL DEFAULT '00:00:00',
   `RarLastUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`RarTournament`, `RarTeam`, `RarEvent`, `RarPhase`, `RarPool`, `RarEntry`, `RarSubTeam`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Scheduler` (
   `SchTournament` INT UNSIGNED NOT NULL,
@@ -1078,7 +1078,7 @@ CREATE TABLE IF NOT EXISTS `Scheduler` (
   `SchTimestamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   `SchUID` VARCHAR(64) NOT NULL DEFAULT '',
   PRIMARY KEY (`SchTournament`, `SchDay`, `SchStart`, `SchOrder`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Session` (
   `SesTournament` INT UNSIGNED NOT NULL,
@@ -1099,7 +1099,7 @@ CREATE TABLE IF NOT EXISTS `Session` (
   `SesLocation` VARCHAR(255) NOT NULL,
   `SesEvents` TEXT NOT NULL,
   PRIMARY KEY (`SesTournament`, `SesOrder`, `SesType`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `SubClass` (
   `ScId` VARCHAR(2) NOT NULL,
@@ -1107,7 +1107,7 @@ CREATE TABLE IF NOT EXISTS `SubClass` (
   `ScDescription` VARCHAR(50) NOT NULL DEFAULT '',
   `ScViewOrder` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`ScId`, `ScTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TVContents` (
   `TVCId` INT UNSIGNED NOT NULL,
@@ -1119,7 +1119,7 @@ CREATE TABLE IF NOT EXISTS `TVContents` (
   `TVCScroll` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   `TVCTimestamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TVCId`, `TVCTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TVOut` (
   `TVOId` INT UNSIGNED NOT NULL,
@@ -1134,7 +1134,7 @@ CREATE TABLE IF NOT EXISTS `TVOut` (
   `TVOHeight` VARCHAR(10) NOT NULL DEFAULT '',
   `TVOLastUpdate` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TVOId`, `TVOSide`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TVParams` (
   `TVPId` INT UNSIGNED NOT NULL,
@@ -1170,7 +1170,7 @@ CREATE TABLE IF NOT EXISTS `TVParams` (
   `TVP_THTitle_Color` VARCHAR(7) NOT NULL DEFAULT '',
   `TVP_Carattere` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`TVPId`, `TVPTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TVRules` (
   `TVRId` INT UNSIGNED NOT NULL,
@@ -1189,7 +1189,7 @@ CREATE TABLE IF NOT EXISTS `TVRules` (
   `TV_Carattere` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TVRSettings` TEXT NOT NULL DEFAULT '',
   PRIMARY KEY (`TVRId`, `TVRTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TVSequence` (
   `TVSId` INT UNSIGNED NOT NULL,
@@ -1203,7 +1203,7 @@ CREATE TABLE IF NOT EXISTS `TVSequence` (
   `TVSTable` VARCHAR(5) NOT NULL DEFAULT '',
   `TVSFullScreen` VARCHAR(1) NOT NULL DEFAULT '',
   PRIMARY KEY (`TVSId`, `TVSTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TargetFaces` (
   `TfId` INT UNSIGNED NOT NULL,
@@ -1261,11 +1261,11 @@ CREATE TABLE IF NOT EXISTS `TargetFaces` (
   `TfWaTarget` TINYINT UNSIGNED NOT NULL,
   `TfTourRules` VARCHAR(100) NOT NULL,
   PRIMARY KEY (`TfId`, `TfTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TargetGroups` (
   `TgTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Targets` (
   `TarId` TINYINT UNSIGNED NOT NULL,
@@ -1335,7 +1335,7 @@ CREATE TABLE IF NOT EXISTS `Targets` (
   `8_size` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   `9_size` SMALLINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`TarId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamComponent` (
   `TcCoId` INT UNSIGNED NOT NULL,
@@ -1347,15 +1347,15 @@ CREATE TABLE IF NOT EXISTS `TeamComponent` (
   `TcOrder` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TcIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`TcCoId`, `TcSubTeam`, `TcTournament`, `TcEvent`, `TcId`, `TcFinEvent`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamDavis` (
   `TeDaTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamEligibleComponent` (
   `TecTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamFinComponent` (
   `TfcCoId` INT UNSIGNED NOT NULL,
@@ -1367,7 +1367,7 @@ CREATE TABLE IF NOT EXISTS `TeamFinComponent` (
   `TfcIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TfcTimeStamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TfcCoId`, `TfcSubTeam`, `TfcTournament`, `TfcEvent`, `TfcId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamFinComponentLog` (
   `TfclCoId` INT UNSIGNED NOT NULL,
@@ -1379,11 +1379,11 @@ CREATE TABLE IF NOT EXISTS `TeamFinComponentLog` (
   `TfclIdPrev` INT UNSIGNED NOT NULL DEFAULT 0,
   `TfclIdNext` INT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`TfclCoId`, `TfclSubTeam`, `TfclTournament`, `TfclEvent`, `TfclOrder`, `TfclTimeStamp`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamFinComponentStats` (
   `TfcStatTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamFinals` (
   `TfEvent` VARCHAR(10) NOT NULL,
@@ -1423,12 +1423,12 @@ CREATE TABLE IF NOT EXISTS `TeamFinals` (
   `TfIrmType` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TfDateTime` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TfEvent`, `TfMatchNo`, `TfTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TeamQualificationDistances` (
   `TqdTournament` INT UNSIGNED NOT NULL,
   `TqdTimeStamp` TIMESTAMP NOT NULL DEFAULT CURRENT_TIMESTAMP
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Teams` (
   `TeCoId` INT UNSIGNED NOT NULL,
@@ -1463,7 +1463,7 @@ CREATE TABLE IF NOT EXISTS `Teams` (
   `TeTieWeightDrops` VARCHAR(255) NOT NULL DEFAULT '',
   `TeTieWeightDecoded` VARCHAR(255) NOT NULL DEFAULT '',
   PRIMARY KEY (`TeCoId`, `TeSubTeam`, `TeEvent`, `TeTournament`, `TeFinEvent`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TourRecords` (
   `TrTournament` INT UNSIGNED NOT NULL,
@@ -1478,7 +1478,7 @@ CREATE TABLE IF NOT EXISTS `TourRecords` (
   `TrDownload` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   `TrUpdated` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TrTournament`, `TrRecCode`, `TrRecTeam`, `TrRecPara`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TourTypes` (
   `TtId` TINYINT UNSIGNED NOT NULL,
@@ -1487,7 +1487,7 @@ CREATE TABLE IF NOT EXISTS `TourTypes` (
   `TtOrderBy` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TtWaEquivalent` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   PRIMARY KEY (`TtId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Tournament` (
   `ToId` INT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -1545,7 +1545,7 @@ CREATE TABLE IF NOT EXISTS `Tournament` (
   `ToOptions` TEXT NOT NULL DEFAULT '',
   `ToRecCode` VARCHAR(25) NOT NULL DEFAULT '',
   PRIMARY KEY (`ToId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TournamentDistances` (
   `TdClasses` VARCHAR(20) NOT NULL,
@@ -1569,7 +1569,7 @@ CREATE TABLE IF NOT EXISTS `TournamentDistances` (
   `TdDist7` SMALLINT UNSIGNED NOT NULL,
   `TdDist8` SMALLINT UNSIGNED NOT NULL,
   PRIMARY KEY (`TdClasses`, `TdType`, `TdTournament`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `TournamentInvolved` (
   `TiId` INT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -1583,15 +1583,15 @@ CREATE TABLE IF NOT EXISTS `TournamentInvolved` (
   `TiGender` TINYINT UNSIGNED NOT NULL DEFAULT 0,
   `TiTimeStamp` DATETIME NOT NULL DEFAULT '0000-00-00 00:00:00',
   PRIMARY KEY (`TiId`)
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `Vegas` (
   `VeId` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 CREATE TABLE IF NOT EXISTS `VegasAwards` (
   `VaTournament` INT UNSIGNED NOT NULL
-) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;
+) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci COMMENT='Made by Marwen';
 
 INSERT INTO `Grids` (`GrMatchNo`, `GrPosition`, `GrPosition2`, `GrPhase`, `GrBitPhase`) VALUES
   (0, 1, 1, 0, 1),

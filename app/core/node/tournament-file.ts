@@ -1,0 +1,54 @@
+import { readFileSync } from 'node:fs'
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { createDeflate, inflateRawSync, unzipSync } from 'node:zlib'
+import { serializeExport, type TournamentExport } from '../engine/tournament-files/tournament-export'
+import { parseTournamentFile, type TournamentFile } from '../engine/tournament-files/tournament-file'
+import { isCoded } from '../errors'
+import { inThread } from './in-thread'
+
+/** The bytes of a competition's file. */
+export const compressExport = (payload: TournamentExport): Promise<Buffer> =>
+  buffer(
+    Readable.from(serializeExport(payload))
+      .map((part) => Buffer.from(part, 'latin1'))
+      .pipe(createDeflate({ level: 9 })),
+  )
+
+/** Far more than the largest competition with its pictures takes. A small file could inflate to any size. */
+const LIMITS = { inflatedBytes: 300 * 1024 * 1024, megabytes: 512 }
+
+/** Why a file could not be read: it is not compressed, or what it holds is no tournament. */
+export type Unreadable = 'notCompressed' | 'noTournament'
+
+function orNothing<T>(read: () => T): T[] {
+  try {
+    return [read()]
+  } catch {
+    return []
+  }
+}
+
+/** Reads a tournament file. One that is not compressed is a tournament's only where `acceptsPlain`. */
+export function readTournamentFile(
+  path: string,
+  acceptsPlain: boolean,
+  maxOutputLength = LIMITS.inflatedBytes,
+): TournamentFile | Unreadable {
+  const bytes = readFileSync(path)
+  const inflated = [unzipSync, inflateRawSync].flatMap((inflate) =>
+    orNothing(() => inflate(bytes, { maxOutputLength })),
+  )
+  for (const content of acceptsPlain ? [...inflated, bytes] : inflated) {
+    const [file] = orNothing(() => parseTournamentFile(content.toString('latin1')))
+    if (file) return file
+  }
+  return inflated.some(({ length }) => length > 0) ? 'noTournament' : 'notCompressed'
+}
+
+/** The same in a thread of its own, where a hostile file can use up no more than its share of memory. */
+export const openTournamentFile = (path: string, acceptsPlain: boolean, { inflatedBytes, megabytes } = LIMITS) =>
+  inThread('readTournamentFile', [path, acceptsPlain, inflatedBytes], { megabytes }).catch((error): Unreadable => {
+    if (isCoded(error, 'ERR_WORKER_OUT_OF_MEMORY')) return 'noTournament'
+    throw error
+  })
