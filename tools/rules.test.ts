@@ -1,9 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { RULES_FOLDER, ruleFiles } from './rules'
+import { PUBLIC_FOLDER, RULE_FOLDERS, ruleFiles } from './rules'
 
 test('the files are those that the definitions give; `npm run rules` writes them anew', () => {
-  const files = readdirSync(RULES_FOLDER).map((file) => [file, readFileSync(join(RULES_FOLDER, file), 'utf8')])
-  expect(Object.fromEntries(files)).toEqual(ruleFiles)
+  const paths = RULE_FOLDERS.flatMap((folder) =>
+    readdirSync(join(PUBLIC_FOLDER, folder), { recursive: true, encoding: 'utf8' }).map((name) => `${folder}/${name}`),
+  ).filter((path) => /\.(json|gz)$/.test(path))
+  const texts = paths.map((path) => {
+    const bytes = readFileSync(join(PUBLIC_FOLDER, path))
+    return [path.replaceAll('\\', '/'), (path.endsWith('.gz') ? gunzipSync(bytes) : bytes).toString()]
+  })
+  expect(Object.fromEntries(texts)).toEqual(ruleFiles)
 })

@@ -1,11 +1,21 @@
 // Writes the rule sets that the page offers: `npm run rules` after a change of their definitions.
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { gzipSync } from 'node:zlib'
+import english from '../app/core/i18n/locales/en/competition.json'
+import french from '../app/core/i18n/locales/fr/competition.json'
+import { type SetCatalog, type SetIndex, summaryOf } from '../app/modules/ianseo-sets/domain/set-catalog'
 import { catalog, sets } from '../app/rules/catalogue'
+import type { SetDefinition } from '../app/rules/definition'
 import { rawSetOf } from '../app/rules/raw-set'
 
-export const RULES_FOLDER = join(import.meta.dirname, '../app/public/rules/FR')
+export const PUBLIC_FOLDER = join(import.meta.dirname, '../app/public')
+/** Which of its folders hold nothing else. */
+export const RULE_FOLDERS = ['rules/FR', 'modules/ianseo-sets/data'] as const
+const [BUILT_IN, MODULE_DATA] = RULE_FOLDERS
+
+const _source = 'Written by npm run rules from app/rules'
 
 /** JSON with one line for each row, so that a change shows which rows it touches. */
 function format(value: unknown, margin = '\n'): string {
@@ -18,15 +28,53 @@ function format(value: unknown, margin = '\n'): string {
   return `{${inner}${fields.join(`,${inner}`)}${margin}}`
 }
 
-/** The text of every file by its name. */
-export const ruleFiles: Record<string, string> = Object.fromEntries(
-  [
-    ['sets.catalog.json', catalog] as const,
-    ...sets.map((set) => [set.file, { _source: 'Written by npm run rules from app/rules', ...rawSetOf(set) }] as const),
-  ].map(([file, content]) => [file, `${format(content)}\n`]),
-)
+const federation = { code: 'FR', folder: 'FR', noc: 'FRA', label: { en: 'France', fr: 'France' } }
+/** No Ianseo had a part in these sets. */
+const noBuild = { ianseoBuild: '', dbVersion: '' }
+
+const index: SetIndex = { ...noBuild, federations: [{ ...federation, sets: sets.length }] }
+
+const fileOf = ({ toType, toSubRule }: SetDefinition) => `${toType}-${toSubRule}.json.gz`
+
+const federationCatalog: SetCatalog = {
+  ...federation,
+  ianseoBuild: noBuild.ianseoBuild,
+  types: catalog.toTypes.map(({ toType, labelKey }) => ({
+    toType,
+    label: { en: english[labelKey as keyof typeof english], fr: french[labelKey as keyof typeof french] },
+    rules: sets
+      .filter((set) => set.toType === toType)
+      .map((set) => ({
+        subRule: set.toSubRule,
+        name: set.subRule,
+        label: { en: set.label, fr: set.label },
+        file: fileOf(set),
+        summary: summaryOf(rawSetOf(set)),
+      })),
+  })),
+}
+
+/** The text of every file by its path below the public folder. */
+export const ruleFiles: Record<string, string> = {
+  [`${BUILT_IN}/sets.catalog.json`]: `${format(catalog)}\n`,
+  [`${MODULE_DATA}/index.json`]: `${JSON.stringify(index, null, 2)}\n`,
+  [`${MODULE_DATA}/FR/catalog.json`]: `${JSON.stringify(federationCatalog, null, 2)}\n`,
+  ...Object.fromEntries(
+    sets.flatMap((set) => {
+      const rawSet = rawSetOf(set)
+      const { code, folder, noc } = federation
+      return [
+        [`${BUILT_IN}/${set.file}`, `${format({ _source, ...rawSet })}\n`],
+        [`${MODULE_DATA}/FR/${fileOf(set)}`, JSON.stringify({ _source, Federation: { code, folder, noc }, ...rawSet })],
+      ]
+    }),
+  ),
+}
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  mkdirSync(RULES_FOLDER, { recursive: true })
-  for (const [file, text] of Object.entries(ruleFiles)) writeFileSync(join(RULES_FOLDER, file), text)
+  for (const [path, text] of Object.entries(ruleFiles)) {
+    const file = join(PUBLIC_FOLDER, path)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, file.endsWith('.gz') ? gzipSync(text, { level: 9 }) : text)
+  }
 }

@@ -7,6 +7,7 @@ import type { Category } from './categories'
 import type { SetDefinition, TeamContest } from './definition'
 import { MATCH_AGE } from './french'
 import { SCORE_DECIDES, TARGET_MATCHES } from './matches'
+import { inOrder } from './row-order'
 
 export interface Contest extends Pick<TeamContest, 'code' | 'name' | 'each' | 'start' | 'everyPlace' | 'pool'> {
   isTeam: boolean
@@ -79,7 +80,7 @@ function eventRow(set: SetDefinition, contest: Contest) {
   } satisfies RuleRow<EventsRow>
 }
 
-export const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventClassRow>[] =>
+const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow<EventClassRow>[] =>
   groups.flatMap((members, index) =>
     members.map(({ bow, age, sex }) => ({
       EcCode: code,
@@ -91,6 +92,10 @@ export const eventClassRows = ({ code, isTeam, groups, each }: Contest): RuleRow
       EcNumber: each,
     })),
   )
+
+/** Who takes part in the events. */
+export const eventClassesOf = (contests: readonly Contest[]) =>
+  inOrder(contests.flatMap(eventClassRows), 'EcTeamEvent', 'EcCode', 'EcNumber', 'EcDivision', 'EcClass')
 
 /** An event for each category or group of them, then those for teams. */
 export function eventsOf(set: SetDefinition, categories: readonly Category[]) {
@@ -105,5 +110,5 @@ export function eventsOf(set: SetDefinition, categories: readonly Category[]) {
       })
       .map((row, index) => ({ ...row, EvProgr: index + 1 })),
   )
-  return { items: rows, classes: [...individual, ...team].flatMap(eventClassRows) }
+  return { items: rows, classes: eventClassesOf([...individual, ...team]) }
 }

@@ -2,6 +2,7 @@ import type { EventsRow } from '../core/db/schema'
 import { circleGrid } from '../core/engine/round-robin/circle-grid'
 import type { ExtraTables, RuleRow } from '../core/engine/rules/rule-set'
 import type { SetDefinition } from './definition'
+import { inOrder } from './row-order'
 
 /** Ianseo's number for telling level clubs apart by the difference of their points. */
 const BY_DIFFERENCE = 5
@@ -19,12 +20,13 @@ export function poolsOf(
   { teams = [] }: SetDefinition,
   events: readonly RuleRow<EventsRow>[],
 ): Partial<ExtraTables> | undefined {
-  const levels = teams.flatMap(({ code, pool }) => {
+  const unordered = teams.flatMap(({ code, pool }) => {
     const event = events.find(({ EvCode, EvTeamEvent }) => EvCode === code && EvTeamEvent === 1)!
     return pool ? countTo(pool.levels).map((level) => ({ event, code, level, ...pool })) : []
   })
-  if (!levels.length) return undefined
+  if (!unordered.length) return undefined
 
+  const levels = inOrder(unordered, 'code', 'level')
   const pairings = levels.flatMap(({ clubs, ...level }) => circleGrid(clubs).map((side) => ({ ...level, ...side })))
   return {
     RoundRobinLevel: levels.map(({ event, code, level, clubs }) => ({
@@ -52,16 +54,18 @@ export function poolsOf(
       RrGrName: 'A',
       RrGrTargetArchers: 1,
     })),
-    RoundRobinGrids: pairings.map(({ code, level, round, item, matchno }) => ({
-      RrGridTournament: '{ToId}',
-      RrGridTeam: 1,
-      RrGridEvent: code,
-      RrGridLevel: level,
-      RrGridGroup: 1,
-      RrGridRound: round,
-      RrGridItem: item,
-      RrGridMatchno: matchno,
-    })),
+    RoundRobinGrids: inOrder(pairings, 'code', 'level', 'round', 'item').map(
+      ({ code, level, round, item, matchno }) => ({
+        RrGridTournament: '{ToId}',
+        RrGridTeam: 1,
+        RrGridEvent: code,
+        RrGridLevel: level,
+        RrGridGroup: 1,
+        RrGridRound: round,
+        RrGridItem: item,
+        RrGridMatchno: matchno,
+      }),
+    ),
     RoundRobinParticipants: levels.flatMap(({ code, level, clubs, firstPlace }) =>
       countTo(clubs).map((item) => ({
         RrPartTournament: '{ToId}',

@@ -3,7 +3,7 @@ import type { RuleRow } from '../core/engine/rules/rule-set'
 import { FORMATS } from '../core/engine/run-archery/formats'
 import type { Category } from './categories'
 import type { Race } from './definition'
-import { type Contest, eventClassRows } from './events'
+import { type Contest, eventClassesOf } from './events'
 import { SPOTS } from './faces'
 import { SEXES } from './french'
 
@@ -50,6 +50,6 @@ export function racesOf(races: readonly Race[], categories: readonly Category[])
   const contests = races.flatMap((race) => contestsOf(race, categories).map((contest) => ({ race, contest })))
   return {
     items: contests.map(({ race, contest }, index) => raceRow(race, contest, index)),
-    classes: contests.flatMap(({ contest }) => eventClassRows(contest)),
+    classes: eventClassesOf(contests.map(({ contest }) => contest)),
   }
 }

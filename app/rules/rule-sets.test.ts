@@ -118,9 +118,8 @@ test('in a pool everybody meets everybody once a level, in rounds that the days 
       const matches = RoundRobinMatches.filter(
         (row) => row.RrMatchEvent === RrLevEvent && row.RrMatchLevel === RrLevLevel,
       )
-      expect(matches.map((row) => [row.RrMatchRound, row.RrMatchMatchNo])).toEqual(
-        grid.map((row) => [row.RrGridRound, row.RrGridMatchno]),
-      )
+      const slots = matches.map((row) => `${row.RrMatchRound} ${row.RrMatchMatchNo}`)
+      expect(slots.sort()).toEqual(grid.map((row) => `${row.RrGridRound} ${row.RrGridMatchno}`).sort())
       const pairings = groupBy(grid, (row) => `${row.RrGridRound} ${Math.floor(Number(row.RrGridMatchno) / 2)}`)
       const opponents = [...pairings.values()].map((sides) =>
         sides
@@ -137,24 +136,24 @@ test('in a pool everybody meets everybody once a level, in rounds that the days 
     [
       "SetFRD12023 FCL 1: 15",
       "SetFRD12023 FCL 2: 15",
-      "SetFRD12023 HCL 1: 15",
-      "SetFRD12023 HCL 2: 15",
-      "SetFRD12023 HCO 1: 15",
-      "SetFRD12023 HCO 2: 15",
       "SetFRD12023 FCO 1: 7",
       "SetFRD12023 FCO 2: 7",
       "SetFRD12023 FCO 3: 7",
       "SetFRD12023 FCO 4: 7",
+      "SetFRD12023 HCL 1: 15",
+      "SetFRD12023 HCL 2: 15",
+      "SetFRD12023 HCO 1: 15",
+      "SetFRD12023 HCO 2: 15",
       "SetFRD12026 FCL 1: 15",
-      "SetFRD12026 HCL 1: 15",
-      "SetFRD12026 HCO 1: 15",
+      "SetFRD12026 FCLA 1: 7",
+      "SetFRD12026 FCLB 1: 7",
       "SetFRD12026 FCO 1: 7",
       "SetFRD12026 FCO 2: 7",
       "SetFRD12026 FCO 3: 7",
-      "SetFRD12026 FCLA 1: 7",
-      "SetFRD12026 FCLB 1: 7",
+      "SetFRD12026 HCL 1: 15",
       "SetFRD12026 HCLA 1: 7",
       "SetFRD12026 HCLB 1: 7",
+      "SetFRD12026 HCO 1: 15",
       "SetFRD12026 HCOA 1: 7",
       "SetFRD12026 HCOB 1: 7",
     ]

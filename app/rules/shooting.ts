@@ -4,6 +4,7 @@ import { DISTANCES } from '../core/engine/ranking/ranking'
 import type { RuleRow } from '../core/engine/rules/rule-set'
 import type { Round, SetDefinition, Stage } from './definition'
 import type { Face } from './faces'
+import { inOrder } from './row-order'
 
 const haveSameDistances = (rounds: readonly Round[]) =>
   new Set(rounds.map(({ stages }) => stages.map((stage) => stage.metres).join())).size === 1
@@ -32,12 +33,15 @@ function distanceColumns({ stages }: Round) {
 }
 
 export const distancesOf = ({ toType, rounds }: SetDefinition): RuleRow<TournamentDistancesRow>[] =>
-  distancePatterns(rounds).map(([pattern, round]) => ({
-    TdClasses: pattern,
-    TdType: toType,
-    TdTournament: '{ToId}',
-    ...distanceColumns(round),
-  }))
+  inOrder(
+    distancePatterns(rounds).map(([pattern, round]) => ({
+      TdClasses: pattern,
+      TdType: toType,
+      TdTournament: '{ToId}',
+      ...distanceColumns(round),
+    })),
+    'TdClasses',
+  )
 
 /** The faces of all distances that archers get together, or may ask for together. */
 interface FaceSet {

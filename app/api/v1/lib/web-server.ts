@@ -5,7 +5,7 @@ import { fastify } from 'fastify'
 import { PAGE_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
 
-const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map)$/
+const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map|gz)$/
 
 /** Tells the page how this deployment is configured, before its own code runs. */
 const PAGE_CONFIG = 'page-config.js'

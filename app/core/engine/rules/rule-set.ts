@@ -79,7 +79,8 @@ interface SetSummary {
   finalsEvents: number
 }
 
-const isForAthletes = (flag: string | undefined) => (flag ?? '1') !== '0'
+/** Whether a division or class is for archers; others are for staff. */
+export const isForAthletes = (flag: string | undefined) => String(flag ?? '1') !== '0'
 
 /** What the choice of a rule set shows of it. */
 export function summarizeRawSet(set: RawSet): SetSummary {
