@@ -17,7 +17,19 @@ type Texts = Record<string, string>
 const LOCALES = 'app/core/i18n/locales'
 const COMPLETE = ['en', 'fr']
 /** What the other languages hold at least: the texts around every screen. */
-const SHELL_AREAS = ['common', 'confirm', 'errors', 'nav', 'prereq', 'recovery', 'setup', 'shell', 'table', 'toast']
+const SHELL_AREAS = [
+  'common',
+  'confirm',
+  'errors',
+  'form',
+  'nav',
+  'prereq',
+  'recovery',
+  'setup',
+  'shell',
+  'table',
+  'toast',
+]
 const KEY = /^[a-z][A-Za-z0-9]*(\.[\w-]+)+$/
 const KEY_START = /^[a-z][A-Za-z0-9]*\.[\w.-]*$/
 const MARKUP_KEY = /data-i18n[\w-]*="([\w.-]+)"/g

@@ -5,6 +5,8 @@ interface CodedError extends Error {
   /** Tells apart failures that share a code. */
   reason?: string
   lockBit?: number
+  /** What stands there by now, where a change was made from other values. */
+  stored?: object
 }
 
 /** Further fields travel in the web answer behind `code` and `message`. */

@@ -82,11 +82,16 @@ async function emptyTables(db: Database) {
   const tables = STANDING.filter((table) => !referenceRows[table])
   const isFilled = tables.map((table) => `EXISTS (SELECT 1 FROM ${quoteName(table)}) AS ${quoteName(table)}`)
   const [filled = {}] = await db.query<Record<string, number>>(`SELECT ${isFilled.join(', ')}`)
-  for (const table of tables.filter((name) => filled[name])) await db.execute(`TRUNCATE TABLE ${quoteName(table)}`)
-
-  const present = await db.query<{ name: string }>(
-    'SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()',
+  const present = await db.query<{ name: string; hasCounted: number }>(
+    `SELECT table_name AS name, COALESCE(auto_increment, 1) > 1 AS hasCounted
+     FROM information_schema.tables WHERE table_schema = DATABASE()`,
   )
+  // A table that a test has emptied goes on counting where it was.
+  const counting = present.filter(({ hasCounted }) => hasCounted).map(({ name }) => name)
+  for (const table of tables.filter((name) => filled[name] || counting.includes(name))) {
+    await db.execute(`TRUNCATE TABLE ${quoteName(table)}`)
+  }
+
   for (const { name } of present) if (!STANDING.includes(name)) await db.execute(`DROP TABLE ${quoteName(name)}`)
 
   const emptied = Object.keys(referenceRows).map((table) => ({ sql: `DELETE FROM ${quoteName(table)}` }))

@@ -2,14 +2,13 @@ import { beforeEach } from 'vitest'
 import { createAppTokensStore } from '../../app/api/v1/features/app/app-tokens.store'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
-import type { ApiOptions } from '../../app/api/v1/lib/api'
 import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import type { Database } from '../../app/core/db/database'
 import { rowOf } from '../../app/core/db/rows'
 import { Tournament } from '../../app/core/db/schema/competition'
 import { Entries } from '../../app/core/db/schema/participants'
 import { insertRows } from '../../app/core/db/statements'
-import { useWebServer } from './web-server'
+import { type ServerOptions, useWebServer } from './web-server'
 
 /** People who ask something of competition 1, with the roles that each of them has on a competition. */
 const PEOPLE = {
@@ -73,7 +72,7 @@ export function useTeam(db: Database) {
 }
 
 /** The web server over the database, as the people ask it. */
-export function useTeamServer(db: Database, options: Partial<ApiOptions> = {}) {
+export function useTeamServer(db: Database, options: ServerOptions = {}) {
   const server = useWebServer(db, { sessions: teamSessions, ...options })
   const headersOf = useTeam(db)
   return {

@@ -21,8 +21,12 @@ export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
   ...changes,
 })
 
+export interface ServerOptions extends Partial<Omit<ApiOptions, 'databases'>> {
+  databases?: Partial<ApiOptions['databases']>
+}
+
 /** The real web server over the given database, for the tests of a file or of the `describe` around it. */
-export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
+export function useWebServer(db: Database, { databases, ...options }: ServerOptions = {}) {
   const folder = useFolder()
   let address = ''
   let stop: () => Promise<void>
@@ -35,7 +39,7 @@ export function useWebServer(db: Database, options: Partial<ApiOptions> = {}) {
       logFile: join(folder, 'marwen.log'),
       ...features,
       readConfig: () => configWith({}),
-      databases: { tenant: () => db, offline: () => db },
+      databases: { folder, tenant: () => db, offline: () => db, alone: (_connection, work) => work(), ...databases },
       sessions,
       ...options,
     })

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
 import * as features from './features'
+import { resumeReplacements } from './features/dumps/replacement'
 import { openBrowserSessions } from './lib/browser-sessions'
 import { createWebServer } from './lib/web-server'
 
@@ -13,6 +14,7 @@ const END_LIMIT = 10_000
 
 const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
 const databases = createDatabases(appFolder)
+await resumeReplacements(databases)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
   pageFolder: process.env.MARWEN_PAGE_FOLDER ?? join(appFolder, '../dist/page'),

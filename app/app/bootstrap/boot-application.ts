@@ -6,6 +6,7 @@ import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
+import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
 import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
@@ -21,6 +22,9 @@ import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
 import { createServices } from './services'
 
+/** A connection that died on the way out of the hall is given up for a new one. */
+const SAVE_MILLISECONDS = 20_000
+
 /** Takes the page from an empty mount element to the running system, in both editions. */
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
   initHelpTooltips()
@@ -30,6 +34,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
 
   const [releaseInfo, i18n] = await Promise.all([loadBundledReleaseInfo({ runtime }), createI18n()])
   await i18n.setLocale(i18n.detectBrowserLocale())
+  initFormControls(i18n)
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
@@ -40,8 +45,14 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
 
   const { remote, backups } = platform
   const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups })
+  const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
+  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient })
 
-  const foundation = { runtime, appConfig, platform, apiClient, sqliteClient, i18n, repositoryFactory }
+  const foundation = {
+    ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n },
+    repositoryFactory,
+    savingRepositories,
+  }
   const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
   const routes = createRouteRegistry(createFeatureRegistry())
@@ -55,6 +66,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
+  services.saveService.start()
   shell.mount()
   commandPalette.mount()
   router.start()

@@ -1,24 +1,34 @@
 import { createBackupService } from '../../core/backup/backup.service'
 import type { EnvironmentConfig } from '../../core/config'
+import type { RepositoryFactory } from '../../core/repositories/factory'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
 import { createOnboardingService } from '../../core/services/onboarding.service'
+import { createSaveService } from '../../core/services/save.service'
+import { createSaveStorage } from '../../core/services/save-storage'
 import { createSessionService } from '../../core/services/session.service'
 import { createSettingsService } from '../../core/services/settings.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
 import type { Services } from '../../core/ui/services'
 import { createToastService } from '../../core/ui/toast/toast.service'
 
-type Foundation = Pick<
-  Services,
-  'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n' | 'repositoryFactory'
->
+interface Foundation
+  extends Pick<
+    Services,
+    'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n' | 'repositoryFactory'
+  > {
+  /** The same repositories for what can go again: their requests give up sooner. */
+  savingRepositories: RepositoryFactory
+}
 
 /** Builds every service over the edition's transport, each after those that it uses. */
-export function createServices(foundation: Foundation, environmentConfig: EnvironmentConfig) {
+export function createServices(
+  { savingRepositories, ...foundation }: Foundation,
+  environmentConfig: EnvironmentConfig,
+) {
   const { runtime, appConfig, platform, apiClient, i18n, repositoryFactory } = foundation
   const toastService = createToastService({ i18n })
   const configService = createConfigService({ appConfig, environmentConfig, platform })
@@ -28,12 +38,18 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
     deviceAuthService: runtime === 'web' ? createDeviceAuthService({ configService }) : null,
   })
 
+  const saveService = createSaveService({
+    repositories: savingRepositories,
+    authService,
+    storage: runtime === 'web' ? createSaveStorage(new URL(appConfig.apiBaseUrl, location.href).href) : undefined,
+  })
   const settingsService = createSettingsService({
     repository: repositoryFactory.create('settings'),
     toastService,
     i18n,
     appStateService,
     configService,
+    saveService,
   })
 
   return {
@@ -41,6 +57,7 @@ export function createServices(foundation: Foundation, environmentConfig: Enviro
     toastService,
     configService,
     appStateService,
+    saveService,
     settingsService,
     backupService: createBackupService({ runtime, apiClient, settingsService }),
     onboardingService: createOnboardingService(settingsService),

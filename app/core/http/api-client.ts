@@ -1,8 +1,8 @@
 import { createHttpClient, type Envelope } from './http-client'
 
 /** Reaches the web API of this installation; paths begin with a slash and carry their own encoded query. */
-export function createApiClient({ apiBaseUrl }: { apiBaseUrl: string }) {
-  const http = createHttpClient()
+export function createApiClient({ apiBaseUrl, patience }: { apiBaseUrl: string; patience?: number }) {
+  const http = createHttpClient(patience)
   const buildUrl = (path: string) => apiBaseUrl + path
   return {
     buildUrl,

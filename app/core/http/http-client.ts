@@ -10,7 +10,7 @@ export interface Envelope<Data> {
 /** What the API answered, out of its envelope. */
 export const dataOf = async <Data>(answer: Promise<Envelope<Data>>): Promise<Data> => (await answer).data
 
-/** What a refused request throws: `status` is HTTP's, `code` and `reason` name the failure where the API did. */
+/** What a refused request throws: `status` is HTTP's, all else that the API said of it. */
 interface TransportError extends Error {
   status: number
   code?: string
@@ -19,12 +19,12 @@ interface TransportError extends Error {
 
 interface Refusal {
   message?: string
-  error?: { code?: string; message?: string; reason?: string; lockBit?: number }
+  error?: { code?: string; message?: string; reason?: string; lockBit?: number; stored?: object }
 }
 
-function refusedRequest(url: string, status: number, { message, error }: Refusal): TransportError {
-  const refusal = new Error(error?.message || message || `HTTP ${status}: ${url}`)
-  return Object.assign(refusal, { status }, error?.code && { code: error.code, reason: error.reason })
+function refusedRequest(url: string, status: number, { message, error = {} }: Refusal): TransportError {
+  const { message: ownMessage, ...fields } = error
+  return Object.assign(new Error(ownMessage || message || `HTTP ${status}: ${url}`), fields, { status })
 }
 
 /** What browsers say in a type error when a request finds nobody; there is no other mark of it. */
@@ -35,17 +35,24 @@ const NO_STYLES = /^Unable to preload CSS/
 
 /** A request that nobody answered: there is no network, or the other end is asleep. */
 export function isUnanswered(error: unknown) {
-  if (error instanceof DOMException) return error.name === 'TimeoutError'
+  if (error instanceof DOMException) return ['TimeoutError', 'NetworkError'].includes(error.name)
   return error instanceof Error && (error instanceof TypeError ? NO_ANSWER : NO_STYLES).test(error.message)
+}
+
+type Content = Pick<RequestInit, 'body' | 'headers'>
+
+/** A network that wants a sign-in of its own answers in the server's place; others break off. */
+function notFromServer(): never {
+  throw new DOMException('The answer did not come from Marwen, or not whole', 'NetworkError')
 }
 
 /** Longer than the server takes for anything but files: whoever has lost the network must not wait for ever. */
 const PATIENCE_MILLISECONDS = 120_000
 
-async function send<Answer>(method: string, url: string, content: Pick<RequestInit, 'body' | 'headers'> = {}) {
-  const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(PATIENCE_MILLISECONDS)
+async function send<Answer>(patience: number, method: string, url: string, content: Content = {}) {
+  const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(patience)
   const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
-  if (response.ok) return (await response.json()) as Answer
+  if (response.ok) return (await response.json().catch(notFromServer)) as Answer
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
   if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
@@ -59,11 +66,14 @@ const contentOf = (body: unknown) =>
   body instanceof FormData ? { body } : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
 
 /** Sends requests to full addresses and answers the decoded JSON as it came. */
-export const createHttpClient = () => ({
-  get: <Answer>(url: string) => send<Answer>('GET', url),
-  post: <Answer>(url: string, body?: unknown) => send<Answer>('POST', url, contentOf(body)),
-  put: <Answer>(url: string, body?: unknown) => send<Answer>('PUT', url, contentOf(body)),
-  patch: <Answer>(url: string, body?: unknown) => send<Answer>('PATCH', url, contentOf(body)),
-  delete: <Answer>(url: string, body?: unknown) =>
-    send<Answer>('DELETE', url, body === undefined ? {} : contentOf(body)),
-})
+export function createHttpClient(patience = PATIENCE_MILLISECONDS) {
+  const ask = <Answer>(method: string, url: string, content?: Content) => send<Answer>(patience, method, url, content)
+  return {
+    get: <Answer>(url: string) => ask<Answer>('GET', url),
+    post: <Answer>(url: string, body?: unknown) => ask<Answer>('POST', url, contentOf(body)),
+    put: <Answer>(url: string, body?: unknown) => ask<Answer>('PUT', url, contentOf(body)),
+    patch: <Answer>(url: string, body?: unknown) => ask<Answer>('PATCH', url, contentOf(body)),
+    delete: <Answer>(url: string, body?: unknown) =>
+      ask<Answer>('DELETE', url, body === undefined ? {} : contentOf(body)),
+  }
+}

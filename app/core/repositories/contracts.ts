@@ -6,7 +6,7 @@ import type { AuthRepository } from './auth.contract'
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
  * over the local database, on the web the API, where the same store runs.
  */
-export interface Repositories extends Omit<Api, 'session'> {
+export interface Repositories extends Omit<Api, 'session' | 'settings'> {
   auth: AuthRepository
   settings: SettingsRepository
   session: SessionRepository
@@ -28,7 +28,9 @@ interface StorageInfo {
   runtimePath?: string
 }
 
-export interface SettingsRepository extends Pick<SettingsStore, 'getAllSettings' | 'setSetting'> {
+type SettingsApi = Api['settings']
+
+export interface SettingsRepository extends SettingsApi, Pick<SettingsStore, 'getAllSettings' | 'setSetting'> {
   getStorageInfo(): Promise<StorageInfo>
 }
 

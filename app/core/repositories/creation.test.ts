@@ -80,13 +80,22 @@ inBothEditions((create, db) => {
     expect(born.map((tournament) => tournament?.ToId).sort()).toEqual([1, 2, 3, 4])
   })
 
-  test('nothing of a deleted one with the same id comes back', async () => {
-    await insertCompetition(db, createCompetition({ tournamentId: 1, archers: 4 }))
+  test('no id is given out again, and nothing that other programs left under a new one comes back', async () => {
+    await creation()
+    await create('tournament').deleteTournament(1)
+    await insertCompetition(db, createCompetition({ tournamentId: 5, archers: 4 }))
+    await create('tournament').deleteTournament(5)
+    expect(await creation()).toMatchObject({ ToId: 6 })
+    // Ianseo's own pages delete the row alone.
     await db.execute('DELETE FROM Tournament')
-    const link = { MpModule: 'Marwen', MpTournament: 0, MpParameter: 'resultsSync.token.1', MpValue: 'secret' }
+    await insertCompetition(db, createCompetition({ tournamentId: 7, archers: 4 }))
+    await db.execute('DELETE FROM Tournament')
+    const isCounted = db.dialect === 'mysql'
+    const next = isCounted ? 8 : 7
+    const link = { MpModule: 'Marwen', MpTournament: 0, MpParameter: `resultsSync.token.${next}`, MpValue: 'secret' }
     await db.transaction([insertRow('ModulesParameters', link)])
-    expect(await creation()).toMatchObject({ ToId: 1 })
-    expect(await create('tournament').getTournamentBundle(1)).toMatchObject({
+    expect(await creation()).toMatchObject({ ToId: next })
+    expect(await create('tournament').getTournamentBundle(next)).toMatchObject({
       entries: [],
       qualifications: [],
       countries: [],

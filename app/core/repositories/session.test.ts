@@ -50,6 +50,27 @@ inBothEditions((create, db) => {
     const plan = { diTargets: '5-16', mode: 'expert' }
     expect(await session.saveSessionFop(7, 2, plan)).toEqual({ ...order, ...plan, updatedRows: 1 })
 
+    const bundle = await create('tournament').getTournamentBundle(7)
+    const colleagues = { targetsCount: 10, archersPerTarget: 2 }
+    await session.saveSessionLayout(7, 2, { ...colleagues, was: layout })
+    await expect(session.saveSessionLayout(7, 2, { ...layout, was: layout })).rejects.toMatchObject({
+      stored: { targetsCount: 10 },
+    })
+    await expect(session.saveSessionFop(7, 2, { diTargets: '7', was: { diTargets: '' } })).rejects.toMatchObject({
+      stored: { diTargets: '5-16' },
+    })
+    const renamed = [
+      { ...sessions[0]!, name: 'Early' },
+      { ...sessions[1]!, originalOrder: 2 },
+    ]
+    await expect(session.replaceTournamentSessions(7, { sessions: renamed, was: bundle })).rejects.toMatchObject({
+      code: 'SESSIONS_CHANGED',
+    })
+    const read = { sessions: await create('session').listSessions(7) }
+    await session.replaceTournamentSessions(7, { sessions: renamed, was: read })
+    await session.replaceTournamentSessions(7, { sessions: renamed, was: read })
+    expect((await create('session').listSessions(7)).map(({ SesName }) => SesName)).toEqual(['Early', 'Afternoon'])
+
     await create('tournament').setLock(7, { phase: 6, locked: true })
     await expect(session.replaceTournamentSessions(7, { sessions })).rejects.toMatchObject({ code: 'LOCKED' })
     await expect(session.saveSessionLayout(7, 2, layout)).rejects.toMatchObject({ code: 'LOCKED' })

@@ -20,4 +20,22 @@ inBothEditions((create) => {
     expect(await settings.getAllSettings(7)).toEqual({ organizerName: 'Invités' })
     expect(await settings.getStorageInfo()).toMatchObject({ storageKey: 'Marwen:0' })
   })
+
+  test('a preference that somebody else has changed meanwhile is refused, and none beside it stored', async () => {
+    const { saveParameters, getAllSettings } = create('settings')
+    const choose = (values: object, was?: object) =>
+      saveParameters({
+        module: 'MarwenLive',
+        tournamentId: 7,
+        values: { ...values },
+        was: was && { values: { ...was } },
+      })
+    expect(await choose({ Visibility: 'public', List: ['é'] })).toEqual({ ok: true, count: 2 })
+    await expect(choose({ Visibility: 'none', List: [] }, { Visibility: 'team', List: ['é'] })).rejects.toMatchObject({
+      status: 409,
+      stored: { values: { Visibility: 'public' } },
+    })
+    await choose({ Delay: 10 }, { Delay: undefined })
+    expect(await getAllSettings(7)).toEqual({})
+  })
 })

@@ -117,6 +117,25 @@ inBothEditions((create, db) => {
       expect(await repository().listTournaments()).toEqual(before)
     })
 
+    test('undoes nothing that its sender has not seen', async () => {
+      await repository().updateTournament(7, { name: 'Colleague', venue: 'Hall 2' })
+      const change = {
+        name: 'Mine',
+        ToVenue: 'Hall 2',
+        use_hht: 1,
+        was: { name: 'Mine before', ToVenue: 'Hall 1', use_hht: '' },
+      }
+      await expect(repository().updateTournament(7, change)).rejects.toMatchObject({
+        code: 'CHANGED_MEANWHILE',
+        status: 409,
+        stored: { name: 'Colleague' },
+      })
+      expect(await repository().getTournamentById(7)).toMatchObject({ ToName: 'Colleague', ToUseHHT: 0 })
+      await repository().updateTournament(7, { ...change, was: { ...change.was, name: 'Colleague ' } })
+      // The same again, since the answer was lost.
+      expect(await repository().updateTournament(7, change)).toMatchObject({ ToName: 'Mine', ToUseHHT: 1 })
+    })
+
     test('may keep the code', async () => {
       expect(await repository().updateTournament(7, { code: 'test7' })).toMatchObject({ ToCode: 'TEST7' })
     })

@@ -2,7 +2,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AppConfig } from '../config'
 import { createI18n } from '../i18n/i18n'
+import type { SettingsRepository } from '../repositories/contracts'
 import { createAppStateService } from './app-state.service'
+import type { SaveService } from './save.service'
 import { createSettingsService } from './settings.service'
 
 const changed = vi.fn()
@@ -15,16 +17,18 @@ const appConfig = { updateChannel: 'dev' } as AppConfig
 
 async function start(stored: Record<string, string> = {}) {
   rows = { ...stored }
+  async function setSetting(key: string, value: unknown) {
+    if (value === 'refused') throw new Error('Database closed')
+    rows[key] = String(value)
+    return { settingKey: key, settingValue: value }
+  }
+  const repository = { getAllSettings: async () => ({ ...rows }), setSetting }
+  const save = async (_domain: string, _name: string, [{ values }]: [{ values: Record<string, string> }]) => {
+    for (const [key, value] of Object.entries(values)) await setSetting(key, value)
+  }
   const service = createSettingsService({
-    repository: {
-      getAllSettings: async () => ({ ...rows }),
-      async setSetting(key, value) {
-        if (value === 'refused') throw new Error('Database closed')
-        rows[key] = String(value)
-        return { settingKey: key, settingValue: value }
-      },
-      getStorageInfo: async () => ({ storageDriver: 'memory', storageKey: 'Marwen:0' }),
-    },
+    repository: repository as unknown as SettingsRepository,
+    saveService: { save } as unknown as SaveService,
     toastService: { success },
     i18n: await createI18n(),
     appStateService: createAppStateService({ runtime: 'web' }),

@@ -15,6 +15,7 @@ import type { SettingsRepository } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
 import { resolveTheme, watchColorScheme } from './appearance'
 import type { ConfigService } from './config.service'
+import type { SaveService } from './save.service'
 
 interface Collaborators {
   repository: SettingsRepository
@@ -22,6 +23,7 @@ interface Collaborators {
   i18n: I18n
   appStateService: AppStateService
   configService: Pick<ConfigService, 'getAppConfig'>
+  saveService: Pick<SaveService, 'save'>
 }
 
 /** The preferences of this installation: read once, written one by one, and shown all over the page. */
@@ -31,6 +33,7 @@ export function createSettingsService({
   i18n,
   appStateService,
   configService,
+  saveService,
 }: Collaborators) {
   let settings: Settings = { ...DEFAULT_SETTINGS }
   const getSettings = () => ({ ...settings })
@@ -52,12 +55,21 @@ export function createSettingsService({
     sendPageEvent('marwen:settings-changed', getSettings())
   }
 
+  const writeNow = (key: SettingKey, value: string): Promise<unknown> => repository.setSetting(key, value)
+
+  /** What somebody chooses in passing goes out when the network is back; a refusal becomes a notice. */
+  const writeInTurn = (key: SettingKey, value: string) => {
+    const label = i18n.t('settings.appearance.eyebrow', 'Appearance')
+    const change = { values: { [key]: value } }
+    return saveService.save('settings', 'saveParameters', [change], { label, shownIn: document.body })
+  }
+
   /** Writes the settings among the values, one after the other, and applies them once if any of them shows. */
-  async function setMany(values: Record<string, unknown>): Promise<Settings> {
+  async function setMany(values: Record<string, unknown>, write = writeNow): Promise<Settings> {
     const keys = Object.keys(values).filter(isSettingKey)
     for (const key of keys) {
       const value = normalizeValue(key, values[key])
-      await repository.setSetting(key, String(value))
+      await write(key, String(value))
       settings = { ...settings, [key]: value }
     }
     if (keys.some((key) => GLOBAL_VISUAL_KEYS.includes(key))) await applySettings()
@@ -65,7 +77,7 @@ export function createSettingsService({
   }
 
   async function choose(key: SettingKey, value: string, confirmation: () => string) {
-    const changed = await setMany({ [key]: value })
+    const changed = await setMany({ [key]: value }, writeInTurn)
     toastService.success(confirmation())
     return changed
   }
@@ -99,8 +111,8 @@ export function createSettingsService({
     setUpdateChannel: (updateChannel: string) => setMany({ updateChannel }),
 
     setSetting: (key: string, value: unknown) => setMany({ [key]: value }),
-    setMany,
-    importSettings: setMany,
+    setMany: (values: Record<string, unknown>) => setMany(values),
+    importSettings: (values: Record<string, unknown>) => setMany(values),
 
     /** A structured value kept beside the settings; nothing when there is none. */
     async get(key: string): Promise<unknown> {

@@ -41,7 +41,7 @@ test.each([
   ['shows a long text anew', note('A'), note('B'), 'Half', 'B'],
 ])('%s', async (_title, before, after, typed, shown) => {
   await call('start', before)
-  const field = page.locator('[name]')
+  const field = page.locator('main [name]')
   await field.fill(typed)
   await leave()
   await call('redraw', after)
@@ -58,10 +58,10 @@ test.each([
   await page.keyboard.press('ArrowLeft')
   await call('redraw', `<h2>New</h2>${after}`)
   await page.keyboard.type('3')
-  expect(await page.locator('[name]').inputValue()).toBe('132')
+  expect(await page.locator('main [name]').inputValue()).toBe('132')
   await leave()
   await call('redraw', after)
-  expect(await page.locator('[name]').inputValue()).toBe(after.includes('Zoé') ? 'Zoé' : 'B')
+  expect(await page.locator('main [name]').inputValue()).toBe(after.includes('Zoé') ? 'Zoé' : 'B')
 })
 
 test('sends back a choice that was refused, outside of a form', async () => {

@@ -12,6 +12,7 @@ import type { ConfigService } from '../services/config.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
+import type { SaveService } from '../services/save.service'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { ShellHealthService } from '../services/shell-health.service'
@@ -31,6 +32,8 @@ export interface Services {
   repositoryFactory: RepositoryFactory
   toastService: ToastService
   appStateService: AppStateService
+  /** What people type and change goes through it. */
+  saveService: SaveService
   settingsService: SettingsService
   onboardingService: OnboardingService
   sessionService: SessionService

@@ -9,6 +9,7 @@ import type { ThemeOption } from '../../core/ui/theme/catalogue'
 import { renderThemePicker } from '../../core/ui/theme/theme-picker'
 import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
+import * as formSample from './form.sample'
 import * as samples from './samples'
 import * as tableSample from './table.sample'
 import {
@@ -102,13 +103,18 @@ function toolbar({ i18n, settings, themeOptions, densityOptions, textSizeOptions
     </div>`
 }
 
-/** Controls for hundreds of archers, each on a page as wide and as high as the window. */
+/** Controls in use, each kind on a page of its own; but for forms, it is as wide and as high as the window. */
 const PAGES = {
+  forms: formSample,
   table: tableSample,
 }
 
 function pageLinks({ i18n: { t }, page }: DesignViewModel) {
-  const pages = { '': t('design.pages.look', 'Look'), table: t('design.pages.table', 'Table') }
+  const pages = {
+    '': t('design.pages.look', 'Look'),
+    forms: t('design.pages.forms', 'Forms'),
+    table: t('design.pages.table', 'Table'),
+  }
   return html`
     <nav class="mw-tabs">
       ${Object.entries(pages).map(
@@ -122,7 +128,7 @@ export function render(vm: DesignViewModel): Html {
   const page = PAGES[vm.page as keyof typeof PAGES]
   if (!page) return renderLook(vm)
   return html`
-    <div class="mw-page mw-page--full">
+    <div class="mw-page ${page !== formSample && 'mw-page--full'}">
       <h1 class="mw-visually-hidden">${vm.i18n.t('nav.design', 'Design')}</h1>
       ${pageLinks(vm)}
       ${page.render(vm)}

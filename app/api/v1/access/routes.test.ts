@@ -26,7 +26,18 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /setup/environment': ANYBODY,
   'POST /setup/test-connection': OWNER,
   'POST /setup/complete': OWNER,
+  'GET /setup/current': OWNER,
+  'POST /setup/update-connection': OWNER,
+  'GET /setup/export': OWNER,
+  'POST /setup/import': OWNER,
   'POST /setup/trial': OWNER,
+
+  'GET /admin/remote-db-config.get': OWNER,
+  'POST /admin/remote-db-config.save': OWNER,
+  'POST /admin/remote-db-test': OWNER,
+  'POST /admin/remote-db-info': OWNER,
+  'POST /admin/remote-db-backup': OWNER,
+  'POST /admin/remote-db-restore': OWNER,
 
   'GET /auth/me': ANYBODY,
   'POST /auth/login': ANYBODY,
@@ -136,6 +147,8 @@ test('the page offers each person what the server lets in', async () => {
   for (const person of without('unpaired')) {
     const state = await ask(person, 'GET /auth/me')
     for (const operation of Object.values(operations).flatMap((domain): Operation[] => Object.values(domain))) {
+      // Whose answering looks at what is asked for.
+      if (operation.right === 'anybody') continue
       const name = `${operation.method} ${operation.path}`
       offered[name] ??= []
       if (isPermitted(state, operation, 'TEST1')) offered[name].push(person)

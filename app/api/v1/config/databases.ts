@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import type { Database } from '../../../core/db/database'
 import type { OpenDatabase } from '../../../core/db/drivers/connection'
 import { OWN_TABLES, openMariaDb } from '../../../core/db/drivers/mariadb'
+import { codedError } from '../../../core/errors'
 import type { ApiConfig, TenantConnection } from './config'
 import { openOfflineStore, openTrialFile } from './sqlite-files'
 
@@ -18,12 +19,24 @@ export function mariaDbOptions({ dsn, user, pass }: TenantConnection) {
   return { host, port: Number(port), socketPath, database: dbname, charset, user, password: pass }
 }
 
+/** Which database a connection leads to, whoever asks there. */
+function databaseOf(connection: TenantConnection) {
+  const { host, port, socketPath, database } = mariaDbOptions(connection)
+  return JSON.stringify([host, port, socketPath, database])
+}
+
 function openTenant(connection: TenantConnection, appFolder: string) {
   const file = /^sqlite:(.*)/s.exec(connection.dsn)?.[1]
   return file === undefined
     ? openMariaDb(mariaDbOptions(connection), OWN_TABLES)
     : openTrialFile(resolve(appFolder, file))
 }
+
+/** Not a connection's name. */
+const OFFLINE = 'offline'
+
+const beingReplaced = () =>
+  codedError('BUSY', 'The database is being replaced. Try again in a moment.', { status: 503 })
 
 const DEFAULT_TENANT = 'default'
 
@@ -34,6 +47,8 @@ export const tenantNamed = ({ dbTenants }: ApiConfig, id: string) =>
 /** The server's databases. Each opens when a request first asks for it and then serves all requests. */
 export function createDatabases(appFolder: string) {
   const opened = new Map<string, OpenDatabase>()
+  /** Those that are being replaced. */
+  const closed = new Set<string>()
 
   function once(name: string, open: () => OpenDatabase): Database {
     const database = opened.get(name) ?? open()
@@ -42,18 +57,39 @@ export function createDatabases(appFolder: string) {
   }
 
   return {
+    /** The folder of the application, which also holds its copies. */
+    folder: appFolder,
+
     tenant(config: ApiConfig, id: string) {
       const connection = config.dbTenants[tenantNamed(config, id)]
       if (!connection) throw new Error('No database is configured')
+      if (closed.has(databaseOf(connection))) throw beingReplaced()
       return once(JSON.stringify(connection), () => openTenant(connection, appFolder))
     },
 
+    /** Works on a database while nobody else is let in. What others have under way there ends. */
+    async alone<T>(connection: TenantConnection, work: () => Promise<T>): Promise<T> {
+      const database = databaseOf(connection)
+      if (closed.has(database)) throw beingReplaced()
+      closed.add(database)
+      try {
+        for (const [name, open] of opened) {
+          if (name === OFFLINE || databaseOf(JSON.parse(name)) !== database) continue
+          opened.delete(name)
+          await open.close()
+        }
+        return await work()
+      } finally {
+        closed.delete(database)
+      }
+    },
+
     offline: () =>
-      once('offline', () =>
+      once(OFFLINE, () =>
         openOfflineStore(process.env.MARWEN_SQLITE_PATH || resolve(appFolder, 'api/data/marwen.sqlite')),
       ),
 
     close: () => Promise.all([...opened.values()].map((database) => database.close())),
   }
 }
-export type Databases = Pick<ReturnType<typeof createDatabases>, 'tenant' | 'offline'>
+export type Databases = Omit<ReturnType<typeof createDatabases>, 'close'>

@@ -17,7 +17,7 @@ const TAGS: readonly (readonly [tag: string, paths: RegExp])[] = [
   ['sign-in', /^\/auth/],
   ['companion app', /^\/app/],
   ['preferences', /^\/module-preferences/],
-  ['server', /^\/(?:setup|openapi)/],
+  ['server', /^\/(?:setup|admin|openapi)/],
 ]
 
 const component = (kind: string, name: string) => ({ $ref: `#/components/${kind}/${name}` })

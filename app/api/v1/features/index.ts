@@ -6,8 +6,9 @@ import { type Answering, routesOf } from '../lib/domains'
 import type { Route } from '../lib/routes'
 import { app } from './app/app.routes'
 import { auth } from './auth/auth.routes'
+import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
-import { modulePreferences } from './module-preferences/module-preferences.routes'
+import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
 import { answerTournaments, tournaments } from './tournaments/tournaments.routes'
@@ -18,7 +19,10 @@ export const guards: Guard[] = [guardAccess, guardLocks]
 export { admitLong } from '../access/guard'
 
 /** Where the web answers otherwise than the store alone. */
-const own: { [Domain in keyof Api]?: Answering<Domain> } = { tournament: answerTournaments }
+const own: { [Domain in keyof Api]?: Answering<Domain> } = {
+  settings: answerSettings,
+  tournament: answerTournaments,
+}
 
 /** Routes are tried in this order, and the first that matches answers. */
 export const routes: Route[] = [
@@ -29,5 +33,6 @@ export const routes: Route[] = [
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...modulePreferences,
   ...health,
+  ...remoteDatabase,
   ...app,
 ]

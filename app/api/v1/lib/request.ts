@@ -42,6 +42,8 @@ export interface ApiRequest {
   readonly db: Database
   /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
   readonly tenantDb: Database
+  /** For what works on whole databases. */
+  readonly databases: Databases
   readonly session: BrowserSession
   /** What the browser calls this server, as far as proxies pass it on. */
   readonly host: string
@@ -82,6 +84,7 @@ export function openRequest(
     get tenantDb() {
       return withAccountTables(databases.tenant(config, tenant))
     },
+    databases,
     session,
     host: raw.host,
     address: raw.ip,

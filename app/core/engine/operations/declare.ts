@@ -42,6 +42,14 @@ interface Declaration<Takes extends Taken> {
   refusal?: string
   /** Where a write finds its fields in the address. */
   from?: 'query'
+  /**
+   * The fields that name, together with the path, the one thing that it changes; none where the path says it all. Of
+   * several saves of that thing that have not been sent yet, only the last one goes out. A POST without them makes
+   * something new: when nobody answered, it is not sent again by itself.
+   */
+  keys?: readonly string[]
+  /** A save that waits also stands in the browser's storage, where no secrets and no more of people than a name belong. */
+  kept?: true
   /** The store may have nothing to answer. */
   optional?: true
   /** It works on accounts, which the server's offline store lacks. */

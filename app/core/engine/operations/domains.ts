@@ -1,10 +1,12 @@
 import { sessionOperations } from '../sessions/sessions.operations'
+import { settingsOperations } from '../settings/settings.operations'
 import { tournamentOperations } from '../tournaments/tournament.operations'
 import type { ApiOf } from './declare'
 
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   session: sessionOperations,
+  settings: settingsOperations,
   tournament: tournamentOperations,
 }
 

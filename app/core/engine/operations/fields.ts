@@ -68,3 +68,11 @@ export const record = <Value extends object = Fields>(schema: Schema = {}): Fiel
 
 /** One without which the operation refuses in a way of its own. */
 export const needed = <Value>(field: Field<Value>): Field<Value> => ({ ...field, required: true })
+
+export const WAS: Schema = {
+  type: 'object',
+  description:
+    'What stood there before, by the same names: where something else stands by now, 409 tells it as `stored`',
+}
+/** What stood there before, for `requireSeen`. */
+export const was = <Value extends object>() => record<Partial<Value>>(WAS)

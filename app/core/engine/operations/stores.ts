@@ -1,10 +1,12 @@
 import type { Database } from '../../db/database'
 import { createSessionsStore } from '../sessions/sessions.store'
+import { createParametersStore } from '../settings/settings.store'
 import { createTournamentStore } from '../tournaments/tournament.store'
 import type { Api } from './domains'
 
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   session: createSessionsStore,
+  settings: createParametersStore,
   tournament: createTournamentStore,
 }

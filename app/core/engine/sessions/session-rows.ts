@@ -4,6 +4,7 @@ import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME
 import { DistanceInformation, Session } from '../../db/schema/competition'
 import { alignRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
+import type { Fields } from '../../records'
 import { MOST_ARCHERS_PER_TARGET } from './session-places'
 import { addMinutes, type PlannedDistance, type PlannedSession } from './session-schedule'
 
@@ -43,6 +44,36 @@ export const sessionChanges = async (db: Database, stored: SessionRows, wanted: 
 export function sessionNumbers({ sessions, distances }: SessionRows): number[] {
   const numbers = [...sessions.map(({ SesOrder }) => SesOrder), ...distances.map(({ DiSession }) => DiSession)]
   return [...new Set(numbers)].sort((a, b) => a - b)
+}
+
+/** A schedule as somebody has read it, by the names under which a competition's bundle holds it. */
+export interface StoredSchedule {
+  /** With the columns of their first distance where they were listed on their own. */
+  sessions?: readonly object[]
+  distance_info?: readonly object[]
+}
+
+/** What a new schedule changes. Who shoots where stands in the same rows and may change meanwhile. */
+const SCHEDULED = [
+  ...['SesOrder', 'SesName', 'SesTar4Session', 'SesAth4Target', 'SesFirstTarget', 'SesDtStart', 'SesDtEnd'],
+  ...['SesLocation', 'DiSession', 'DiDistance', 'DiDay', 'DiStart', 'DiDuration', 'DiWarmStart', 'DiWarmDuration'],
+  ...['DiOptions', 'DiEnds', 'DiArrows', 'DiMaxpoints', 'DiScoringEnds', 'DiScoringOffset'],
+]
+
+/** Whether these are still the stored rows, as far as they were read at all. */
+function areStored(stored: readonly Fields[], read: readonly Fields[] | undefined): boolean {
+  if (!read) return true
+  const rows = read.filter(({ SesType = 'Q', DiType = 'Q' }) => SesType === 'Q' && DiType === 'Q')
+  const isSame = (one: Fields, other: Fields) =>
+    SCHEDULED.every((column) => !(column in one) || (one[column] ?? null) === (other[column] ?? null))
+  return rows.length === stored.length && rows.every((row) => stored.some((now) => isSame(row, now)))
+}
+
+export function isStoredSchedule({ sessions, distances }: SessionRows, was: StoredSchedule): boolean {
+  const firstOf = ({ SesOrder }: SessionRow) =>
+    distances.find(({ DiSession, DiDistance }) => DiSession === SesOrder && DiDistance === 1)
+  const listed = sessions.map((session) => ({ ...firstOf(session), ...session }))
+  return areStored(listed, was.sessions as Fields[]) && areStored(distances, was.distance_info as Fields[])
 }
 
 const UNSCHEDULED = {

@@ -1,11 +1,13 @@
 import { LOCK_BITS } from '../locks/locks'
 import { get, operationsOf, patch, put } from '../operations/declare'
-import { items, positive, text } from '../operations/fields'
+import { items, positive, record, text, was } from '../operations/fields'
+import type { StoredSchedule } from './session-rows'
 import type { SessionScheduleItem } from './session-schedule'
-import type { SessionsStore } from './sessions.store'
+import type { FieldOfPlay, SessionLayout, SessionsStore } from './sessions.store'
 
 const right = 'marwen.tournaments'
 const locks = LOCK_BITS.tournamentData
+const ROWS = { type: 'array', items: { type: 'object' } }
 
 /** The sessions in which a competition's qualification is shot. */
 export const sessionOperations = operationsOf<SessionsStore>()({
@@ -21,7 +23,15 @@ export const sessionOperations = operationsOf<SessionsStore>()({
       'They are numbered by date and start. Archers, places and scores follow their session to its new number. A session that is no longer listed goes with its archers’ places, unless somebody has shot in it.',
     right,
     locks,
-    takes: { sessions: items<SessionScheduleItem>({ $ref: '#/components/schemas/ShootingSession' }, { minItems: 1 }) },
+    keys: [],
+    takes: {
+      sessions: items<SessionScheduleItem>({ $ref: '#/components/schemas/ShootingSession' }, { minItems: 1 }),
+      was: record<StoredSchedule>({
+        description:
+          'The stored rows that this list was made from, as a list of the sessions or the bundle has them: where others stand by now, 409 `SESSIONS_CHANGED`',
+        properties: { sessions: ROWS, distance_info: ROWS },
+      }),
+    },
     log: 'replace',
   }),
 
@@ -29,10 +39,13 @@ export const sessionOperations = operationsOf<SessionsStore>()({
     summary: 'Set the targets of a session, and make a place for each archer on them',
     right,
     locks,
+    keys: [],
+    kept: true,
     takes: {
       targetsCount: positive('Missing layout values'),
       archersPerTarget: positive('Missing layout values', { maximum: 26 }),
       firstTarget: positive(),
+      was: was<SessionLayout>(),
     },
   }),
 
@@ -41,6 +54,8 @@ export const sessionOperations = operationsOf<SessionsStore>()({
     right,
     locks,
     refusal: 'Invalid session identifiers',
-    takes: { diTargets: text('Missing DiTargets'), mode: text() },
+    keys: [],
+    kept: true,
+    takes: { diTargets: text('Missing DiTargets'), mode: text(), was: was<FieldOfPlay>() },
   }),
 })

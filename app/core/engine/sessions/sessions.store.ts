@@ -3,26 +3,40 @@ import type { DistanceInformationRow, SessionRow } from '../../db/schema'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import { positive } from '../../numbers'
+import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { tournamentCode } from '../tournaments/tournament-code'
 import { matchSessions, sessionsChanged } from './session-moves'
 import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
 import { MOST_SESSIONS, renumberReferences } from './session-references'
-import { readSessionRows, rowsOfSession, sessionChanges, sessionNumbers } from './session-rows'
+import {
+  isStoredSchedule,
+  readSessionRows,
+  rowsOfSession,
+  type StoredSchedule,
+  sessionChanges,
+  sessionNumbers,
+} from './session-rows'
 import { type PlannedSession, readSchedule, type SessionScheduleItem } from './session-schedule'
 import { renumberSettings } from './session-settings'
 
-interface SessionLayout {
+export interface SessionLayout {
   targetsCount: number
   archersPerTarget: number
   /** Where it is left out, the stored one stays. */
   firstTarget?: number
 }
 
-interface FieldOfPlay {
+export interface FieldOfPlay {
   /** Who shoots where, in Ianseo's own form. */
   diTargets: string
   mode?: string
+}
+
+interface ScheduleChange {
+  sessions: readonly SessionScheduleItem[]
+  /** The stored list that this one was made from. */
+  was?: StoredSchedule
 }
 
 type FirstDistance = Pick<DistanceInformationRow, 'DiDay' | 'DiStart' | 'DiWarmStart' | 'DiDuration' | 'DiOptions'>
@@ -39,7 +53,12 @@ const LIST = `
     ON DiTournament = SesTournament AND DiSession = SesOrder AND DiDistance = 1 AND DiType = SesType
   WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`
 
-async function replaceSessions(db: Database, tournamentId: number, list: readonly PlannedSession[]) {
+async function replaceSessions(
+  db: Database,
+  tournamentId: number,
+  list: readonly PlannedSession[],
+  was: StoredSchedule,
+) {
   if ((await tournamentCode(db, tournamentId)) === undefined) throw notFound('Tournament not found')
   const stored = await readSessionRows(db, tournamentId)
   const numbers = sessionNumbers(stored)
@@ -54,6 +73,7 @@ async function replaceSessions(db: Database, tournamentId: number, list: readonl
   // A list that is stored already comes again when its answer was lost, and must not move the sessions once more.
   if (list.length === numbers.length && !(await changesFrom(numbers)).length) return
 
+  if (!isStoredSchedule(stored, was)) throw sessionsChanged()
   const found = matchSessions(numbers, list)
   if (found.moves.length || found.removed.length) {
     await renumberReferences(db, tournamentId, found)
@@ -77,16 +97,16 @@ export function createSessionsStore(db: Database) {
      * Makes the list the competition's sessions, numbered by their places. Archers, places and all else that belongs
      * to a session follow it to its new number; only what belongs to a session that is no longer listed goes.
      */
-    async replaceTournamentSessions(tournamentId: number, { sessions }: { sessions: readonly SessionScheduleItem[] }) {
+    async replaceTournamentSessions(tournamentId: number, { sessions, was = {} }: ScheduleChange) {
       const list = readSchedule(sessions)
       if (!list.length) throw new Error('At least one session is required')
       if (list.length > MOST_SESSIONS) throw badRequest(`A competition has at most ${MOST_SESSIONS} sessions`)
-      await db.exclusive((db) => replaceSessions(db, tournamentId, list), rankingLock(tournamentId))
+      await db.exclusive((db) => replaceSessions(db, tournamentId, list, was), rankingLock(tournamentId))
       return listSessions(tournamentId)
     },
 
     /** Sets the targets of a session, and makes a place for each archer on them. */
-    async saveSessionLayout(tournamentId: number, sessionOrder: number, layout: SessionLayout) {
+    async saveSessionLayout(tournamentId: number, sessionOrder: number, layout: Change<SessionLayout>) {
       const targetsCount = positive(layout.targetsCount) ?? 1
       const archersPerTarget = Math.min(MOST_ARCHERS_PER_TARGET, positive(layout.archersPerTarget) ?? 1)
       const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
@@ -94,7 +114,12 @@ export function createSessionsStore(db: Database) {
       const firstTarget = await db.exclusive(async (db) => {
         const stored = (await readSessionRows(db, tournamentId)).sessions.find((row) => row.SesOrder === sessionOrder)
         if (!stored) throw sessionsChanged()
-        const first = positive(layout.firstTarget, stored.SesFirstTarget) ?? 1
+        const { SesTar4Session, SesAth4Target, SesFirstTarget } = stored
+        requireSeen(
+          { targetsCount: SesTar4Session, archersPerTarget: SesAth4Target, firstTarget: SesFirstTarget },
+          layout,
+        )
+        const first = positive(layout.firstTarget, SesFirstTarget) ?? 1
         if (first + targetsCount - 1 > LAST_TARGET) throw badRequest(`Target numbers end at ${LAST_TARGET}`)
         const size = { SesTar4Session: targetsCount, SesAth4Target: archersPerTarget, SesFirstTarget: first }
         await db.transaction([
@@ -109,12 +134,18 @@ export function createSessionsStore(db: Database) {
     },
 
     /** Keeps a session's field-of-play plan, which stands with its first distance. */
-    async saveSessionFop(tournamentId: number, sessionOrder: number, { diTargets, mode = 'standard' }: FieldOfPlay) {
-      const plan = diTargets.trim()
+    async saveSessionFop(tournamentId: number, sessionOrder: number, change: Change<FieldOfPlay>) {
+      const { mode = 'standard', was } = change
+      const plan = change.diTargets.trim()
       const distance = { DiTournament: tournamentId, DiSession: sessionOrder, DiDistance: 1, DiType: 'Q' }
       const { sql, params } = updateRows('DistanceInformation', { DiTargets: plan }, distance)
       // Sessions that change places meanwhile would leave it behind.
-      const saved = await db.exclusive((db) => db.execute(sql, params), rankingLock(tournamentId))
+      const saved = await db.exclusive(async (db) => {
+        const { distances } = await readSessionRows(db, tournamentId)
+        const stored = distances.find(({ DiSession, DiDistance }) => DiSession === sessionOrder && DiDistance === 1)
+        requireSeen({ diTargets: stored?.DiTargets }, { diTargets: plan, was: { diTargets: was?.diTargets } })
+        return db.execute(sql, params)
+      }, rankingLock(tournamentId))
       return { ok: true, tournamentId, sessionOrder, diTargets: plan, mode, updatedRows: saved.changes }
     },
 

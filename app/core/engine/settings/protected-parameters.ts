@@ -1,4 +1,5 @@
 import { folded } from '../../db/folded'
+import { IDS_MODULE } from '../../db/ids'
 
 /** A module's name with how those of its parameters begin that are meant. */
 type Rules = readonly (readonly [module: string, beginning: string])[]
@@ -19,6 +20,7 @@ const PROTECTED: Rules = [
   ...CREDENTIALS,
   ['Marwen', 'auth.'],
   ['MarwenIanseoAuth', ''],
+  [IDS_MODULE, ''],
   ['MarwenRoles', ''],
   ['MarwenDevices', ''],
   ['MarwenGreffe', ''],

@@ -1,9 +1,14 @@
 import type { Database } from '../../db/database'
 import { deleteRows, upsertRow } from '../../db/statements'
 import { codedError } from '../../errors'
+import type { Fields } from '../../records'
+import { requireSeen } from '../operations/seen'
 
 export const SETTINGS_MODULE_NAME = 'Marwen'
 export const SETTINGS_TOURNAMENT_ID = 0
+
+/** Held while parameters are compared and written. */
+const PARAMETERS_LOCK = 'parameters'
 
 export interface ModuleParameter {
   module: string
@@ -103,3 +108,33 @@ export function createSettingsStore(
   }
 }
 export type SettingsStore = ReturnType<typeof createSettingsStore>
+
+interface ParameterChange {
+  module?: string
+  tournamentId?: number
+  /** By parameter. */
+  values: Fields
+  was?: { values?: Fields }
+}
+
+const storedText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
+const storedTexts = (values: Fields = {}) =>
+  Object.fromEntries(
+    Object.entries(values).flatMap(([name, value]) => (value === undefined ? [] : [[name, storedText(value)]])),
+  )
+
+/** The parameters of all modules, as screens and other programs change them. */
+export const createParametersStore = (db: Database) => ({
+  /** Stores all the values or none. */
+  async saveParameters({ module, tournamentId, values, was }: ParameterChange) {
+    const texts = storedTexts(values)
+    await db.exclusive(async (db) => {
+      const store = createSettingsStore(db, module, tournamentId)
+      const stored = { values: await store.getAllSettings() }
+      requireSeen(stored, { values: texts, was: { values: storedTexts(was?.values) } })
+      await store.setMany(Object.entries(texts))
+    }, PARAMETERS_LOCK)
+    return { ok: true, count: Object.keys(texts).length }
+  },
+})
+export type ParametersStore = ReturnType<typeof createParametersStore>

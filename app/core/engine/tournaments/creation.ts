@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { currentSqlDateTime } from '../../db/date-time'
+import { takeIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import { rowOf } from '../../db/rows'
 import { type TournamentRow, ZERO_DATE } from '../../db/schema'
@@ -105,10 +106,9 @@ function rowsOfCompetition(fields: CreationFields, tournamentId: number) {
   return { tournament: { ...tournament, ToOptions, ToNumSession }, rules }
 }
 
-/** The id of a new competition, one above the highest. Nothing stays of a deleted one that had it. */
+/** The id of a new competition. Nothing stays of what other programs may have left under it. */
 export async function nextTournamentId(db: Database): Promise<number> {
-  const [highest] = await db.query<{ id: number | null }>('SELECT MAX(ToId) AS id FROM Tournament')
-  const tournamentId = (highest?.id ?? 0) + 1
+  const tournamentId = await takeIds(db, 'Tournament')
   await clearTournament(db, tournamentId)
   return tournamentId
 }

@@ -1,4 +1,5 @@
 import type { Database, Statement } from '../../db/database'
+import { rememberIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import { deleteRows } from '../../db/statements'
 import { SETTINGS_MODULE_NAME } from '../settings/settings.store'
@@ -26,11 +27,9 @@ const deletions = (tournamentId: number): Statement[] => [
   deleteRows('Tournament', { ToId: tournamentId }),
 ]
 
-/**
- * Removes all that belongs to a competition, which may long be gone: the next one may take its id. Call it within a
- * transaction.
- */
+/** Removes all that belongs to a competition, which may long be gone itself. Call it within a transaction. */
 export async function clearTournament(db: Database, tournamentId: number) {
+  await rememberIds(db)
   for (const { sql, params } of deletions(tournamentId)) {
     // On MariaDB a deletion locks every row that it looks at, also where it finds nothing to delete.
     const [found] = await db.query(`${sql.replace(/^DELETE/, 'SELECT 1')} LIMIT 1`, params).catch(noneWhereMissing)

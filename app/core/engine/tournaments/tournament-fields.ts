@@ -1,8 +1,9 @@
 import { dayOf } from '../../days'
 import { ZERO_DATE } from '../../db/schema/columns'
-import { Tournament } from '../../db/schema/competition'
+import { Tournament, type TournamentRow } from '../../db/schema/competition'
 import type { RowValues } from '../../db/statements'
 import type { Fields } from '../../records'
+import { type Change, requireSeen } from '../operations/seen'
 import { codeOf } from './tournament-code'
 
 /** What may be changed of a competition's own row, by the names that forms and the API use for it. */
@@ -46,6 +47,7 @@ const FIELDS = {
 
 type Field = keyof typeof FIELDS
 export type TournamentFields = Partial<Record<Field | (typeof FIELDS)[Field], string | number | boolean | null>>
+export type TournamentChange = Change<TournamentFields>
 
 function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
   const { sqlite, mysql } = Tournament[column]
@@ -63,4 +65,25 @@ export function normalizePayload(fields: Fields): RowValues {
     if (name) columns[column] = valueFor(column, fields[name])
   }
   return columns
+}
+
+const columnOf = (name: string) =>
+  Object.hasOwn(FIELDS, name) ? FIELDS[name as Field] : Object.values(FIELDS).find((column) => column === name)
+
+/** What `read` answers of each field that stands for a column. */
+const readFields = (fields: Fields, read: (column: (typeof FIELDS)[Field], given: unknown) => unknown) =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([name, given]) => {
+      const column = columnOf(name)
+      return column ? [[name, read(column, given)]] : []
+    }),
+  )
+
+/** Refuses to overwrite what whoever sends the change has not seen. */
+export function requireSeenTournament(stored: TournamentRow, { was = {}, ...fields }: TournamentChange) {
+  const change = { ...readFields(fields, valueFor), was: readFields(was, valueFor) }
+  requireSeen(
+    readFields(was, (column) => stored[column]),
+    change,
+  )
 }

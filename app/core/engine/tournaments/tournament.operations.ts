@@ -1,9 +1,9 @@
 import { LOCK_BITS } from '../locks/locks'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { flag, record, text, whole } from '../operations/fields'
+import { flag, record, text, WAS, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
 import type { TournamentStore } from './tournament.store'
-import type { TournamentFields } from './tournament-fields'
+import type { TournamentChange } from './tournament-fields'
 
 const right = 'marwen.tournaments'
 const locks = LOCK_BITS.tournamentData
@@ -63,8 +63,10 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     refusal: 'Invalid id',
     right,
     locks,
-    takes: record<TournamentFields>({
-      properties: FIELDS,
+    keys: [],
+    kept: true,
+    takes: record<TournamentChange>({
+      properties: { ...FIELDS, was: WAS },
       additionalProperties: { description: 'Other columns of the table Tournament' },
     }),
     optional: true,
@@ -100,6 +102,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     summary: 'Lock or unlock a phase',
     description: 'Phases that depend on it change with it.',
     right,
+    keys: ['phase'],
     takes: { phase: whole('locks.errors.unknownPhase', { maximum: 11 }), locked: flag() },
   }),
 

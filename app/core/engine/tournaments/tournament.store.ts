@@ -9,7 +9,7 @@ import { createOfficialsStore } from './officials.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
-import { normalizePayload, type TournamentFields } from './tournament-fields'
+import { normalizePayload, requireSeenTournament, type TournamentChange } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
 
 const SUMMARY = [
@@ -88,14 +88,19 @@ export function createTournamentStore(db: Database) {
     },
 
     /** Changes the fields that are given, and answers the competition as it then is. */
-    async updateTournament(tournamentId: number, fields: TournamentFields) {
+    async updateTournament(tournamentId: number, fields: TournamentChange) {
       const columns = normalizePayload(fields)
       if (Object.keys(columns).length) {
         await db.exclusive(async (db) => {
+          const read = Object.keys(normalizePayload({ ...fields.was, ...fields })).map(quoteName)
+          const [stored] = await db.query<TournamentRow>(`SELECT ${read.join(', ')} FROM Tournament WHERE ToId = ?`, [
+            tournamentId,
+          ])
+          if (!stored) throw notFound(`Tournament ${tournamentId} was not found.`)
+          requireSeenTournament(stored, fields)
           if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)
           const { sql, params } = updateRows('Tournament', columns, { ToId: tournamentId })
-          const { changes } = await db.execute(sql, params)
-          if (!changes) throw notFound(`Tournament ${tournamentId} was not found.`)
+          await db.execute(sql, params)
           await refreshIanseoTournamentOptions(db, tournamentId)
         }, CODES_LOCK)
       }

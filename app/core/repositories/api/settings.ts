@@ -6,6 +6,7 @@ import {
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
 import type { SettingsRepository } from '../contracts'
+import { createApiTwin } from './operations'
 
 export const createSettingsApiRepository = ({
   apiClient,
@@ -16,6 +17,8 @@ export const createSettingsApiRepository = ({
   moduleName?: string
   tournamentId?: number
 }): SettingsRepository => ({
+  ...createApiTwin(apiClient, 'settings'),
+
   async getAllSettings(tournamentId = boundTournament) {
     const query = new URLSearchParams({ module: moduleName, tournamentId: String(tournamentId) })
     const rows = await dataOf<ModuleParameter[]>(apiClient.get(`/module-preferences?${query}`))

@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import type { SqliteClient } from '../../db/sqlite.client'
 import { createSettingsStore } from '../../engine/settings/settings.store'
 import type { SettingsRepository } from '../contracts'
+import { createStoreTwin } from './operations'
 
 export function createSettingsSqliteRepository({
   sqliteClient,
@@ -14,6 +15,7 @@ export function createSettingsSqliteRepository({
 }): SettingsRepository {
   const store = createSettingsStore(sqliteClient, moduleName, tournamentId)
   return {
+    ...createStoreTwin(sqliteClient, 'settings'),
     ...store,
     async getStorageInfo() {
       const health = await sqliteClient.health?.()

@@ -1,6 +1,7 @@
 import type { Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
 import { type Html, html } from '../html'
+import { renderFrame } from './frame'
 import { createModalController, createModalRoot } from './modal'
 
 interface DialogTexts {
@@ -25,13 +26,9 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
   const { i18n, title, message, cancelLabel, className = '', body, action, initialFocus } = parts
   const id = `mw-confirm-title-${++dialogs}`
   const modal = createModalRoot(`mw-confirm ${className}`)
-  modal.innerHTML = html`
-    <div class="mw-modal__overlay" data-mw-modal-overlay></div>
-    <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="${id}" ${message && html`aria-describedby="${id}-message"`} tabindex="-1">
-      <div class="mw-modal__header">
-        <h2 class="mw-modal__title" id="${id}">${title}</h2>
-        <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${i18n.t('common.close', 'Close')}">×</button>
-      </div>
+  modal.innerHTML = renderFrame(
+    { i18n, id, title, message: message && `${id}-message` },
+    html`
       <form class="mw-modal__form" data-role="answer">
         <div class="mw-modal__body">
           ${message && html`<p id="${id}-message">${message}</p>`}
@@ -41,8 +38,8 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
           <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${cancelLabel || i18n.t('common.cancel', 'Cancel')}</button>
           ${action}
         </div>
-      </form>
-    </div>`.toString()
+      </form>`,
+  ).toString()
   document.body.append(modal)
 
   return new Promise<string>((answer) => {
@@ -63,10 +60,12 @@ interface ConfirmOptions extends DialogTexts {
   danger?: boolean
   /** What the user types before the dialog lets them confirm. */
   requireText?: string
+  /** Enter alone confirms nothing: for questions that come unasked. */
+  isCareful?: boolean
 }
 
 /** Asks before something is done; true only when the user confirms. */
-export async function openConfirmDialog({ i18n, danger, requireText = '', ...texts }: ConfirmOptions) {
+export async function openConfirmDialog({ i18n, danger, requireText = '', isCareful, ...texts }: ConfirmOptions) {
   const confirmLabel = texts.confirmLabel || i18n.t('common.confirm', 'Confirm')
   const required = requireText.trim()
   const reason = await ask(
@@ -84,7 +83,7 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', ...tex
           </label>`,
       action: html`
         <button class="mw-btn ${danger ? 'mw-btn--danger' : 'mw-btn--primary'}" data-role="confirm" ${required && html`disabled`}>${confirmLabel}</button>`,
-      initialFocus: required ? '[data-role=retyped]' : '[data-role=confirm]',
+      initialFocus: isCareful ? '[data-mw-modal-close=cancel]' : `[data-role=${required ? 'retyped' : 'confirm'}]`,
     },
     (modal, close) => {
       on(modal, 'input', '[data-role=retyped]', ({ value }) => {

@@ -5,13 +5,20 @@ import { html } from '../html'
 
 export type ToastType = 'success' | 'info' | 'warning' | 'error'
 
+/** What the user may do about the notice at once, such as "Retry". */
+interface ToastAction {
+  label: string
+  run: () => unknown
+}
+
 interface ToastOptions {
   title?: string
   message?: string
   /** Milliseconds on screen; the type's own time when absent. */
   duration?: number | null
-  /** Stays until the user dismisses it. */
+  /** Stays until the user dismisses it. So does a toast with an action, unless it has a time of its own. */
   sticky?: boolean
+  action?: ToastAction
 }
 
 /** A record is a toast in itself, or holds its options apart; an error shows its message. */
@@ -25,6 +32,7 @@ export interface Toast {
   duration: number
   sticky: boolean
   createdAt: number
+  action?: ToastAction
 }
 
 const TYPES: Record<ToastType, { title: string; duration: number }> = {
@@ -66,12 +74,13 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     redraw(
       region,
       html`${active.map(
-        ({ id, type, title, message }) => html`
+        ({ id, type, title, message, action }) => html`
           <div class="mw-toast mw-toast--${type}" id="mw-toast-${id}" data-toast-id="${id}" role="${type === 'error' ? 'alert' : 'status'}" aria-atomic="true">
             <span class="mw-toast__tone" aria-hidden="true"></span>
             <div class="mw-toast__text">
               <strong>${title}</strong>
               ${message && html`<p>${message}</p>`}
+              ${action && html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-toast-action="${id}">${action.label}</button>`}
             </div>
             <button class="mw-toast__close" type="button" data-toast-dismiss="${id}" aria-label="${i18n.t('toast.dismiss', 'Dismiss notification')}">×</button>
           </div>`,
@@ -112,8 +121,17 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     if (earlier) return earlier.id
     recent.push({ signature, id, time })
 
-    const { duration, sticky = false } = call
-    const toast = { id, type, title, message, duration: duration ?? defaults.duration, sticky, createdAt: Date.now() }
+    const { duration, action, sticky = !!action && !duration } = call
+    const toast = {
+      id,
+      type,
+      title,
+      message,
+      duration: duration ?? defaults.duration,
+      sticky,
+      createdAt: Date.now(),
+      action,
+    }
     if (active.length < VISIBLE) active.push(toast)
     else queued.push(toast)
     draw()
@@ -154,6 +172,12 @@ export function createToastService({ i18n }: { i18n: Translator }) {
       region.ariaLive = 'polite'
       region.ariaLabel = label
       on<HTMLElement>(region, 'click', '[data-toast-dismiss]', (button) => dismiss(button.dataset.toastDismiss!))
+      // Asynchronous, so that the page tells the user when this fails, too.
+      on<HTMLElement>(region, 'click', '[data-toast-action]', async ({ dataset }) => {
+        const toast = active.find(({ id }) => id === Number(dataset.toastAction))
+        dismiss(dataset.toastAction!)
+        await toast?.action?.run()
+      })
       draw()
     },
   }

@@ -76,3 +76,15 @@ test('shows a repeated notice once in its window, also after everything was clea
   vi.setSystemTime(0)
   expect(toasts.warning('Offline')).not.toBe(first)
 })
+
+test('keeps a toast with an action until that is taken, once', () => {
+  const run = vi.fn()
+  toasts.mount(region)
+  toasts.error('Not printed', { action: { label: 'Retry', run } })
+  vi.advanceTimersByTime(60_000)
+  const button = region.querySelector<HTMLElement>('[data-toast-action]')!
+  button.click()
+  button.click()
+  expect(run).toHaveBeenCalledTimes(1)
+  expect(active()).toEqual([])
+})

@@ -5,7 +5,7 @@ import { alignIanseo, currentSettings, ianseoOf, orLog } from './ianseo-login'
 import { refusal } from './refusals'
 import { signOut } from './session'
 import { createSignInSettingsStore } from './sign-in-settings.store'
-import { requireSettingsAdmin, requireUserAdmin } from './user-administration'
+import { requireAdminIfAny, requireSettingsAdmin } from './user-administration'
 
 async function answerOf(request: ApiRequest) {
   const { enabled, marwenLogin, alignedFromIanseo } = await currentSettings(request)
@@ -52,7 +52,7 @@ async function releaseIanseo(request: ApiRequest) {
 
 /** Opens the installation to everybody: whoever starts it may do so, and an administrator later on. */
 export async function disableAuthentication(request: ApiRequest) {
-  if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
+  await requireAdminIfAny(request)
   await createSignInSettingsStore(request.tenantDb).turn('enabled', false)
   await alignIanseo(request, false)
   await signOut(request)

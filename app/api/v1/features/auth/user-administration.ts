@@ -27,6 +27,19 @@ export async function requireUserAdmin(request: ApiRequest) {
   if (!account.AclUsAuthAdmin) throw forbidden('User administration rights required.')
 }
 
+/** Lets an administrator pass, and everybody while there is none. */
+export async function requireAdminIfAny(request: ApiRequest) {
+  if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
+}
+
+/** What only an administrator may do, even while sign-in is off: it concerns the accounts as well. */
+export const byAdministrator =
+  <Answer>(handle: (request: ApiRequest) => Answer) =>
+  async (request: ApiRequest): Promise<Awaited<Answer>> => {
+    await requireAdminIfAny(request)
+    return await handle(request)
+  }
+
 /** Lets an administrator pass, and everybody while sign-in is off. */
 export async function requireSettingsAdmin(request: ApiRequest) {
   if ((await createSignInSettingsStore(request.tenantDb).read()).enabled) await requireUserAdmin(request)

@@ -1,10 +1,15 @@
 import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/entries/entry-privacy.store'
 import { get, post } from '../../../../core/engine/operations/declare'
-import { record, text, whole } from '../../../../core/engine/operations/fields'
 import { isProtected } from '../../../../core/engine/settings/protected-parameters'
-import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
+import { SCOPE } from '../../../../core/engine/settings/settings.operations'
+import {
+  createParametersStore,
+  createSettingsStore,
+  SETTINGS_MODULE_NAME,
+} from '../../../../core/engine/settings/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
 import { competitionOf } from '../../access/competitions'
+import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { route } from '../../lib/routes'
 import { preferenceAccess } from './preference-access'
@@ -31,15 +36,21 @@ function refuseProtected(module: string, parameter?: string) {
   }
 }
 
-const storedText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
+/** On the web, some parameters are only some people's business, and some nobody's. */
+export const answerSettings: Answering<'settings'> = (request) => ({
+  async saveParameters({ module, values, was }) {
+    const tournamentId = await competitionOf(request)
+    const { name, access } = await openModule(request, module)
+    // A refusal tells what stands there.
+    const parameters = Object.keys({ ...values, ...was?.values })
+    for (const parameter of parameters) refuseProtected(name, plainName(parameter))
+    await access.requireWrite(parameters)
+    return createParametersStore(request.db).saveParameters({ module: name, tournamentId, values, was })
+  },
+})
 
 /** The settings know which of them are whose. */
 const right = 'anybody'
-
-const scope = {
-  module: text({ default: SETTINGS_MODULE_NAME }),
-  tournamentId: whole({ default: 0, description: "A competition's id, or 0 for the whole installation" }),
-}
 
 export const modulePreferences = [
   route(
@@ -47,7 +58,7 @@ export const modulePreferences = [
       summary: 'List the parameters of a module',
       description: 'Credentials, rights and payments are left out.',
       right,
-      takes: scope,
+      takes: SCOPE,
       answer: 'ModuleParameters',
     }),
     async (request, { module }) => {
@@ -57,29 +68,7 @@ export const modulePreferences = [
   ),
 
   route(
-    post('/module-preferences', {
-      summary: 'Store parameters of a module, all or none',
-      right,
-      takes: {
-        ...scope,
-        values: record({
-          description: 'By parameter; anything but a text, a number or a boolean is kept as JSON',
-          additionalProperties: true,
-        }),
-      },
-    }),
-    async (request, { module, values }) => {
-      const { name, store, access } = await openModule(request, module)
-      const given = Object.entries(values)
-      for (const [parameter] of given) refuseProtected(name, plainName(parameter))
-      await access.requireWrite(given.map(([parameter]) => parameter))
-      await store.setMany(given.map(([parameter, value]) => [parameter, storedText(value)]))
-      return { ok: true, count: given.length }
-    },
-  ),
-
-  route(
-    post('/module-preferences/reset', { summary: 'Remove the parameters of a module', right, takes: scope }),
+    post('/module-preferences/reset', { summary: 'Remove the parameters of a module', right, takes: SCOPE }),
     async (request, { module }) => {
       const { name, store, access } = await openModule(request, module)
       refuseProtected(name)

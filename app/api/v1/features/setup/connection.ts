@@ -14,7 +14,8 @@ function readPort(value: unknown) {
 const dsnOf = (host: string, port: number, dbName: string) =>
   `mysql:host=${host};port=${port};dbname=${dbName};charset=utf8mb4`
 
-function accountOf(connection: TenantConnection) {
+/** Whose password it takes. */
+export function accountOf(connection: TenantConnection) {
   const { host, port, socketPath, user } = mariaDbOptions(connection)
   return JSON.stringify([host, port, socketPath, user])
 }

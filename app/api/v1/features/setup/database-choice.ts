@@ -15,7 +15,7 @@ const CONNECT_MILLISECONDS = 5000
 const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '', pass: '' }
 
 /** Works on the database of a connection; one that cannot be reached is an answer, with the driver's words and code. */
-async function visit<Answer>(connection: TenantConnection, work: (db: Database) => Promise<Answer>) {
+export async function visit<Answer>(connection: TenantConnection, work: (db: Database) => Promise<Answer>) {
   const db = openMariaDb({ ...mariaDbOptions(connection), connectTimeout: CONNECT_MILLISECONDS })
   try {
     const refusal = await db.query('SELECT 1').then(() => undefined, refusalOf)

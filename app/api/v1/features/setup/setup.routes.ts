@@ -1,6 +1,9 @@
 import { get, post } from '../../../../core/engine/operations/declare'
 import { flag, needed, positive, secret, text } from '../../../../core/engine/operations/fields'
 import { route } from '../../lib/routes'
+import { byAdministrator } from '../auth/user-administration'
+import { exportDatabase, importDatabase } from '../dumps/whole-database'
+import { readCurrent } from './current'
 import { chooseDatabase, startTrial, testConnection } from './database-choice'
 import { checkEnvironment } from './environment'
 import { readStatus } from './status'
@@ -34,6 +37,35 @@ export const setup = [
       takes: { ...CONNECTION, confirmSeed: flag({ description: 'Puts the tables into an empty database' }) },
     }),
     chooseDatabase,
+  ),
+  route(
+    get('/setup/current', {
+      summary: 'Describe the connection to the database, without its password',
+      right: 'server',
+    }),
+    readCurrent,
+  ),
+  route(
+    post('/setup/update-connection', {
+      summary: 'Take another database into use',
+      right: 'server',
+      takes: { ...CONNECTION, confirmSeed: flag({ description: 'Puts the tables into an empty database' }) },
+    }),
+    chooseDatabase,
+  ),
+  route(
+    get('/setup/export', { summary: 'Download the whole database as SQL', right: 'server' }),
+    byAdministrator(exportDatabase),
+  ),
+  route(
+    post('/setup/import', {
+      summary: 'Replace the whole database by a dump',
+      description:
+        'A form with the dump as `file`. Others are refused meanwhile; what stood there comes back if it fails.',
+      right: 'server',
+      takes: { confirm: flag() },
+    }),
+    byAdministrator(importDatabase),
   ),
   route(post('/setup/trial', { summary: 'Take a file on the server into use', right: 'setUp' }), startTrial),
 ]

@@ -1,0 +1,115 @@
+import { createReadStream, createWriteStream } from 'node:fs'
+import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { setTimeout as pause } from 'node:timers/promises'
+import { badRequest, messageOf } from '../../../../core/errors'
+import type { TenantConnection } from '../../config/config'
+import type { Databases } from '../../config/databases'
+import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
+import { splitStatements } from './statements'
+
+/** Where what stood before lies, below the copies of the competitions. */
+const FOLDER = 'backups/_pre_import'
+/** Stands beside such a dump until the new content is complete. It names the database, password included. */
+const UNFINISHED = '.unfinished'
+
+const RETRY_MILLISECONDS = 10_000
+
+async function edgesOf(file: string) {
+  const handle = await open(file)
+  try {
+    const { size } = await handle.stat()
+    const read = async (position: number) => String((await handle.read(Buffer.alloc(200), 0, 200, position)).buffer)
+    return [await read(0), (await read(Math.max(0, size - 200))).replaceAll('\0', '')] as const
+  } finally {
+    await handle.close()
+  }
+}
+
+const statementsOf = (dump: string) => splitStatements(createReadStream(dump, 'utf8'))
+
+export async function isEmptyDump(dump: string) {
+  const first = await statementsOf(dump).next()
+  return first.done === true
+}
+
+/** Runs a dump statement by statement, and answers how many there were. */
+async function runDump(connection: TenantConnection, dump: string, dropsAll: boolean) {
+  const client = await connect(connection)
+  try {
+    await ask(client, "SET SESSION sql_mode = 'NO_UNSIGNED_SUBTRACTION,NO_AUTO_VALUE_ON_ZERO', foreign_key_checks = 0")
+    if (dropsAll) await dropTables(client)
+    let count = 0
+    for await (const statement of statementsOf(dump)) {
+      await ask(client, statement)
+      count++
+    }
+    return count
+  } finally {
+    client.destroy()
+  }
+}
+
+/** Tries until the database is as it was: nobody may work on half of one. */
+async function putBack(safety: string) {
+  for (;;) {
+    try {
+      await runDump(JSON.parse(await readFile(safety + UNFINISHED, 'utf8')), safety, true)
+      return await rm(safety + UNFINISHED)
+    } catch (error) {
+      console.error(`The database could not be put back from ${safety}: ${messageOf(error)}`)
+      await pause(RETRY_MILLISECONDS)
+    }
+  }
+}
+
+/**
+ * Replaces the content of a database by that of a dump, while everybody else is kept away. What stood there is saved
+ * before, and comes back should this fail or the server end.
+ */
+export async function replaceContent(
+  databases: Pick<Databases, 'alone' | 'folder'>,
+  connection: TenantConnection,
+  dump: string,
+  { dropsAll = false } = {},
+) {
+  if (isCutOff(...(await edgesOf(dump)))) throw badRequest('This dump is not complete: its end is missing')
+  return databases.alone(connection, async () => {
+    const folder = join(databases.folder, FOLDER)
+    await mkdir(folder, { recursive: true, mode: 0o770 })
+    const safety = join(folder, `${dumpTime()}.sql`)
+    try {
+      await pipeline(writeDump(connection), createWriteStream(`${safety}.part`, { flags: 'wx', flush: true }))
+      await rename(`${safety}.part`, safety)
+      await writeFile(safety + UNFINISHED, JSON.stringify(connection), { mode: 0o600, flush: true })
+    } catch (error) {
+      await rm(`${safety}.part`, { force: true })
+      await rm(safety + UNFINISHED, { force: true })
+      throw error
+    }
+    try {
+      const statements = await runDump(connection, dump, dropsAll)
+      await rm(safety + UNFINISHED)
+      return { statements, safetyBackup: basename(safety) }
+    } catch (error) {
+      await putBack(safety)
+      throw error
+    }
+  })
+}
+
+/** Puts back what the last run of the server left half replaced. Call it before anybody can ask for a database. */
+export async function resumeReplacements(databases: Pick<Databases, 'alone' | 'folder'>) {
+  const folder = join(databases.folder, FOLDER)
+  const names = await readdir(folder).catch(() => [])
+  for (const name of names) if (name.endsWith('.part')) await rm(join(folder, name))
+  for (const name of names.filter((each) => each.endsWith(UNFINISHED))) {
+    const safety = join(folder, name.slice(0, -UNFINISHED.length))
+    const connection: TenantConnection = JSON.parse(await readFile(join(folder, name), 'utf8'))
+    databases.alone(connection, () => putBack(safety))
+  }
+}
+
+/** The moment in UTC as the names of dumps have it: "2026-03-01_14-05-09". */
+export const dumpTime = () => new Date().toISOString().slice(0, 19).replace('T', '_').replaceAll(':', '-')

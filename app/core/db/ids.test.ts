@@ -1,0 +1,37 @@
+import { describe, expect, test } from 'vitest'
+import { DIALECTS, useDatabase } from '../../../tests/support/databases'
+import { rememberIds, takeIds } from './ids'
+import { rowOf } from './rows'
+import { Entries } from './schema/participants'
+import { insertRows } from './statements'
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const add = (...ids: number[]) =>
+    db.transaction(
+      insertRows(
+        'Entries',
+        ids.map((EnId) => rowOf(Entries, { EnId, EnTournament: 1 })),
+      ),
+    )
+  const take = (count?: number) => db.exclusive((db) => takeIds(db, 'Entries', count))
+
+  test('no id is given twice, whoever gave it first and whatever was deleted since', async () => {
+    expect(await take(3)).toBe(1)
+    expect(await take()).toBe(4)
+    await add(40)
+    await db.exclusive(rememberIds)
+    await db.execute('DELETE FROM Entries')
+    expect(await take()).toBe(41)
+  })
+
+  test('those who ask at once get ids of their own', async () => {
+    const taken = await Promise.all(Array.from({ length: 8 }, () => take(2)))
+    expect(taken.sort((a, b) => a - b)).toEqual([1, 3, 5, 7, 9, 11, 13, 15])
+  })
+
+  test('provisional ids of linked computers do not count', async () => {
+    await add(12, 2_000_000_001)
+    expect(await take()).toBe(13)
+  })
+})

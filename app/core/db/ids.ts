@@ -1,0 +1,57 @@
+import type { Database } from './database'
+import { noneWhereMissing } from './missing'
+import { upsertRow } from './statements'
+
+/** Linked computers number what they add without a network from here on, until the web gives it its id. */
+const PROVISIONAL = 2_000_000_000
+
+const ID_COLUMNS = { Tournament: 'ToId', Entries: 'EnId', Countries: 'CoId', TournamentInvolved: 'TiId' }
+type Numbered = keyof typeof ID_COLUMNS
+
+/** Keeps the highest id ever given in each table: a row that was deleted leaves no other trace. */
+export const IDS_MODULE = 'MarwenIds'
+
+/** What MariaDB would give next counts also what Ianseo's own pages have deleted. */
+const COUNTER = `SELECT AUTO_INCREMENT - 1 AS id FROM information_schema.tables
+  WHERE table_schema = DATABASE() AND table_name = ?`
+
+async function readIds(db: Database, table: Numbered) {
+  const column = ID_COLUMNS[table]
+  // Whoever else takes ids waits here until this transaction ends.
+  const lock = db.dialect === 'mysql' ? 'FOR UPDATE' : ''
+  const [kept] = await db.query<{ MpValue: string }>(
+    `SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0 ${lock}`,
+    [IDS_MODULE, table],
+  )
+  const present = await db
+    .query<{ id: number | null }>(`SELECT MAX(${column}) AS id FROM ${table} WHERE ${column} < ${PROVISIONAL}`)
+    .catch(noneWhereMissing)
+  const counted = db.dialect === 'mysql' ? await db.query<{ id: number | null }>(COUNTER, [table]) : []
+  const remembered = Number(kept?.MpValue ?? 0)
+  const given = [...present, ...counted].map(({ id }) => id ?? 0).filter((id) => id < PROVISIONAL)
+  return { remembered, highest: Math.max(remembered, ...given) }
+}
+
+async function keep(db: Database, table: Numbered, id: number) {
+  const row = { MpModule: IDS_MODULE, MpParameter: table, MpTournament: 0, MpValue: String(id) }
+  const { sql, params } = upsertRow(db.dialect, 'ModulesParameters', row, ['MpModule', 'MpParameter', 'MpTournament'])
+  await db.execute(sql, params)
+}
+
+/**
+ * Answers the first of so many ids in a row that no row of the table has ever had: an open window may still save
+ * something for one that was deleted. Call it in the transaction that inserts the rows.
+ */
+export async function takeIds(db: Database, table: Numbered, count = 1): Promise<number> {
+  const { highest } = await readIds(db, table)
+  await keep(db, table, highest + count)
+  return highest + 1
+}
+
+/** Call it before rows are deleted that may have got their ids elsewhere. */
+export async function rememberIds(db: Database) {
+  for (const table of Object.keys(ID_COLUMNS) as Numbered[]) {
+    const { remembered, highest } = await readIds(db, table)
+    if (highest > remembered) await keep(db, table, highest)
+  }
+}

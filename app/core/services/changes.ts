@@ -1,0 +1,95 @@
+import { splitArguments } from '../engine/operations/arguments'
+import type { Operation } from '../engine/operations/declare'
+import { type Fields, isRecord, recordOf } from '../records'
+
+// Changes that wait to be saved, as the arguments of their operation: the numbers and names of its path, then what is
+// sent. Under `was`, that holds the values that stood there before, by the same names.
+
+type Args = readonly unknown[]
+
+const isGroup = (value: unknown): value is Fields => isRecord(value) && !Array.isArray(value)
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
+export const isRepeatable = ({ method, keys }: Operation) => method !== 'POST' || keys !== undefined
+
+/** Whether two changes concern the same thing, so that the later one can take the place of the earlier. */
+export function concernSame(operation: Operation, one: Args, other: Args): boolean {
+  const { keys } = operation
+  if (!keys) return false
+  const [first, second] = [splitArguments(operation, one), splitArguments(operation, other)]
+  const named = (sent: unknown) => keys.map((key) => recordOf(sent)[key] ?? null)
+  return isSame(first.params, second.params) && isSame(named(first.sent), named(second.sent))
+}
+
+/** The fields of both, those of the later one where both have them; lists are taken whole. */
+function joinFields(earlier: Fields, later: Fields): Fields {
+  const joined = Object.entries(later).map(([name, value]) => {
+    const before = earlier[name]
+    return [name, isGroup(value) && isGroup(before) ? joinFields(before, value) : value]
+  })
+  return { ...earlier, ...Object.fromEntries(joined) }
+}
+
+/**
+ * What stood there before the later change. Where that is what the earlier one was to store, it never stood there: then
+ * it is what stood before both.
+ */
+function beforeBoth(earlier: Fields, earlierWas: Fields, laterWas: Fields): Fields {
+  const before = Object.entries(laterWas).map(([name, seen]) => {
+    const [meant, former] = [earlier[name], earlierWas[name]]
+    if (isGroup(seen) && isGroup(meant)) return [name, beforeBoth(meant, recordOf(former), seen)]
+    return [name, name in earlier && isSame(seen, meant) ? former : seen]
+  })
+  return Object.fromEntries(before)
+}
+
+const withSent = (args: Args, sent: unknown) => [...args.slice(0, -1), sent]
+
+/** One change in place of two that concern the same thing. */
+export function joinChanges(earlier: Args, later: Args): Args {
+  const [first, second] = [earlier.at(-1), later.at(-1)]
+  if (!isGroup(first) || !isGroup(second)) return later
+  const { was: firstWas, ...values } = first
+  const { was: secondWas, ...newer } = second
+  const joined = joinFields(values, newer)
+  if (!firstWas && !secondWas) return withSent(later, joined)
+  const [former, seen] = [recordOf(firstWas), recordOf(secondWas)]
+  return withSent(later, { ...joined, was: joinFields(former, beforeBoth(values, former, seen)) })
+}
+
+function lessFields(fields: Fields, taken: Fields): Fields {
+  const left = Object.entries(fields).flatMap(([name, value]) => {
+    if (!(name in taken)) return [[name, value]]
+    const within = isGroup(value) && isGroup(taken[name]) ? lessFields(value, taken[name]) : {}
+    return Object.keys(within).length ? [[name, within]] : []
+  })
+  return Object.fromEntries(left)
+}
+
+/**
+ * Lets a later change take its fields over from one that was refused. What is left of that one, if anything, stays
+ * refused.
+ */
+export function takeOver(operation: Operation, refused: Args, later: Args): { refused?: Args; later: Args } {
+  const [first, second] = [refused.at(-1), later.at(-1)]
+  if (!isGroup(first) || !isGroup(second)) return { later }
+  const { was: firstWas, ...values } = first
+  const { was: secondWas, ...newer } = second
+  const left = lessFields(values, newer)
+  const named = Object.fromEntries((operation.keys ?? []).map((key) => [key, values[key]]))
+  return {
+    refused: Object.keys(left).length
+      ? withSent(refused, { ...named, ...left, ...(isGroup(firstWas) && { was: lessFields(firstWas, newer) }) })
+      : undefined,
+    later: isGroup(secondWas)
+      ? withSent(later, { ...newer, was: beforeBoth(values, recordOf(firstWas), secondWas) })
+      : later,
+  }
+}
+
+/** The same change, made in full sight of what stands there by now. */
+export function overStored(args: Args, stored: Fields): Args {
+  const sent = recordOf(args.at(-1))
+  return withSent(args, { ...sent, was: joinFields(recordOf(sent.was), stored) })
+}

@@ -1,0 +1,192 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { requireSeen } from '../engine/operations/seen'
+import type { CreationFields } from '../engine/tournaments/creation'
+import { codedError } from '../errors'
+import type { RepositoryFactory } from '../repositories/factory'
+import { createSaveService } from './save.service'
+import { createSaveStorage } from './save-storage'
+
+type Stored = Record<string, unknown>
+
+/** What the server holds, and what befalls the requests to it. */
+let stored: Stored
+let trouble: undefined | 'offline' | 'answerLost' | Error
+let user: string
+const received = vi.fn()
+
+const noAnswer = () => new TypeError('Failed to fetch')
+
+async function receive(name: string, ...args: unknown[]) {
+  const [id, change] = [args[0], args.at(-1) as Stored]
+  await Promise.resolve()
+  received(name, change)
+  if (trouble === 'offline') throw noAnswer()
+  if (trouble instanceof Error) throw trouble
+  requireSeen(stored, change)
+  const { was: _was, ...values } = change
+  stored = { ...stored, ...values }
+  if (trouble === 'answerLost') throw noAnswer()
+  return { id, ...stored }
+}
+
+function openPage() {
+  const repositories = { create: () => new Proxy({}, { get: (_, name) => receive.bind(null, String(name)) }) }
+  const service = createSaveService({
+    repositories: repositories as unknown as RepositoryFactory,
+    authService: { getState: () => ({ user: user ? { user } : null }) } as never,
+    storage: createSaveStorage('https://club.example/api/v1'),
+  })
+  service.start()
+  return service
+}
+
+const signIn = (next: string) => {
+  user = next
+  window.dispatchEvent(new CustomEvent('marwen:auth-changed'))
+}
+const pass = () => vi.advanceTimersByTimeAsync(5_000)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  received.mockClear()
+  stored = { name: 'Old' }
+  trouble = undefined
+  user = 'anna'
+})
+afterEach(() => vi.useRealTimers())
+
+const LABEL = { label: 'Cup' }
+const rename = (page: ReturnType<typeof openPage>, from: string, to: string, options = LABEL) =>
+  page.save('tournament', 'updateTournament', [7, { name: to, was: { name: from } }], options)
+const states = (page: ReturnType<typeof openPage>) => page.list().map(({ state }) => state)
+
+test('without a network, only the last value of each thing waits, and goes when the network is back', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  rename(page, 'Old', 'One')
+  await pass()
+  const saved = ['Two', 'Three'].map((name, index) => rename(page, ['One', 'Two'][index]!, name))
+  page.save('tournament', 'updateTournament', [7, { venue: 'Hall', was: { venue: '' } }], LABEL)
+  page.save('tournament', 'updateTournament', [8, { name: 'Other' }], LABEL)
+  await pass()
+  expect(states(page)).toEqual(['waiting', 'waiting', 'waiting'])
+
+  trouble = undefined
+  received.mockClear()
+  window.dispatchEvent(new Event('online'))
+  expect(await Promise.all(saved)).toEqual([1, 2].map(() => ({ id: 7, name: 'Three', venue: 'Hall' })))
+  await page.whenIdle()
+  expect(received.mock.calls.map(([, change]) => change)).toEqual([
+    { name: 'One', was: { name: 'Old' } },
+    { name: 'Three', venue: 'Hall', was: { name: 'One', venue: '' } },
+    { name: 'Other' },
+  ])
+  expect(page.list()).toEqual([])
+})
+
+test('what was stored although its answer was lost is no colleague’s value', async () => {
+  const page = openPage()
+  trouble = 'answerLost'
+  rename(page, 'Old', 'One')
+  await pass()
+  rename(page, 'One', 'Two')
+  trouble = undefined
+  await pass()
+  expect([stored.name, page.list()]).toEqual(['Two', []])
+})
+
+test('a lock refuses a thing once, however often it is changed, until somebody sends it again', async () => {
+  const page = openPage()
+  trouble = codedError('LOCKED', 'locks.errors.tournamentData', { status: 423 })
+  await expect(rename(page, 'Old', 'One')).rejects.toBe(trouble)
+  const later = [rename(page, 'One', 'Two'), rename(page, 'Two', 'Three')]
+  await expect(Promise.all(later)).rejects.toBe(trouble)
+  await page.whenIdle()
+  expect(page.list()).toMatchObject([
+    { state: 'refused', label: 'Cup', args: [7, { name: 'Three', was: { name: 'Old' } }] },
+  ])
+
+  trouble = undefined
+  await pass()
+  expect(stored.name).toBe('Old')
+  page.retry()
+  await page.whenIdle()
+  expect([stored.name, page.list()]).toEqual(['Three', []])
+})
+
+test('a colleague’s newer value is overwritten only by who has seen it', async () => {
+  const page = openPage()
+  stored.name = 'Colleague'
+  await expect(rename(page, 'Old', 'Mine')).rejects.toMatchObject({ stored: { name: 'Colleague' } })
+  page.retry()
+  await page.whenIdle()
+  expect(stored.name).toBe('Colleague')
+  page.retry(page.list()[0]!.id)
+  await page.whenIdle()
+  expect([stored.name, page.list()]).toEqual(['Mine', []])
+})
+
+test('what is new is not made twice', async () => {
+  const page = openPage()
+  trouble = 'answerLost'
+  const created = page.save('tournament', 'createFromRulePack', [{ code: 'CUP' } as CreationFields], LABEL)
+  await expect(created).rejects.toMatchObject({ code: 'ANSWER_LOST' })
+  trouble = undefined
+  await pass()
+  expect(received).toHaveBeenCalledOnce()
+  page.drop()
+  expect(page.list()).toEqual([])
+})
+
+test('an ended session sends nobody else’s changes', async () => {
+  const page = openPage()
+  trouble = codedError('AUTH_REQUIRED', '', { status: 401 })
+  rename(page, 'Old', 'Anna’s')
+  await pass()
+  trouble = undefined
+  signIn('')
+  signIn('ben')
+  await pass()
+  expect([stored.name, page.list()]).toEqual(['Old', []])
+  signIn('anna')
+  await page.whenIdle()
+  expect(stored.name).toBe('Anna’s')
+})
+
+test('marked changes outlive their page, and the window asks before it closes on others', async () => {
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const page = openPage()
+  trouble = 'offline'
+  expect(isAsked()).toBe(false)
+  rename(page, 'Old', 'Kept')
+  await pass()
+  expect(isAsked()).toBe(true)
+
+  trouble = undefined
+  const next = openPage()
+  expect(next.list()).toMatchObject([{ label: 'Cup' }])
+  await next.whenIdle()
+  expect([stored.name, next.list()]).toEqual(['Kept', []])
+})
+
+test('a refusal that its own dialog shows is not listed, unless the dialog is gone', async () => {
+  const page = openPage()
+  trouble = codedError('LOCKED', '')
+  const shownIn = document.body.appendChild(document.createElement('dialog'))
+  const refused = () => rename(page, 'Old', 'New', { ...LABEL, shownIn } as never).catch(() => page.list().length)
+  expect(await refused()).toBe(0)
+  shownIn.remove()
+  expect(await refused()).toBe(1)
+})
+
+test('a read that a save has overtaken is read again', async () => {
+  const page = openPage()
+  const read = vi.fn(async () => {
+    const before = { ...stored }
+    if (read.mock.calls.length === 1) await rename(page, 'Old', 'New')
+    return before
+  })
+  expect(await page.latest(read)).toEqual({ name: 'New' })
+})

@@ -1,0 +1,282 @@
+import type { Operation } from '../engine/operations/declare'
+import { type Api, operations } from '../engine/operations/domains'
+import { codedError } from '../errors'
+import { onPageEvent } from '../page-events'
+import { type Fields, recordOf } from '../records'
+import type { RepositoryFactory } from '../repositories/factory'
+import type { AuthService } from './auth.service'
+import { concernSame, isRepeatable, joinChanges, overStored, takeOver } from './changes'
+import { answerLost, isLost, isPassing, storedInstead } from './save-failures'
+import type { SaveStorage } from './save-storage'
+
+/** How long a save that met no network, no database or no session waits before it goes again. */
+const PAUSE_MILLISECONDS = 5_000
+
+type Args = readonly unknown[]
+type ArgsOf<Called> = Called extends (...args: infer Given) => unknown ? Given : never
+type AnswerOf<Called> = Called extends (...args: never[]) => Promise<infer Answer> ? Answer : never
+
+/** A call of a declared operation that is not stored yet, as plain data. */
+export interface Save<Given extends Args = Args> {
+  id: string
+  domain: keyof Api
+  name: string
+  args: Given
+  /** What it is about, in the words of its screen. */
+  label: string
+  /** The login of who made the change: nobody else sends it. */
+  user: string
+  state: 'waiting' | 'sending' | 'refused'
+  /** Why it did not get through when it was last sent. */
+  error?: unknown
+  /** The store may hold it already. */
+  wasSent?: boolean
+}
+
+interface SaveOptions {
+  /** What the change is about, in a few words and in the user's language: whose score, which setting. */
+  label: string
+  /** While this stands on the page, it shows a refusal itself, and the list does without. */
+  shownIn?: Element
+}
+
+interface Outcome {
+  resolve(answer: unknown): void
+  reject(error: unknown): void
+}
+
+interface Pending extends Save {
+  shownIn?: Element
+  outcomes: Outcome[]
+}
+
+const operationOf = ({ domain, name }: Save) => (operations[domain] as Record<string, Operation>)[name]!
+
+const isAbout = (one: Save, other: Save) =>
+  one !== other &&
+  one.user === other.user &&
+  one.domain === other.domain &&
+  one.name === other.name &&
+  concernSame(operationOf(one), one.args, other.args)
+
+interface Collaborators {
+  /** Their requests give up early, since a save can go again. */
+  repositories: Pick<RepositoryFactory, 'create'>
+  authService: Pick<AuthService, 'getState'>
+  /** Where marked saves wait when the page is closed; the desktop has none. */
+  storage?: SaveStorage
+}
+
+/**
+ * Saves what people type, for the whole page: one call after the other, in their order, and again until each one is
+ * answered. Screens go on at once. What its user waits for, such as a deletion, is called directly instead.
+ */
+export function createSaveService({ repositories, authService, storage }: Collaborators) {
+  let saves: Pending[] = []
+  let isSending = false
+  let round = Promise.resolve()
+  let pause: ReturnType<typeof setTimeout> | undefined
+  /** Counts when a save leaves and when it comes back. */
+  let trips = 0
+  const listeners = new Map<() => void, Element>()
+
+  const currentUser = () => authService.getState().user?.user ?? ''
+  const own = () => saves.filter(({ user }) => user === currentUser())
+
+  function changed() {
+    storage?.keep(saves.filter((save) => operationOf(save).kept))
+    for (const [listener, element] of listeners) {
+      if (element.isConnected) listener()
+      else listeners.delete(listener)
+    }
+  }
+
+  function remove(gone: Pending) {
+    saves = saves.filter((save) => save !== gone)
+  }
+
+  /** Lets a later change take over from a refused one; answers whether nothing is left of that one. */
+  function replace(refused: Pending, later: Pending): boolean {
+    const rest = takeOver(operationOf(refused), refused.args, later.args)
+    later.args = rest.later
+    if (rest.refused) refused.args = rest.refused
+    else remove(refused)
+    return !rest.refused
+  }
+
+  function refuse(save: Pending, error: unknown) {
+    Object.assign(save, { state: 'refused', error })
+    const outcomes = save.outcomes.splice(0)
+    const later = saves.find((other) => other.state === 'waiting' && isAbout(save, other))
+    if (later && replace(save, later)) return later.outcomes.push(...outcomes)
+    if (save.shownIn?.isConnected) remove(save)
+    for (const { reject } of outcomes) reject(error)
+  }
+
+  function confirm(save: Pending, answer: unknown) {
+    remove(save)
+    for (const { resolve } of save.outcomes) resolve(answer)
+  }
+
+  /** Sends a save, and answers whether the next one can go. */
+  async function send(save: Pending): Promise<boolean> {
+    const { domain, name, args, wasSent = false } = save
+    const operation = operationOf(save)
+    const isOnline = navigator.onLine
+    Object.assign(save, { state: 'sending', wasSent: true })
+    trips++
+    changed()
+    try {
+      const repository = repositories.create(domain) as object as Record<string, (...args: Args) => unknown>
+      confirm(save, await repository[name]!(...args))
+    } catch (error) {
+      const isGone = wasSent && operation.method === 'DELETE' && recordOf(error).status === 404
+      if (isGone) confirm(save, undefined)
+      else if (isPassing(error) || (isLost(error) && !isOnline))
+        Object.assign(save, { state: 'waiting', error, wasSent })
+      else if (!isLost(error)) refuse(save, error)
+      else if (isRepeatable(operation)) Object.assign(save, { state: 'waiting', error })
+      else refuse(save, answerLost())
+    }
+    trips++
+    changed()
+    return save.state !== 'waiting'
+  }
+
+  async function sendAll() {
+    clearTimeout(pause)
+    const next = () => own().find(({ state }) => state === 'waiting')
+    for (let save = next(); save; save = next()) {
+      if (await send(save)) continue
+      pause = setTimeout(resume, PAUSE_MILLISECONDS)
+      break
+    }
+    isSending = false
+  }
+
+  /** Sends what waits. */
+  function resume() {
+    if (isSending) return
+    isSending = true
+    round = sendAll()
+  }
+
+  async function whenIdle() {
+    while (isSending) await round
+  }
+
+  function add(save: Pending) {
+    for (const other of saves) if (other.state === 'refused' && isAbout(save, other)) replace(other, save)
+    const earlier = saves.find((other) => other.state === 'waiting' && !other.wasSent && isAbout(save, other))
+    if (earlier) {
+      const { label, shownIn, args, outcomes } = save
+      Object.assign(earlier, { label, shownIn, args: joinChanges(earlier.args, args) })
+      earlier.outcomes.push(...outcomes)
+    } else saves.push(save)
+    changed()
+    resume()
+  }
+
+  window.addEventListener('online', resume)
+  window.addEventListener('visibilitychange', resume)
+  window.addEventListener('beforeunload', (event) => {
+    // What somebody else has left in the storage waits for that person alone.
+    if (saves.some((save) => save.user === currentUser() || !operationOf(save).kept)) event.preventDefault()
+  })
+  let lastUser: string | undefined
+  onPageEvent('marwen:auth-changed', () => {
+    // An ended session says so again after each attempt.
+    if (currentUser() === lastUser) return
+    lastUser = currentUser()
+    changed()
+    resume()
+  })
+
+  return {
+    /** Takes up what pages before this one have left. Call it once it is known who is signed in. */
+    start() {
+      lastUser = currentUser()
+      storage?.inherit((left) => {
+        saves.unshift(...left.map((save) => ({ ...save, outcomes: [] })))
+        changed()
+        resume()
+      })
+    },
+
+    /**
+     * Hands over a change, as a call of an operation's function. Nobody needs to wait for its answer: a refusal stands
+     * in the list, too.
+     */
+    save<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(
+      domain: Domain,
+      name: Name,
+      args: ArgsOf<Api[Domain][Name]>,
+      options: SaveOptions,
+    ): Promise<AnswerOf<Api[Domain][Name]>> {
+      const answer = new Promise<unknown>((resolve, reject) => {
+        add({
+          ...options,
+          id: `${Date.now()}-${Math.random()}`,
+          domain,
+          name,
+          args: structuredClone(args as Args),
+          user: currentUser(),
+          state: 'waiting',
+          outcomes: [{ resolve, reject }],
+        })
+      })
+      answer.catch(() => {})
+      return answer as Promise<AnswerOf<Api[Domain][Name]>>
+    },
+
+    /** All that its user has not saved yet, the oldest first. */
+    list: (): readonly Save[] => own(),
+
+    /** The same of one operation: a screen shows these values in place of those that it has read. */
+    of<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(domain: Domain, name: Name) {
+      const isOf = (save: Save): save is Save<ArgsOf<Api[Domain][Name]>> => save.domain === domain && save.name === name
+      return (own() as Save[]).filter(isOf)
+    },
+
+    /** Sends a refused save again, over what its user has seen to stand there; without an id, all others. */
+    retry(id?: string) {
+      for (const save of own().filter(({ state }) => state === 'refused')) {
+        const stored = storedInstead(save.error)
+        if (id === undefined ? stored : save.id !== id) continue
+        if (stored) save.args = overStored(save.args, stored as Fields)
+        Object.assign(save, { state: 'waiting', error: undefined })
+      }
+      changed()
+      resume()
+    },
+
+    /** Gives a change up; without an id, all that are not under way. */
+    drop(id?: string) {
+      for (const save of own().filter(({ state }) => state !== 'sending')) {
+        if (id !== undefined && save.id !== id) continue
+        remove(save)
+        for (const { reject } of save.outcomes) reject(codedError('DROPPED', 'errors.DROPPED'))
+      }
+      changed()
+    },
+
+    /** Completes once no save is under way. One that nobody answered may wait still. */
+    whenIdle,
+
+    /** What `read` answers, unless saves overtake it: it could lack what this page has just stored. */
+    async latest<Data>(read: () => Promise<Data>): Promise<Data | undefined> {
+      for (let attempt = 0; attempt < 3; attempt++) {
+        await whenIdle()
+        const before = trips
+        const data = await read()
+        if (trips === before) return data
+      }
+    },
+
+    /** Calls the listener after each change of the list, until the element has left the page. */
+    onChange(element: Element, listener: () => void) {
+      listeners.set(listener, element)
+    },
+  }
+}
+export type SaveService = ReturnType<typeof createSaveService>

@@ -1,0 +1,44 @@
+import type { Translator } from '../../i18n/i18n'
+import { find, redraw } from '../dom'
+import { type Html, html } from '../html'
+import { renderFrame } from './frame'
+import { createModalController, createModalRoot } from './modal'
+
+interface DrawerOptions {
+  i18n: Translator
+  title: string
+  content: () => Html
+  onClose?: () => void
+}
+
+/**
+ * Shows what belongs to one thing of a list at the window's side; a phone gives it the whole window. The screen listens
+ * on its `element` with `on`, and calls `draw` when the content changes:
+ *
+ *     const drawer = openDrawer({ i18n, title: archer.name, content: () => archerDetails(state) })
+ *     on(drawer.element, 'click', '[data-role=present]', async () => { await vm.toggle(archer); drawer.draw() })
+ */
+export function openDrawer({ i18n, title, content, onClose }: DrawerOptions) {
+  const element = createModalRoot('mw-drawer')
+  element.innerHTML = renderFrame(
+    { i18n, id: 'mw-drawer-title', title },
+    html`<div class="mw-modal__body" data-role="content"></div>`,
+  ).toString()
+  document.body.append(element)
+  const controller = createModalController(element, {
+    initialFocus: '[role=dialog]',
+    onClose() {
+      element.remove()
+      onClose?.()
+    },
+  })
+
+  function draw() {
+    redraw(find(element, 'content'), content())
+    controller.refreshFocus()
+  }
+
+  draw()
+  controller.open()
+  return { element, draw, close: () => controller.close() }
+}

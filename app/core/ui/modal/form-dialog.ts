@@ -1,0 +1,114 @@
+import { find, redraw } from '../dom'
+import type { FormTexts } from '../form/check-fields'
+import { bindComboboxes, type OptionSource } from '../form/combobox'
+import { bindForm, createForm, type Form, type FormHandlers, submitButton, submitProblem } from '../form/form'
+import { type Html, html } from '../html'
+import { openConfirmDialog } from './dialogs'
+import { renderFrame } from './frame'
+import { createModalController, createModalRoot } from './modal'
+
+interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandlers<Values>, 'check' | 'change'> {
+  i18n: FormTexts
+  title: string
+  /** What the fields show at first. */
+  values: Values
+  /** Draws the fields; called again after each change, so that one may depend on another. */
+  fields: (form: Form<Values>) => Html
+  /** Where the comboboxes among them search, by name. */
+  sources?: Record<string, OptionSource>
+  saveLabel?: string
+  /** A failure is shown in the dialog, which stays open with all that was typed. */
+  save: (values: Values) => Saved | Promise<Saved>
+  /** At the window's side, beside the list that it is about. */
+  isDrawer?: boolean
+}
+
+let dialogs = 0
+
+/**
+ * Asks for the fields of one thing and saves it. The dialog holds what is typed until then, whatever the screen behind it
+ * draws meanwhile. Completes with what `save` answered, null when the user gave up:
+ *
+ *     const archer = await openFormDialog({
+ *       i18n,
+ *       title: t('archers.add', 'Add an archer'),
+ *       values: { name: '', club: null as Option | null },
+ *       fields: (form) => html`${textField(form, 'name', …)}${comboboxField(form, 'club', …)}`,
+ *       sources: { club: optionsOf(clubs) },
+ *       save: (values) => service.addArcher(values),
+ *     })
+ */
+export function openFormDialog<Values extends object, Saved>(
+  options: FormDialogOptions<Values, Saved>,
+): Promise<Saved | null> {
+  const { i18n, title, values, fields, sources = {}, saveLabel, save, check, change, isDrawer } = options
+  const { t } = i18n
+  const id = `mw-form-${++dialogs}`
+  const form = createForm({ id, i18n, values })
+  const modal = createModalRoot(isDrawer ? 'mw-form-dialog mw-drawer' : 'mw-form-dialog')
+  modal.innerHTML = renderFrame(
+    { i18n, id, title },
+    html`<form class="mw-modal__form" data-form="${id}" data-role="form" novalidate autocomplete="off"></form>`,
+  ).toString()
+  document.body.append(modal)
+  const element = find<HTMLFormElement>(modal, 'form')
+
+  const draw = () =>
+    redraw(
+      element,
+      html`
+        <div class="mw-modal__body" ${form.isSaving && html`inert`}>${fields(form)}</div>
+        <div class="mw-modal__footer">
+          ${submitProblem(form)}
+          <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
+          ${submitButton(form, saveLabel || t('common.save', 'Save'))}
+        </div>`,
+    )
+  /** All that stands in the fields, also what cannot be read. */
+  const typed = () => JSON.stringify([...new FormData(element)])
+
+  return new Promise((answer) => {
+    let saved: Saved | null = null
+    draw()
+    const untouched = typed()
+
+    const controller = createModalController(modal, {
+      initialFocus: '.mw-modal__body :is(input, select, textarea):enabled',
+      onBeforeClose(reason) {
+        if (reason === 'saved' || reason === 'dropped') return
+        if (!form.isSaving && typed() === untouched) return
+        if (!form.isSaving) askToDrop()
+        return false
+      },
+      onClose() {
+        modal.remove()
+        answer(saved)
+      },
+    })
+
+    async function askToDrop() {
+      const isDropped = await openConfirmDialog({
+        i18n,
+        title: t('form.drop.title', 'Close without saving?'),
+        message: t('form.drop.message', 'What you have typed here will be lost.'),
+        confirmLabel: t('form.drop.confirm', 'Close without saving'),
+        cancelLabel: t('form.drop.cancel', 'Go on typing'),
+        danger: true,
+        isCareful: true,
+      })
+      if (isDropped) controller.close('dropped')
+    }
+
+    bindComboboxes(modal, i18n, sources)
+    bindForm(modal, form, {
+      draw,
+      check,
+      change,
+      async save(draft) {
+        saved = await save(draft)
+        controller.close('saved')
+      },
+    })
+    controller.open()
+  })
+}
