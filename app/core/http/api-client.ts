@@ -7,6 +7,7 @@ export function createApiClient({ apiBaseUrl, patience }: { apiBaseUrl: string; 
   return {
     buildUrl,
     get: <Data>(path: string) => http.get<Envelope<Data>>(buildUrl(path)),
+    getFile: (path: string) => http.getFile(buildUrl(path)),
     post: <Data>(path: string, body?: unknown) => http.post<Envelope<Data>>(buildUrl(path), body),
     put: <Data>(path: string, body?: unknown) => http.put<Envelope<Data>>(buildUrl(path), body),
     patch: <Data>(path: string, body?: unknown) => http.patch<Envelope<Data>>(buildUrl(path), body),

@@ -1,3 +1,4 @@
+import { type FileContent, nameIn } from '../files'
 import { sendPageEvent } from '../page-events'
 
 /** A success as the web API sends it. */
@@ -49,16 +50,21 @@ function notFromServer(): never {
 /** Longer than the server takes for anything but files: whoever has lost the network must not wait for ever. */
 const PATIENCE_MILLISECONDS = 120_000
 
-async function send<Answer>(patience: number, method: string, url: string, content: Content = {}) {
+async function answerTo(patience: number, method: string, url: string, content: Content = {}) {
   const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(patience)
   const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
-  if (response.ok) return (await response.json().catch(notFromServer)) as Answer
+  if (response.ok) return response
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
   if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
   // The session has ended meanwhile.
   if (refusal.error?.code === 'AUTH_REQUIRED') sendPageEvent('marwen:auth-refresh')
   throw refusedRequest(url, response.status, refusal)
+}
+
+async function send<Answer>(...request: Parameters<typeof answerTo>) {
+  const response = await answerTo(...request)
+  return (await response.json().catch(notFromServer)) as Answer
 }
 
 /** A form keeps the content type that the browser gives it; anything else travels as JSON. */
@@ -70,6 +76,17 @@ export function createHttpClient(patience = PATIENCE_MILLISECONDS) {
   const ask = <Answer>(method: string, url: string, content?: Content) => send<Answer>(patience, method, url, content)
   return {
     get: <Answer>(url: string) => ask<Answer>('GET', url),
+    /** The file behind an address, which may have none. */
+    async getFile(url: string): Promise<FileContent | undefined> {
+      const response = await answerTo(patience, 'GET', url)
+      if (response.status === 204) return undefined
+      const { headers } = response
+      return {
+        name: nameIn(headers.get('Content-Disposition')),
+        type: headers.get('Content-Type') ?? '',
+        bytes: new Uint8Array(await response.arrayBuffer()),
+      }
+    },
     post: <Answer>(url: string, body?: unknown) => ask<Answer>('POST', url, contentOf(body)),
     put: <Answer>(url: string, body?: unknown) => ask<Answer>('PUT', url, contentOf(body)),
     patch: <Answer>(url: string, body?: unknown) => ask<Answer>('PATCH', url, contentOf(body)),

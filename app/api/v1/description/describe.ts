@@ -41,8 +41,12 @@ function inAddress(schema: Schema) {
   }))
 }
 
+const contentOf = (schema: Schema) => ({
+  [JSON.stringify(schema).includes('"binary"') ? 'multipart/form-data' : 'application/json']: { schema },
+})
+
 function describeOperation(operation: Operation) {
-  const { method, path, summary, description, takes, from, locks, answer = 'Ok' } = operation
+  const { method, path, summary, description, takes, from, locks, file, answer = file ? 'File' : 'Ok' } = operation
   const isInAddress = method === 'GET' || from === 'query'
   return {
     tags: [TAGS.find(([, paths]) => paths.test(path))?.[0] ?? path.split('/')[1]],
@@ -50,7 +54,7 @@ function describeOperation(operation: Operation) {
     ...(description && { description }),
     ...(takes && isInAddress && { parameters: inAddress(sentSchema(operation)) }),
     ...(takes &&
-      !isInAddress && { requestBody: { content: { 'application/json': { schema: sentSchema(operation) } } } }),
+      !isInAddress && { requestBody: { content: contentOf(sentSchema(operation)) } }),
     responses: {
       200: component('responses', answer),
       ...(locks && { 423: component('responses', 'Locked') }),

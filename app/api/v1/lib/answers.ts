@@ -1,5 +1,6 @@
 import type { Readable } from 'node:stream'
 import { isCoded, messageOf } from '../../../core/errors'
+import { dispositionOf, type FileContent, isFileContent } from '../../../core/files'
 
 /** What a handler returns to answer by itself: with another status, a file, a redirection. */
 export class Answer {
@@ -18,9 +19,13 @@ export const ok = (data: unknown, meta: unknown = null, status = 200) => json({ 
 export const refused = (status: number, code: string, message: string, fields: object = {}) =>
   json({ ok: false, error: { code, message, ...fields } }, status)
 
+const fileAnswer = ({ name, type, bytes }: FileContent) =>
+  new Answer(bytes, 200, { 'Content-Type': type, 'Content-Disposition': dispositionOf(name) })
+
 /** The answer to what a handler returned: data in the envelope, unless it answers by itself. */
 export function answerOf(result: unknown): Answer {
   if (result instanceof Answer) return result
+  if (isFileContent(result)) return fileAnswer(result)
   const inner = (result as { data?: unknown } | null | undefined)?.data
   return ok(inner ?? result ?? [], {})
 }

@@ -105,7 +105,9 @@ export async function api(
     await receiveBody(request, raw)
     for (const guard of guards) await guard(request)
     const args = readArguments(route.operation, request.params, sentWith(request))
-    return send(reply, answerOf(await route.handle(request, ...args)))
+    const answer = await route.handle(request, ...args)
+    if (route.operation.file && answer === undefined) return reply.code(204).send()
+    return send(reply, answerOf(answer))
   }
   server.all('/', answer)
   server.all('/*', answer)

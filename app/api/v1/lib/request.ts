@@ -1,10 +1,12 @@
+import { readFile } from 'node:fs/promises'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { MultipartFields } from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../../core/db/database'
 import type { Operation } from '../../../core/engine/operations/declare'
 import { badRequest, isCoded, messageOf } from '../../../core/errors'
-import { type Fields, isRecord, parseRecord } from '../../../core/records'
+import type { FileContent } from '../../../core/files'
+import { type Fields, isRecord, parseRecord, recordOf } from '../../../core/records'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
@@ -16,6 +18,7 @@ interface UploadedFile {
   /** The form's field that carried it. */
   field: string
   name: string
+  type: string
   /** Where it lies until the request is answered. */
   path: string
 }
@@ -102,10 +105,22 @@ export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {
   }
 }
 
+/** Those of a form's files that the operation takes whole. */
+async function readFiles({ takes }: Operation, files: readonly UploadedFile[]): Promise<Fields> {
+  const taken = files.filter(({ field }) => field in recordOf(takes))
+  const contents = taken.map(async ({ field, name, type, path }) => {
+    const content: FileContent = { name, type, bytes: await readFile(path) }
+    return [field, content]
+  })
+  return Object.fromEntries(await Promise.all(contents))
+}
+
 /** Adds to a request what was sent: JSON, or the fields and files of a form. */
 export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
-  if (raw.isMultipart()) Object.assign(request, await readForm(raw))
-  else if (raw.body) Object.assign(request, { body: parseRecord(String(raw.body)) })
+  if (raw.isMultipart()) {
+    const { body, files } = await readForm(raw)
+    Object.assign(request, { files, body: { ...body, ...(await readFiles(request.operation, files)) } })
+  } else if (raw.body) Object.assign(request, { body: parseRecord(String(raw.body)) })
 }
 
 async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 'files'>> {
@@ -116,7 +131,12 @@ async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 
   const fields = Object.values(values as MultipartFields).flatMap((part) => part ?? [])
   return {
     body: Object.fromEntries(fields.flatMap((part) => (part.type === 'field' ? [[part.fieldname, part.value]] : []))),
-    files: files.map((file) => ({ field: file.fieldname, name: file.filename, path: file.filepath })),
+    files: files.map((file) => ({
+      field: file.fieldname,
+      name: file.filename,
+      type: file.mimetype,
+      path: file.filepath,
+    })),
   }
 }
 

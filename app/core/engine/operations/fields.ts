@@ -1,4 +1,5 @@
 import { badRequest } from '../../errors'
+import { isFileContent } from '../../files'
 import { notNegative, positive as positiveNumber } from '../../numbers'
 import { type Fields, isRecord, recordOf } from '../../records'
 
@@ -51,6 +52,9 @@ export const flag = kind({ type: 'boolean' }, (given) => ![false, 0, '', '0', 'f
 export const texts = kind({ type: 'array', items: { type: 'string' } }, (given) =>
   Array.isArray(given) ? given.flatMap((item) => textIn(item) ?? []) : undefined,
 )
+
+/** A file that is sent along. */
+export const file = kind({ type: 'string', format: 'binary' }, (given) => (isFileContent(given) ? given : undefined))
 
 /** A list whose items the store reads by itself. Anything else in its place counts as empty. */
 export const items = <Item>(item: Schema = { type: 'object' }, notes: Schema = {}): Field<Item[]> => ({

@@ -1,6 +1,11 @@
 import type { Database } from '../../db/database'
+import { currentSqlDateTime } from '../../db/date-time'
+import { takeIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
-import type { CountriesRow, InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
+import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolvedRow } from '../../db/schema'
+import { deleteRows, insertRow, updateRows } from '../../db/statements'
+import { badRequest, notFound } from '../../errors'
+import { type OfficialInput, type OfficialValues, OFFICIAL_TYPES, readOfficial } from './official-input'
 
 /** Those of Ianseo's types of officials that are judges. */
 export const JUDGE_TYPES = { additional: 1, responsible: 5, deputy: 20 }
@@ -30,6 +35,46 @@ const officialOf = (row: OfficialRow) => ({
 })
 export type Official = ReturnType<typeof officialOf>
 
+type LicenceHit = Pick<LookUpEntriesRow, 'LueCode' | 'LueFamilyName' | 'LueName' | 'LueSex' | 'LueCountry'> &
+  Partial<Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>>
+
+/** All that people are looked for by. */
+const SEARCHED = "CONCAT(LueCode, ' ', LueFamilyName, ' ', LueName, ' ', LueFamilyName, ' ', LueCoDescr, ' ', LueCoShort, ' ', LueCountry)"
+
+const findLicence = (db: Database, code: string) =>
+  db
+    .query<LookUpEntriesRow>(
+      'SELECT * FROM LookUpEntries WHERE LueCode = ? ORDER BY LueDefault DESC, LueFamilyName, LueName LIMIT 1',
+      [code],
+    )
+    .catch(noneWhereMissing)
+
+async function countryOf(db: Database, tournamentId: number, id: number, code: string): Promise<number> {
+  const [country] = await db.query<{ CoId: number }>(
+    `SELECT CoId FROM Countries WHERE CoTournament = ? AND ${id ? 'CoId = ?' : 'UPPER(CoCode) = ?'}`,
+    [tournamentId, id || code.toUpperCase()],
+  )
+  return country?.CoId ?? 0
+}
+
+/** The row of an official. Whoever is named by a licence alone gets the rest from the licence base. */
+async function rowFor(db: Database, tournamentId: number, official: OfficialValues) {
+  const { license, firstName, lastName, countryId, countryCode } = official
+  const [known] = license && !(firstName && lastName) ? await findLicence(db, license) : []
+  const row = {
+    TiType: official.typeId,
+    TiCode: license,
+    TiCodeLocal: official.licenseLocal,
+    TiName: lastName || (known?.LueFamilyName ?? ''),
+    TiGivenName: firstName || (known?.LueName ?? ''),
+    TiGender: official.gender ?? known?.LueSex ?? 0,
+    TiCountry: await countryOf(db, tournamentId, countryId, countryCode || (known?.LueCountry ?? '')),
+    TiTimeStamp: currentSqlDateTime(),
+  }
+  if (!row.TiName && !row.TiGivenName) throw badRequest('Judge first name or last name is required')
+  return row
+}
+
 /** The judges of a competition and everyone else who has an office there. */
 export function createOfficialsStore(db: Database) {
   /** The chairman of judges comes first, then the deputies. */
@@ -47,7 +92,21 @@ export function createOfficialsStore(db: Database) {
     return rows.map(officialOf)
   }
 
+  async function getJudge(tournamentId: number, judgeId: number): Promise<Official> {
+    const found = (await listOfficials(tournamentId)).find(({ id }) => id === judgeId)
+    if (!found) throw notFound('Judge not found')
+    return found
+  }
+
   return {
+    async listInvolvedTypes(): Promise<InvolvedTypeRow[]> {
+      const rows = await db.query<InvolvedTypeRow>('SELECT * FROM InvolvedType ORDER BY ItId').catch(noneWhereMissing)
+      const named = rows
+        .map((row) => ({ ...row, ItDescription: row.ItDescription.trim() }))
+        .filter(({ ItId, ItDescription }) => ItId > 0 && ItDescription)
+      return named.length ? named : OFFICIAL_TYPES.map(({ id, description }) => ({ ItId: id, ItDescription: description }))
+    },
+
     async getJudges(tournamentId: number) {
       const allJudges = await listOfficials(tournamentId)
       return {
@@ -56,6 +115,76 @@ export function createOfficialsStore(db: Database) {
         additionalJudges: allJudges.filter(({ typeId }) => typeId === JUDGE_TYPES.additional),
         allJudges,
       }
+    },
+
+    /** People of the licence base in whom every word occurs. */
+    async searchJudges(tournamentId: number, { q }: { q?: string }) {
+      const words = (q ?? '').trim().split(/\s+/).filter(Boolean)
+      if (!words.length) return []
+      const hits = await db
+        .query<LicenceHit>(
+          `SELECT DISTINCT LueCode, LueFamilyName, LueName, LueSex, LueCountry, CoId, CoCode, CoName, CoNameComplete
+           FROM LookUpEntries LEFT JOIN Countries ON CoTournament = ? AND UPPER(CoCode) = UPPER(LueCountry)
+           WHERE ${words.map(() => `${SEARCHED} LIKE ? ESCAPE '!'`).join(' AND ')}
+           ORDER BY LueCode = ? DESC, LueFamilyName, LueName, LueCode LIMIT 20`,
+          [tournamentId, ...words.map((word) => `%${word.replace(/[!%_]/g, '!$&')}%`), words.join(' ')],
+        )
+        .catch(noneWhereMissing)
+      return hits.map((hit) => ({
+        license: hit.LueCode,
+        firstName: hit.LueName,
+        lastName: hit.LueFamilyName,
+        displayName: `${hit.LueFamilyName} ${hit.LueName}`.trim(),
+        gender: hit.LueSex,
+        countryId: hit.CoId ?? 0,
+        countryCode: hit.CoCode ?? '',
+        countryName: hit.CoNameComplete || hit.CoName || hit.CoCode || '',
+      }))
+    },
+
+    getJudge,
+
+    /** A competition has one chairman of judges: a second one takes the place of the first. */
+    createJudge: (tournamentId: number, input: OfficialInput): Promise<Official> =>
+      db.exclusive(async (db) => {
+        const store = createOfficialsStore(db)
+        const official = readOfficial(input, JUDGE_TYPES.additional)
+        const { responsibleJudge } = await store.getJudges(tournamentId)
+        if (official.typeId === JUDGE_TYPES.responsible && responsibleJudge) {
+          return store.updateJudge(tournamentId, responsibleJudge.id, { ...input, typeId: JUDGE_TYPES.responsible })
+        }
+        const row = await rowFor(db, tournamentId, official)
+        const TiId = await takeIds(db, 'TournamentInvolved')
+        await db.transaction([insertRow('TournamentInvolved', { TiId, TiTournament: tournamentId, ...row })])
+        return store.getJudge(tournamentId, TiId)
+      }),
+
+    updateJudge: (tournamentId: number, judgeId: number, input: OfficialInput): Promise<Official> =>
+      db.exclusive(async (db) => {
+        const store = createOfficialsStore(db)
+        const stored = await store.getJudge(tournamentId, judgeId)
+        const key = { TiId: judgeId, TiTournament: tournamentId }
+        const [own] = await db.query<Pick<TournamentInvolvedRow, 'TiCodeLocal'>>(
+          'SELECT TiCodeLocal FROM TournamentInvolved WHERE TiId = ?',
+          [judgeId],
+        )
+        const official = readOfficial(input, stored.typeId, { ...stored, licenseLocal: own?.TiCodeLocal })
+        const row = await rowFor(db, tournamentId, official)
+        const others = {
+          sql: 'DELETE FROM TournamentInvolved WHERE TiTournament = ? AND TiType = ? AND TiId <> ?',
+          params: [tournamentId, JUDGE_TYPES.responsible, judgeId],
+        }
+        await db.transaction([
+          ...(row.TiType === JUDGE_TYPES.responsible ? [others] : []),
+          updateRows('TournamentInvolved', row, key),
+        ])
+        return store.getJudge(tournamentId, judgeId)
+      }),
+
+    async deleteJudge(tournamentId: number, judgeId: number) {
+      const { sql, params } = deleteRows('TournamentInvolved', { TiId: judgeId, TiTournament: tournamentId })
+      await db.execute(sql, params)
+      return { ok: true, id: judgeId, tournamentId }
     },
   }
 }

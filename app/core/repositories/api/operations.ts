@@ -1,6 +1,7 @@
 import { pathFor, splitArguments } from '../../engine/operations/arguments'
 import type { Operation } from '../../engine/operations/declare'
 import { type Api, operations } from '../../engine/operations/domains'
+import { isFileContent } from '../../files'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
 import { recordOf } from '../../records'
@@ -10,13 +11,28 @@ const inAddress = (sent: unknown) => {
   return given.length ? `?${new URLSearchParams(given.map(([name, value]) => [name, String(value)]))}` : ''
 }
 
+/** Files go in a form, which takes texts besides. */
+function bodyOf(sent: unknown) {
+  const given = Object.entries(recordOf(sent)).filter(([, value]) => value !== undefined)
+  if (!given.some(([, value]) => isFileContent(value))) return sent
+  const form = new FormData()
+  for (const [name, value] of given) {
+    if (isFileContent(value)) form.set(name, new File([value.bytes as BlobPart], value.name, { type: value.type }))
+    else form.set(name, String(value))
+  }
+  return form
+}
+
 async function ask(apiClient: ApiClient, operation: Operation, args: readonly unknown[]) {
-  const { method, from, optional } = operation
+  const { method, from, optional, file } = operation
   const { params, sent } = splitArguments(operation, args)
   const path = pathFor(operation, params)
+  if (file) return apiClient.getFile(path + inAddress(sent))
   const send = apiClient[method.toLowerCase() as Lowercase<typeof method>]<unknown>
   const answer =
-    method === 'GET' || from === 'query' ? await dataOf(send(path + inAddress(sent))) : await dataOf(send(path, sent))
+    method === 'GET' || from === 'query'
+      ? await dataOf(send(path + inAddress(sent)))
+      : await dataOf(send(path, bodyOf(sent)))
   // The API answers an empty list in place of nothing.
   return optional && Array.isArray(answer) ? undefined : answer
 }
