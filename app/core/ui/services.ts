@@ -1,10 +1,10 @@
 import type { BackupService } from '../backup/backup.service'
 import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
-import type { TournamentStore } from '../engine/tournaments/tournament.store'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
 import type { PlatformAdapter } from '../platform/platform-adapter'
+import type { Repositories } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { AppStateService } from '../services/app-state.service'
 import type { AuthService } from '../services/auth.service'
@@ -38,7 +38,7 @@ export interface Services {
   onboardingService: OnboardingService
   sessionService: SessionService
   /** The repository itself: screens ask of competitions what it offers. */
-  tournamentService: TournamentStore
+  tournamentService: Repositories['tournament']
   configService: ConfigService
   backupService: BackupService
   authService: AuthService

@@ -105,7 +105,10 @@ const addresses = routes.flatMap(({ operation, addresses }) =>
     name,
     method,
     operation,
-    path: name.split(' ')[1]!.replace(/[#:]\w+/g, '1'),
+    path: name
+      .split(' ')[1]!
+      .replace(':slot', 'L')
+      .replace(/[#:]\w+/g, '1'),
   })),
 )
 

@@ -53,8 +53,7 @@ function describeOperation(operation: Operation) {
     summary,
     ...(description && { description }),
     ...(takes && isInAddress && { parameters: inAddress(sentSchema(operation)) }),
-    ...(takes &&
-      !isInAddress && { requestBody: { content: contentOf(sentSchema(operation)) } }),
+    ...(takes && !isInAddress && { requestBody: { content: contentOf(sentSchema(operation)) } }),
     responses: {
       200: component('responses', answer),
       ...(locks && { 423: component('responses', 'Locked') }),

@@ -5,7 +5,7 @@ import { noneWhereMissing } from '../../db/missing'
 import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolvedRow } from '../../db/schema'
 import { deleteRows, insertRow, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
-import { type OfficialInput, type OfficialValues, OFFICIAL_TYPES, readOfficial } from './official-input'
+import { OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
 
 /** Those of Ianseo's types of officials that are judges. */
 export const JUDGE_TYPES = { additional: 1, responsible: 5, deputy: 20 }
@@ -39,7 +39,8 @@ type LicenceHit = Pick<LookUpEntriesRow, 'LueCode' | 'LueFamilyName' | 'LueName'
   Partial<Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>>
 
 /** All that people are looked for by. */
-const SEARCHED = "CONCAT(LueCode, ' ', LueFamilyName, ' ', LueName, ' ', LueFamilyName, ' ', LueCoDescr, ' ', LueCoShort, ' ', LueCountry)"
+const SEARCHED =
+  "CONCAT(LueCode, ' ', LueFamilyName, ' ', LueName, ' ', LueFamilyName, ' ', LueCoDescr, ' ', LueCoShort, ' ', LueCountry)"
 
 const findLicence = (db: Database, code: string) =>
   db
@@ -99,12 +100,16 @@ export function createOfficialsStore(db: Database) {
   }
 
   return {
-    async listInvolvedTypes(): Promise<InvolvedTypeRow[]> {
-      const rows = await db.query<InvolvedTypeRow>('SELECT * FROM InvolvedType ORDER BY ItId').catch(noneWhereMissing)
+    async listInvolvedTypes(): Promise<Pick<InvolvedTypeRow, 'ItId' | 'ItDescription'>[]> {
+      const rows = await db
+        .query<InvolvedTypeRow>('SELECT ItId, ItDescription FROM InvolvedType ORDER BY ItId')
+        .catch(noneWhereMissing)
       const named = rows
         .map((row) => ({ ...row, ItDescription: row.ItDescription.trim() }))
         .filter(({ ItId, ItDescription }) => ItId > 0 && ItDescription)
-      return named.length ? named : OFFICIAL_TYPES.map(({ id, description }) => ({ ItId: id, ItDescription: description }))
+      return named.length
+        ? named
+        : OFFICIAL_TYPES.map(({ id, description }) => ({ ItId: id, ItDescription: description }))
     },
 
     async getJudges(tournamentId: number) {

@@ -95,7 +95,7 @@ export function createProgrammeStore(db: Database) {
       db.exclusive(async (db) => {
         const stored = await readRows(db, tournamentId)
         if (was?.scheduler && !areStored(stored, was.scheduler)) {
-          throw codedError('PROGRAM_CHANGED', 'errors.PROGRAM_CHANGED', { status: 409 })
+          throw codedError('PROGRAM_CHANGED', 'errors.CHANGED_MEANWHILE', { status: 409 })
         }
         const rows = program.flatMap((line) => {
           const known = line.uid ? stored.find(({ SchUID }) => SchUID === line.uid) : undefined

@@ -1,7 +1,9 @@
 import { LOCK_BITS } from '../locks/locks'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { flag, record, text, WAS, whole } from '../operations/fields'
+import { file, flag, items, record, text, WAS, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
+import type { OfficialInput } from './official-input'
+import type { ProgrammeLine } from './programme.store'
 import type { TournamentStore } from './tournament.store'
 import type { TournamentChange } from './tournament-fields'
 
@@ -14,6 +16,16 @@ const FIELDS = {
   start_date: { type: 'string', format: 'date' },
   end_date: { type: 'string', format: 'date' },
 }
+
+const official = record<OfficialInput>({
+  properties: {
+    typeId: { type: 'integer' },
+    license: { type: 'string' },
+    firstName: { type: 'string' },
+    lastName: { type: 'string' },
+    countryId: { type: 'integer' },
+  },
+})
 
 /** Competitions as a whole. */
 export const tournamentOperations = operationsOf<TournamentStore>()({
@@ -109,5 +121,82 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
   getJudges: get('/tournaments/#tournamentId/judges', {
     summary: 'List the judges and other officials of a competition',
     right,
+  }),
+
+  listInvolvedTypes: get('/tournaments/involved-types', {
+    summary: 'List the kinds of officials',
+    right,
+  }),
+
+  searchJudges: get('/tournaments/#tournamentId/judge-search', {
+    summary: 'Find people in the licence base by words of their name, licence or club',
+    right,
+    takes: { q: text() },
+  }),
+
+  createJudge: post('/tournaments/#tournamentId/judges', {
+    summary: 'Add an official to a competition',
+    description: 'A second chairman of judges takes the place of the first. A licence alone is enough.',
+    right,
+    locks,
+    takes: official,
+  }),
+
+  updateJudge: put('/tournaments/#tournamentId/judges/#judgeId', {
+    summary: 'Change an official of a competition',
+    refusal: 'Invalid judge id',
+    right,
+    locks,
+    takes: official,
+    aliases: ['PATCH /tournaments/#tournamentId/judges/#judgeId'],
+  }),
+
+  deleteJudge: del('/tournaments/#tournamentId/judges/#judgeId', {
+    summary: 'Remove an official from a competition',
+    refusal: 'Invalid judge id',
+    right,
+    locks,
+  }),
+
+  getTournamentLogo: get('/tournaments/#tournamentId/logo/:slot', {
+    summary: 'Read a logo of a competition: L at the left, R at the right, B at the bottom',
+    right,
+    file: true,
+  }),
+
+  uploadTournamentLogo: post('/tournaments/#tournamentId/logo/:slot', {
+    summary: 'Replace a logo of a competition',
+    refusal: 'Invalid id',
+    right,
+    locks,
+    takes: { file: file('tournaments.branding.unsupportedFile') },
+  }),
+
+  deleteTournamentLogo: del('/tournaments/#tournamentId/logo/:slot', {
+    summary: 'Remove a logo of a competition',
+    refusal: 'Invalid id',
+    right,
+    locks,
+  }),
+
+  replaceProgram: put('/tournaments/#tournamentId/program', {
+    summary: 'Replace the programme of a competition',
+    description: 'Of a line that is stored already, `uid` alone is enough, and what it leaves out stays as it is.',
+    right,
+    locks,
+    takes: {
+      program: items<ProgrammeLine>({ $ref: '#/components/schemas/ProgrammeLine' }),
+      was: record<{ scheduler?: readonly object[] }>({
+        description:
+          'The stored rows that this list was made from, as the bundle has them: where others stand by now, 409 `PROGRAM_CHANGED`',
+        properties: { scheduler: { type: 'array', items: { type: 'object' } } },
+      }),
+    },
+    aliases: ['PATCH /tournaments/#tournamentId/program'],
+  }),
+
+  listOrganizerHints: get('/organizer', {
+    summary: 'List the committees that the licence base knows',
+    right: 'marwen.settings',
   }),
 })

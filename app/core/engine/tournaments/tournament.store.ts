@@ -1,11 +1,14 @@
 import type { Database } from '../../db/database'
-import type { TournamentRow } from '../../db/schema'
+import { noneWhereMissing } from '../../db/missing'
+import type { LookUpEntriesRow, TournamentRow } from '../../db/schema'
 import { quoteName, updateRows } from '../../db/statements'
 import { tableColumns } from '../../db/table-columns'
 import { badRequest, codedError, notFound } from '../../errors'
 import { createLocksStore } from '../locks/locks.store'
 import { type CreationFields, createTournament } from './creation'
+import { createLogosStore } from './logos.store'
 import { createOfficialsStore } from './officials.store'
+import { createProgrammeStore } from './programme.store'
 import { readBundleLists, readRuleTables } from './tournament-bundle'
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
@@ -36,6 +39,8 @@ const LOGOS = ['ToImgL', 'ToImgR', 'ToImgB', 'ToImgB2'] as const
 export type TournamentDetails = Omit<TournamentRow, (typeof LOGOS)[number]>
 const isDetail = (column: string) => !LOGOS.some((name) => name === column)
 
+type OrganizerHint = Pick<LookUpEntriesRow, 'LueCountry' | 'LueCoDescr' | 'LueCoShort'>
+
 /** Competitions as a whole: found, read, changed and deleted. */
 export function createTournamentStore(db: Database) {
   /** Selects the wanted columns among those that this database has, which another version of Ianseo may have made. */
@@ -52,11 +57,21 @@ export function createTournamentStore(db: Database) {
   return {
     ...createLocksStore(db),
     ...createOfficialsStore(db),
+    ...createLogosStore(db),
+    ...createProgrammeStore(db),
 
     /** The latest first. */
     listTournaments: () => select<TournamentSummary>(isSummary, 'ORDER BY ToWhenFrom DESC, ToId DESC'),
 
     getTournamentById,
+
+    /** The committees that the licence base knows, as suggestions for who organises. */
+    listOrganizerHints: () =>
+      db
+        .query<OrganizerHint>(
+          'SELECT DISTINCT LueCountry, LueCoDescr, LueCoShort FROM LookUpEntries ORDER BY LueCountry, LueCoDescr',
+        )
+        .catch(noneWhereMissing),
 
     async checkCode(asked: { code: string }) {
       const code = codeOf(asked.code)

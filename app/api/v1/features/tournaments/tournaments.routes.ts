@@ -3,10 +3,13 @@ import { get, post } from '../../../../core/engine/operations/declare'
 import { record } from '../../../../core/engine/operations/fields'
 import { createTournament } from '../../../../core/engine/tournaments/creation'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
+import { messageOf } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
+import { normalizeRow } from '../../lib/name-case'
 import { route } from '../../lib/routes'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
+import { syncOfficials } from '../roles/officials'
 import { templateIn } from './creation'
 import { currentTournament, markCurrent } from './current-tournament'
 
@@ -16,12 +19,24 @@ const right = 'marwen.tournaments'
 export const answerTournaments: Answering<'tournament'> = (request) => {
   const { db } = request
   const store = createTournamentStore(db)
+  /** The judges are the competition's referees. What was written stands even where their roles cannot follow. */
+  async function withReferees<Answer>(tournamentId: number, written: Promise<Answer>): Promise<Answer> {
+    const answer = await written
+    await syncOfficials(db, tournamentId).catch((error) =>
+      request.log.error('tournaments', 'official roles not synced', { error: messageOf(error) }),
+    )
+    return answer
+  }
   return {
     ...store,
     listTournaments: async () => openOnes(request, await store.listTournaments()),
     createFromRulePack: (fields) => store.createFromRulePack({ ...fields, ruleTemplate: templateIn(fields) }),
     updateTournament: (id, fields) =>
       changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, fields)),
+    createJudge: (id, input) => withReferees(id, store.createJudge(id, input)),
+    updateJudge: (id, judgeId, input) => withReferees(id, store.updateJudge(id, judgeId, input)),
+    deleteJudge: (id, judgeId) => withReferees(id, store.deleteJudge(id, judgeId)),
+    listOrganizerHints: async () => (await store.listOrganizerHints()).map((hint) => normalizeRow(hint)),
     deleteTournament: (id, asked) =>
       deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id, asked)),
   }
