@@ -1,8 +1,8 @@
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { usePage } from '../../../tests/support/page'
 
-const { openPage } = usePage(`
+const browser = usePage(`
   import { createI18n } from '/core/i18n/i18n.ts'
   import { initFormControls } from '/core/ui/form/form-controls.ts'
   import { createToastService } from '/core/ui/toast/toast.service.ts'
@@ -16,6 +16,12 @@ const { openPage } = usePage(`
   toastService.mount(region)
   main.innerHTML = sample.render()
   sample.bind(main, { i18n, toastService })`)
+
+async function openPage(options?: BrowserContextOptions) {
+  const page = await browser.openPage(options)
+  onTestFinished(() => page.context().close())
+  return page
+}
 
 const focused = (page: Page) => page.evaluate(() => document.activeElement!.getAttribute('name'))
 const toasts = (page: Page) => page.getByRole('status').filter({ hasText: 'Saved' })
