@@ -1,5 +1,6 @@
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
+import { inTime } from '../../in-time'
 import { isFound, normalizeSearchText } from '../../search'
 import { on, redraw } from '../dom'
 import { type Html, html } from '../html'
@@ -16,6 +17,9 @@ export type OptionSource = (typed: string) => readonly Option[] | Promise<readon
 
 /** More than fit a list; the user types on to see the others. */
 const MOST_SHOWN = 50
+
+/** Who types on asks again after that. */
+const PATIENCE_MILLISECONDS = 10_000
 
 /** Searches a list at hand; names that begin with the typed text come first. */
 export function optionsOf(options: readonly Option[]): OptionSource {
@@ -159,7 +163,7 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
       const { input, typed } = current
       current.problem = ''
       try {
-        current.options = await sources[input.name]!(typed)
+        current.options = await inTime(Promise.resolve(sources[input.name]!(typed)), PATIENCE_MILLISECONDS, '')
       } catch (error) {
         current.options = []
         current.problem = failureText(error, i18n)

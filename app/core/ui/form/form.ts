@@ -108,10 +108,10 @@ export function bindForm<Values extends object>(
     takeUp(element)
     const problems = problemsOf(element, form.i18n) as Errors<Values>
     const errors = Object.keys(problems).length ? problems : (check?.(form.values) ?? {})
+    const sender = document.activeElement as HTMLElement
     Object.assign(form, { errors, problem: '', isSaving: !Object.values(errors).some(Boolean) })
     draw()
     if (!form.isSaving) return focusProblem(element)
-    const sender = document.activeElement as HTMLElement
     try {
       await save(form.values)
     } catch (error) {

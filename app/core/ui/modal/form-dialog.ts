@@ -105,6 +105,8 @@ export function openFormDialog<Values extends object, Saved>(
       check,
       change,
       async save(draft) {
+        // The fields, which had it, take no more until the answer is there.
+        modal.querySelector<HTMLElement>('[role=dialog]')!.focus()
         saved = await save(draft)
         controller.close('saved')
       },
