@@ -122,7 +122,7 @@ const momentField = (
       <span class="mw-moment">
         <input class="mw-input" data-kind="${kind}" data-min="${min}" data-max="${max}" autocomplete="off" value="${shown}" ${attributes}>
         ${icon(glyph)}
-        <input type="${kind === 'day' ? 'date' : 'time'}" min="${min}" max="${max}" data-role="picker" tabindex="-1" aria-hidden="true" ${options.disabled && html`disabled`}>
+        <input type="${kind === 'day' ? 'date' : 'time'}" min="${min}" max="${max}" class="mw-moment__picker" tabindex="-1" aria-hidden="true" ${options.disabled && html`disabled`}>
       </span>`,
   )
 

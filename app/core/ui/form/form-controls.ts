@@ -41,11 +41,11 @@ function stepNumbers({ getLocale }: Pick<I18n, 'getLocale'>) {
 /** The browser's own calendar and clock write into the fields before them. */
 function openPickers({ getLocale }: Pick<I18n, 'getLocale'>) {
   const fieldOf = (picker: HTMLInputElement) => picker.parentElement!.querySelector<HTMLInputElement>('[data-kind]')!
-  on(document.body, 'click', '[data-role=picker]', (picker) => {
+  on(document.body, 'click', '.mw-moment__picker', (picker) => {
     picker.value = String(valueIn(fieldOf(picker), getLocale()) ?? '')
     picker.showPicker()
   })
-  on(document.body, 'change', '[data-role=picker]', (picker) => {
+  on(document.body, 'change', '.mw-moment__picker', (picker) => {
     const field = fieldOf(picker)
     // As it is stored, which `tidy` writes in the page's language.
     field.value = picker.value
