@@ -9,6 +9,7 @@ import { createSqliteDatabase } from '../../core/db/drivers/sqlite'
 import { openSqliteFile } from '../../core/db/drivers/sqlite-file'
 import { isCoded } from '../../core/errors'
 import { inThread } from '../../core/node/in-thread'
+import { syncFolder } from '../../core/node/sync-folder'
 
 /** Owns the desktop's database file, which opens on first use. Nothing else opens it. */
 export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
@@ -86,6 +87,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
           // What an unreadable file left behind would be written into the new one.
           removeRests(dbPath)
           renameSync(incoming, dbPath)
+          syncFolder(dataFolder)
           open()
         })
       } finally {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { PAGE_SETTINGS, type PageConfig } from '../../../core/config'
+import { syncFolder } from '../../../core/node/sync-folder'
 
 export interface TenantConnection {
   /** The driver, a colon, and what it connects to: `mysql:host=…;port=…;dbname=…;charset=…` or `sqlite:<file>`. */
@@ -72,4 +73,5 @@ export function changeConfig(file: string, change: (local: LocalConfig) => Local
   // Requests read the file at any time, and a power cut may come: it changes as a whole. It holds passwords.
   writeFileSync(`${file}.new`, text, { mode: 0o640, flush: true })
   renameSync(`${file}.new`, file)
+  syncFolder(dirname(file))
 }

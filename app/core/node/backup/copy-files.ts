@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { BACKUP_FORMAT_VERSION, BACKUP_REASONS, GLOBAL_CODE } from '../../backup/backup.constants'
 import type { BackupEntry, BackupManifest, BackupRequest } from '../../backup/manifest'
 import { isCoded } from '../../errors'
+import { syncFolder } from '../sync-folder'
 import type { Edition } from './edition'
 
 const APP_NAME = 'Marwen'
@@ -90,6 +91,7 @@ export function createCopyFiles(root: string, edition: Edition) {
       const name = `${id}.${extension}`
       if (names.includes(name + PART)) await rename(join(folder, name + PART), join(folder, name))
     }
+    syncFolder(folder)
   }
 
   /** The files of a copy that exist, by extension. */

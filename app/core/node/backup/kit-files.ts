@@ -6,6 +6,7 @@ import { inflateRawSync } from 'node:zlib'
 import { BACKUP_REASONS } from '../../backup/backup.constants'
 import type { BackupRequest, Diagnostic, KitEntry, KitManifest } from '../../backup/manifest'
 import { parseRecord } from '../../records'
+import { syncFolder } from '../sync-folder'
 import { describe, foldersIn, namesIn, newestFirst } from './copy-files'
 import type { Edition } from './edition'
 import { createZip } from './zip-writer'
@@ -112,6 +113,7 @@ export function createKitFiles(root: string, edition: Edition) {
       try {
         await pipeline(archive, createWriteStream(kitPath + PART, { flush: true }))
         await rename(kitPath + PART, kitPath)
+        syncFolder(dirname(kitPath))
       } finally {
         await rm(kitPath + PART, { force: true })
       }

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import { badRequest, messageOf } from '../../../../core/errors'
+import { syncFolder } from '../../../../core/node/sync-folder'
 import type { TenantConnection } from '../../config/config'
 import type { Databases } from '../../config/databases'
 import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
@@ -83,6 +84,7 @@ export async function replaceContent(
       await pipeline(writeDump(connection), createWriteStream(`${safety}.part`, { flags: 'wx', flush: true }))
       await rename(`${safety}.part`, safety)
       await writeFile(safety + UNFINISHED, JSON.stringify(connection), { mode: 0o600, flush: true })
+      syncFolder(folder)
     } catch (error) {
       await rm(`${safety}.part`, { force: true })
       await rm(safety + UNFINISHED, { force: true })

@@ -1,0 +1,12 @@
+import { closeSync, fsyncSync, openSync } from 'node:fs'
+
+/** Lets a power cut take back no file that was made, renamed or removed in the folder. */
+export function syncFolder(folder: string) {
+  try {
+    const handle = openSync(folder, 'r')
+    fsyncSync(handle)
+    closeSync(handle)
+  } catch {
+    // Windows and some network drives offer no such thing, and what was done stands.
+  }
+}
