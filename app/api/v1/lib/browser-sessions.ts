@@ -109,9 +109,11 @@ export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest
 
   async function end() {
     if (!id) return
-    await store.remove(id)
+    const ended = id
     id = undefined
+    // This browser forgets it even where the disk is full.
     reply.clearCookie(COOKIE, options)
+    await store.remove(ended)
   }
 
   return {
