@@ -25,6 +25,7 @@ const SHELL_AREAS = [
   'nav',
   'prereq',
   'recovery',
+  'scores',
   'setup',
   'shell',
   'table',

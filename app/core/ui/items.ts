@@ -17,6 +17,8 @@ interface Item {
  * The element that holds them is marked `data-kept`, since they are not part of the screen's own markup.
  */
 export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
+  // A row that is laid out as a grid is no row to every browser.
+  const opening = tag === 'tr' ? '<tr role="row">' : `<${tag}>`
   let items = new Map<Key, Item>()
 
   /** The elements of all items, in the order given. */
@@ -32,7 +34,7 @@ export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
       next.set(key, drawnItem)
     }
     const template = document.createElement('template')
-    template.innerHTML = added.map(({ markup }) => `<${tag}>${markup}</${tag}>`).join('')
+    template.innerHTML = added.map(({ markup }) => `${opening}${markup}</${tag}>`).join('')
     for (const [position, element] of [...template.content.children].entries()) {
       added[position]!.element = element as HTMLElement
     }
@@ -40,7 +42,16 @@ export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
     return [...items.values()].map(({ element }) => element)
   }
 
-  return { draw, elementOf: (key: Key) => items.get(key)?.element }
+  return {
+    draw,
+    /** Draws one item anew, which spares looking at all others. */
+    redraw(key: Key, content: Html) {
+      const item = items.get(key)
+      if (!item) return
+      item.markup = content.toString()
+      redraw(item.element, content)
+    },
+  }
 }
 
 /** Makes the elements the only children of their parent, in this order, and keeps the focus in them. */

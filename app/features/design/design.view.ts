@@ -11,6 +11,7 @@ import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
 import * as formSample from './form.sample'
 import * as samples from './samples'
+import * as scoresSample from './scores.sample'
 import * as tableSample from './table.sample'
 import {
   type ColorToken,
@@ -107,6 +108,7 @@ function toolbar({ i18n, settings, themeOptions, densityOptions, textSizeOptions
 const PAGES = {
   forms: formSample,
   table: tableSample,
+  scores: scoresSample,
 }
 
 function pageLinks({ i18n: { t }, page }: DesignViewModel) {
@@ -114,6 +116,7 @@ function pageLinks({ i18n: { t }, page }: DesignViewModel) {
     '': t('design.pages.look', 'Look'),
     forms: t('design.pages.forms', 'Forms'),
     table: t('design.pages.table', 'Table'),
+    scores: t('design.pages.scores', 'Scores'),
   }
   return html`
     <nav class="mw-tabs">

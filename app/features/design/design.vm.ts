@@ -1,3 +1,4 @@
+import { createScoreEntry } from '../../core/ui/scores/entry'
 import type { ServiceLocator } from '../../core/ui/services'
 import { THEME_OPTIONS } from '../../core/ui/theme/catalogue'
 
@@ -10,6 +11,7 @@ export function createDesignViewModel(locator: ServiceLocator) {
   return {
     /** Which of the screen's pages is shown: the look when none is named. */
     page: new URLSearchParams(location.hash.split('?')[1]).get('page') ?? '',
+    entry: createScoreEntry(),
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     onboardingService: locator.get('onboardingService'),

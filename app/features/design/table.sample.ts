@@ -19,7 +19,7 @@ export const render = ({ i18n: { t } }: DesignViewModel) => html`
     </label>
     <div class="mw-row" data-role="filters"></div>
   </div>
-  <section class="mw-card mw-card--flush">
+  <section class="mw-card mw-card--flush mw-fill">
     <div data-role="archers" data-kept></div>
   </section>`
 

@@ -45,7 +45,7 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
   place.classList.add('mw-datatable')
   place.innerHTML = html`
     <div class="mw-datatable__box">
-      <div class="mw-datatable__frame">
+      <div class="mw-frame mw-frame--cards mw-datatable__frame">
         <table role="table"><thead role="rowgroup" data-role="head"></thead></table>
         <div data-role="none"></div>
       </div>
@@ -84,7 +84,6 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
       const before = entryOf.get(element)
       const searched = before?.text === text ? before.searched : normalizeSearchText(text)
       const entry = { id: idOf(row), row, element, text, searched }
-      element.role ??= 'row'
       entryOf.set(element, entry)
       return entry
     })

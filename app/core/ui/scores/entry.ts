@@ -1,0 +1,213 @@
+export interface Place {
+  row: number
+  column: number
+}
+
+/** What became of a value that was entered: it is on its way, was refused, or was changed by somebody else meanwhile. */
+export type CellState = 'saving' | 'refused' | 'changed'
+
+export interface ScoreCell extends Place {
+  /** As printed on a key; empty while nothing is entered. */
+  value: string
+  /** What screen readers call the place, such as "End 3, arrow 2". */
+  label: string
+  state?: CellState
+  /** Why it was refused, or what stands there now. */
+  note?: string
+  disabled?: boolean
+}
+
+type Ring = 'gold' | 'red' | 'blue' | 'black' | 'white' | 'miss'
+
+/** A value that cells take, in the colour that it has on the target. */
+export interface ScoreKey {
+  label: string
+  ring: Ring
+}
+
+/** Where the user is typing; the screen keeps it, so that it outlives every drawing. */
+export interface ScoreEntry {
+  /** Tells grids on one page apart. */
+  name: string
+  /** Nowhere once the last cell is filled, so that a further arrow overwrites none. */
+  at: Place | null
+  /** Typed but not entered yet: a "1" may become a "10", and a number has several digits. */
+  typed: string | null
+  /** The column in which Enter goes on. */
+  home: number
+  /** The last value moved on by itself, so that an Enter after it is no step of its own. */
+  hasMovedOn: boolean
+}
+
+export interface ScoreGrid {
+  entry: ScoreEntry
+  /** In the order of typing. */
+  cells: readonly ScoreCell[]
+  /** What the cells take: one of these values, or a number of so many digits. */
+  keys: readonly ScoreKey[] | number
+  /** Keeps a value; the screen saves it, and shows its state in the cell. */
+  enter: (cell: ScoreCell, value: string) => void
+}
+
+const ring = (ring: Ring, labels: string): ScoreKey[] => labels.split(' ').map((label) => ({ label, ring }))
+
+/** The keys of a face with ten rings. */
+export const RING_KEYS: readonly ScoreKey[] = [
+  ...ring('gold', 'X 10 9'),
+  ...ring('red', '8 7'),
+  ...ring('blue', '6 5'),
+  ...ring('black', '4 3'),
+  ...ring('white', '2 1'),
+  ...ring('miss', 'M'),
+]
+
+export const createScoreEntry = (name = 'score'): ScoreEntry => ({
+  name,
+  at: null,
+  typed: null,
+  home: 0,
+  hasMovedOn: false,
+})
+
+const placeOf = ({ row, column }: Place): Place => ({ row, column })
+const isAt = (place: Place, other: Place | null) => place.row === other?.row && place.column === other.column
+
+export const cellAt = ({ cells, entry }: Pick<ScoreGrid, 'cells' | 'entry'>) =>
+  cells.find((cell) => isAt(cell, entry.at))
+
+/** Begins at the first cell without a value; a full card changes only where the user chooses a cell. */
+export function startEntry({ entry, cells }: Pick<ScoreGrid, 'cells' | 'entry'>) {
+  const first = cells.find(({ value, disabled }) => !value && !disabled)
+  Object.assign(entry, createScoreEntry(entry.name), first && { at: placeOf(first), home: first.column })
+}
+
+function enter({ enter, entry }: ScoreGrid, cell: ScoreCell, value: string) {
+  entry.typed = null
+  // What was refused is entered again.
+  if (!cell.disabled && (value !== cell.value || cell.state)) enter(cell, value)
+}
+
+/** Enters what was typed so far. */
+export function settle(grid: ScoreGrid) {
+  const { entry, keys } = grid
+  const [cell, typed] = [cellAt(grid), entry.typed]
+  if (!cell || typed === null) return
+  if (typeof keys === 'number' || keys.some(({ label }) => label === typed)) enter(grid, cell, typed)
+  entry.typed = null
+}
+
+export function select(grid: ScoreGrid, place: Place) {
+  settle(grid)
+  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false })
+}
+
+/** Goes on in the order of typing; answers whether there was a cell to go to. */
+export function step(grid: ScoreGrid, by: 1 | -1): boolean {
+  settle(grid)
+  const { entry, cells } = grid
+  const open = cells.filter((cell) => !cell.disabled || isAt(cell, entry.at))
+  const position = open.findIndex((cell) => isAt(cell, entry.at))
+  const next = position < 0 && by < 0 ? open.at(-1) : open[position + by]
+  entry.hasMovedOn = false
+  if (next) entry.at = placeOf(next)
+  return Boolean(next)
+}
+
+/** After a value: from the last cell on, there is nothing left to fill. */
+function moveOn(grid: ScoreGrid) {
+  if (!step(grid, 1)) grid.entry.at = null
+  grid.entry.hasMovedOn = true
+}
+
+type Distance = (cell: ScoreCell) => number
+
+/** How far a cell lies ahead in a direction, nearer rows before nearer columns; 0 when it does not. */
+const alongRow =
+  (from: Place, right: number): Distance =>
+  (cell) =>
+    cell.row === from.row ? Math.max(0, (cell.column - from.column) * right) : 0
+const acrossRows =
+  (from: Place, down: number): Distance =>
+  (cell) =>
+    (cell.row - from.row) * down > 0 ? Math.abs(cell.row - from.row) * 1000 + Math.abs(cell.column - from.column) : 0
+
+function nearest(cells: readonly ScoreCell[], distanceOf: Distance): ScoreCell | undefined {
+  let best: ScoreCell | undefined
+  for (const cell of cells) {
+    if (!cell.disabled && distanceOf(cell) && !(best && distanceOf(best) <= distanceOf(cell))) best = cell
+  }
+  return best
+}
+
+/** One cell in a direction, as the arrow keys go. */
+export function walk(grid: ScoreGrid, { down = 0, right = 0 }) {
+  settle(grid)
+  const { at } = grid.entry
+  const next = at && nearest(grid.cells, down ? acrossRows(at, down) : alongRow(at, right))
+  if (next) select(grid, next)
+  else if (!at) step(grid, -1)
+}
+
+/** Enters a whole value and moves on, as a key of the keypad does. */
+export function put(grid: ScoreGrid, value: string) {
+  if (grid.entry.typed !== null) moveOn(grid)
+  const cell = cellAt(grid)
+  if (!cell) return
+  enter(grid, cell, value)
+  moveOn(grid)
+}
+
+/** Takes one character from the keyboard; answers whether it means anything here. */
+export function type(grid: ScoreGrid, character: string): boolean {
+  const { entry, keys } = grid
+  const typed = entry.typed ?? ''
+  if (!entry.at) return false
+  if (typeof keys === 'number') {
+    if (!/^\d$/.test(character)) return false
+    if (typed.length < keys) entry.typed = typed + character
+    return true
+  }
+  const labels = keys.map(({ label }) => label)
+  // Many type a miss as 0.
+  const text = typed + (character === '0' && !typed && !labels.includes('0') ? 'M' : character.toUpperCase())
+  const possible = labels.filter((label) => label.startsWith(text))
+  if (possible.length === 1 && possible[0] === text) {
+    entry.typed = null
+    put(grid, text)
+  } else if (possible.length) entry.typed = text
+  else if (typed) {
+    // The "1" before was an arrow of its own.
+    moveOn(grid)
+    return type(grid, character)
+  }
+  return possible.length > 0
+}
+
+/** Empties the cell, and stays there. */
+export function clear(grid: ScoreGrid) {
+  const cell = cellAt(grid)
+  if (cell) enter(grid, cell, '')
+}
+
+/** Takes back what is being typed, else the last value, whose place the next one takes. */
+export function erase(grid: ScoreGrid) {
+  const { entry, keys } = grid
+  const cell = cellAt(grid)
+  if (cell && typeof keys === 'number') entry.typed = (entry.typed ?? cell.value).slice(0, -1)
+  else if (entry.typed !== null) entry.typed = null
+  else if (cell?.value || step(grid, -1)) clear(grid)
+}
+
+/** Goes to the next row, in the column where this one was begun; after a value that moved on by itself it does nothing. */
+export function confirm(grid: ScoreGrid) {
+  const { entry, cells, keys } = grid
+  if (entry.hasMovedOn) entry.hasMovedOn = false
+  else if (entry.typed !== null && typeof keys !== 'number') {
+    moveOn(grid)
+    entry.hasMovedOn = false
+  } else {
+    const next = nearest(cells, acrossRows({ row: entry.at?.row ?? -1, column: entry.home }, 1))
+    if (next) select(grid, next)
+    else settle(grid)
+  }
+}

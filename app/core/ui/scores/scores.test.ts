@@ -1,0 +1,120 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { find, redraw } from '../dom'
+import { html } from '../html'
+import { createScoreEntry, RING_KEYS, type ScoreCell, type ScoreGrid, startEntry } from './entry'
+import { bindScores } from './scores'
+import { renderKeypad, renderScoreCell, scoresAttributes } from './scores.view'
+
+const i18n = { t: (_key: string, text?: unknown) => String(text) }
+const COLUMNS = 3
+
+let cells: ScoreCell[]
+let entry: ScoreGrid['entry']
+const saved = vi.fn()
+
+/** Three ends of three arrows, filled from the values given. */
+function open(values: string, { keys = RING_KEYS, confirm }: { keys?: ScoreGrid['keys']; confirm?: () => void } = {}) {
+  cells = values.split(' ').map((value, position) => ({
+    row: Math.floor(position / COLUMNS),
+    column: position % COLUMNS,
+    value: value === '-' ? '' : value,
+    label: String(position),
+  }))
+  entry = createScoreEntry()
+  startEntry({ entry, cells })
+  const grid = { i18n, entry, keys }
+  const card = () =>
+    html`<div ${scoresAttributes(grid, 'Card')}>${cells.map((cell) => renderScoreCell(cell, grid))}</div>`
+  document.body.innerHTML =
+    html`<main><div data-role="card">${card()}</div>${renderKeypad(i18n, keys)}</main>`.toString()
+  bindScores(document.querySelector('main')!, () => ({
+    ...grid,
+    cells,
+    confirm,
+    enter(cell, value) {
+      saved(value)
+      cells = cells.map((other) => (other === cell ? { ...cell, value } : other))
+    },
+    redraw: () => redraw(find(document, 'card'), card()),
+  })).focus()
+}
+
+const press = (key: string, more: KeyboardEventInit = {}) =>
+  !document.activeElement!.dispatchEvent(
+    new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }),
+  )
+const shown = () => [...document.querySelectorAll('.mw-score')].map((cell) => cell.textContent || '-').join(' ')
+const current = () => [...document.querySelectorAll('.mw-score')].findIndex((cell) => cell.ariaSelected === 'true')
+
+Element.prototype.scrollIntoView = () => {}
+beforeEach(() => saved.mockClear())
+
+test.each([
+  ['each value calls the next cell', 'X 9 M 0', 'X 9 M M - - - - -', 4],
+  ['a 1 waits for the 0 of a 10', '1 0 1 1 0', '10 1 10 - - - - - -', 3],
+  ['a 1 is an arrow once another value follows', '1 9', '1 9 - - - - - - -', 2],
+  ['Enter confirms a 1', '1 Enter 5', '1 5 - - - - - - -', 2],
+  ['an Enter after each value is no step of its own', '9 Enter 8 Enter 7 Enter 6', '9 8 7 6 - - - - -', 4],
+  ['Enter goes to the next row, to the column where this one began', 'Enter 9 Tab Enter 8', '- - - 9 - - 8 - -', 7],
+  ['arrows go to neighbours and stop at the edges', 'ArrowRight ArrowDown 7 ArrowUp ArrowUp 8', '- - 8 - 7 - - - -', 3],
+  ['a value taken back leaves its place to the next', '9 8 7 Backspace Backspace 6', '9 6 - - - - - - -', 2],
+  ['unknown letters and digits do nothing', 'Z 9 é', '9 - - - - - - - -', 1],
+])('%s', (_name, keys, expected, place) => {
+  open('- - - - - - - - -')
+  for (const key of keys.split(' ')) press(key)
+  expect([shown(), current()]).toEqual([expected, place])
+})
+
+test('a full card changes only where a cell was chosen', () => {
+  open('9 9 9 9 9 9 9 9 -')
+  press('8')
+  press('7')
+  expect([shown(), current()]).toEqual(['9 9 9 9 9 9 9 9 8', -1])
+  document.querySelectorAll<HTMLElement>('.mw-score')[1]!.click()
+  press('7')
+  expect(shown()).toBe('9 7 9 9 9 9 9 9 8')
+})
+
+test('numbers are entered when their cell is left, and only if they changed', () => {
+  open('28 - - - - - - - -', { keys: 3 })
+  press('2')
+  press('7')
+  expect(saved).not.toHaveBeenCalled()
+  press('Enter')
+  press('ArrowUp')
+  press('ArrowDown')
+  expect(saved.mock.calls).toEqual([['27']])
+  expect(shown()).toBe('28 27 - - - - - - -')
+})
+
+test('takes digits from the row of a French keyboard, and one value from a key held down', () => {
+  open('- - - - - - - - -')
+  press('ç', { code: 'Digit9' })
+  press('8')
+  press('8', { repeat: true })
+  expect(shown()).toBe('9 8 - - - - - - -')
+})
+
+test('keypad and keyboard type into the same cell, whatever is drawn meanwhile', () => {
+  open('- - - - - - - - -')
+  const cap = (label: string) => document.querySelector<HTMLElement>(`[data-score-key="${label}"]`)!
+  const touch = (label: string) => cap(label).dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }))
+  press('1')
+  touch('10')
+  cells = cells.map((cell) => ({ ...cell, state: cell.value ? 'saving' : undefined }))
+  touch('M')
+  press('X')
+  // As a screen reader presses it.
+  cap('').click()
+  expect([shown(), current()]).toEqual(['1 10 M - - - - - -', 3])
+})
+
+test('leaves Enter to the screen that calls the next archer, and Tab out of the last cell', () => {
+  const confirm = vi.fn(() => expect(saved).toHaveBeenCalledWith('1'))
+  open('9 9 9 9 9 9 9 9 -', { confirm })
+  expect(press('Tab')).toBe(false)
+  press('1')
+  press('Enter')
+  expect(confirm).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,117 @@
+import { on } from '../dom'
+import { placeBeside } from '../placement'
+import { cellAt, clear, confirm, erase, put, type ScoreGrid, select, settle, step, type, walk } from './entry'
+import { cellId } from './scores.view'
+
+interface BoundScores extends ScoreGrid {
+  /** Draws the cells after each key. Only the given rows have changed, which matters where there are hundreds. */
+  redraw: (rows: ReadonlySet<number | undefined>) => void
+  /** What Enter does instead of going to the next row, such as calling the next archer. */
+  confirm?: () => void
+}
+
+const ARROWS: Record<string, Parameters<typeof walk>[1]> = {
+  ArrowUp: { down: -1 },
+  ArrowDown: { down: 1 },
+  ArrowLeft: { right: -1 },
+  ArrowRight: { right: 1 },
+}
+
+/** French keyboards have their digits behind Shift, so the row of digits counts by its place. */
+const characterOf = ({ key, code }: KeyboardEvent) =>
+  /^Digit\d$/.test(code) && !/^\d$/.test(key) ? code.slice(-1) : key
+
+/**
+ * Cells for scores, filled as in a spreadsheet by keyboard, or by a keypad. The screen lays them out as it likes, and
+ * keeps where the user is typing:
+ *
+ *   vm.entry = createScoreEntry()
+ *
+ *   <table ${scoresAttributes(grid, t('…', 'Score card'))}>
+ *     <tr role="row">…<td role="none">${renderScoreCell(cell, grid)}</td>…</tr>
+ *   </table>
+ *   ${renderKeypad(i18n, RING_KEYS)}
+ *
+ *   bindScores(root, () => ({ ...grid, cells, enter: (cell, value) => vm.save(cell, value), redraw }))
+ *
+ * The focus stays on the element around the cells, and the place in `entry`: whatever is drawn or saved meanwhile, the
+ * next key finds its cell.
+ */
+export function bindScores(root: HTMLElement, describe: () => BoundScores) {
+  const note = document.createElement('p')
+  note.className = 'mw-score-note'
+  note.role = 'status'
+  const scores = () => root.querySelector<HTMLElement>('[data-scores]')!
+
+  function showNote(cell: HTMLElement | null, text?: string) {
+    if (!cell || !text) return note.remove()
+    note.textContent = text
+    root.append(note)
+    placeBeside(note, cell)
+  }
+
+  /** Does what a key or a click asks for, and brings the current cell into sight. */
+  function act<Answer>(work: (grid: BoundScores) => Answer): Answer {
+    const grid = describe()
+    const { entry } = grid
+    const rows = new Set([entry.at?.row])
+    const answer = work({
+      ...grid,
+      enter(cell, value) {
+        rows.add(cell.row)
+        grid.enter(cell, value)
+      },
+    })
+    rows.add(entry.at?.row)
+    grid.redraw(rows)
+    const element = entry.at && document.getElementById(cellId(entry, entry.at))
+    element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    showNote(element, cellAt(describe())?.note)
+    return answer
+  }
+
+  /** Answers whether the key means anything here. */
+  function press(grid: BoundScores, event: KeyboardEvent): boolean {
+    const { key, shiftKey, repeat } = event
+    if (key in ARROWS) walk(grid, ARROWS[key]!)
+    else if (key === 'Tab') return step(grid, shiftKey ? -1 : 1)
+    // A key held down enters one value.
+    else if (repeat) return true
+    else if (key === 'Enter' && grid.confirm) {
+      settle(grid)
+      grid.confirm()
+    } else if (key === 'Enter') confirm(grid)
+    else if (key === 'Backspace') erase(grid)
+    else if (key === 'Delete') clear(grid)
+    else if (key === 'Escape' && grid.entry.typed !== null) grid.entry.typed = null
+    else return type(grid, characterOf(event))
+    return true
+  }
+
+  on(root, 'keydown', '[data-scores]', (_scores, event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (act((grid) => press(grid, event))) event.preventDefault()
+  })
+  on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
+    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
+  )
+  on(root, 'focusout', '[data-scores]', () => describe().entry.typed !== null && act(settle))
+
+  // A second finger comes down before the first has left, and then there is no click.
+  const pressKey = ({ dataset: { scoreKey } }: HTMLElement) =>
+    act((grid) => {
+      if (!scoreKey) erase(grid)
+      else if (typeof grid.keys === 'number') type(grid, scoreKey)
+      else put(grid, scoreKey)
+    })
+  on(root, 'pointerdown', '[data-score-key]', (key, event) => {
+    event.preventDefault()
+    if (event.button === 0) pressKey(key)
+  })
+  on(root, 'mousedown', '[data-score-key]', (_key, event) => event.preventDefault())
+  on(root, 'click', '[data-score-key]', (key, { detail }) => {
+    if (!detail) pressKey(key)
+  })
+
+  return { focus: () => scores().focus({ preventScroll: true }) }
+}
