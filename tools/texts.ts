@@ -22,6 +22,7 @@ const SHELL_AREAS = [
   'confirm',
   'errors',
   'form',
+  'moves',
   'nav',
   'prereq',
   'recovery',

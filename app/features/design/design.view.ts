@@ -9,6 +9,7 @@ import type { ThemeOption } from '../../core/ui/theme/catalogue'
 import { renderThemePicker } from '../../core/ui/theme/theme-picker'
 import type { ToastType } from '../../core/ui/toast/toast.service'
 import type { DesignViewModel } from './design.vm'
+import * as fieldSample from './field.sample'
 import * as formSample from './form.sample'
 import * as samples from './samples'
 import * as scoresSample from './scores.sample'
@@ -109,6 +110,7 @@ const PAGES = {
   forms: formSample,
   table: tableSample,
   scores: scoresSample,
+  field: fieldSample,
 }
 
 function pageLinks({ i18n: { t }, page }: DesignViewModel) {
@@ -117,6 +119,7 @@ function pageLinks({ i18n: { t }, page }: DesignViewModel) {
     forms: t('design.pages.forms', 'Forms'),
     table: t('design.pages.table', 'Table'),
     scores: t('design.pages.scores', 'Scores'),
+    field: t('design.pages.field', 'Field'),
   }
   return html`
     <nav class="mw-tabs">

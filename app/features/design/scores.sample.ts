@@ -14,7 +14,7 @@ const numbers = Array.from({ length: ARROWS }, (_, arrow) => arrow + 1)
 const pointsOf = (value: string) => (value === 'X' ? 10 : Number(value) || 0)
 
 export const render = ({ i18n, entry }: DesignViewModel) => html`
-  <div class="mw-fill design-scores">
+  <div class="mw-entry mw-fill">
     <section class="mw-card mw-card--flush mw-fill">
       <div class="mw-frame mw-frame--cards">
         <table class="mw-scores" style="--scores: ${ARROWS}" ${scoresAttributes({ entry }, i18n.t('design.sample.end', 'First end'))}>

@@ -1,0 +1,142 @@
+import type { Translator } from '../../i18n/i18n'
+import { announce } from '../announce'
+import { on } from '../dom'
+import { html } from '../html'
+import { followDrag } from './drag'
+
+/** What the user has chosen to move; the screen keeps it. */
+export interface MoveState {
+  chosen: string | null
+}
+
+interface Moves {
+  i18n: Translator
+  state: MoveState
+  /** What screen readers call a thing or a place. */
+  nameOf: (thingOrPlace: string) => string
+  canMove: (thing: string, place: string) => boolean
+  move: (thing: string, place: string) => void
+  /** Draws what was chosen, or is no longer. */
+  redraw: () => void
+}
+
+const THINGS = '[data-thing], [data-place]'
+
+export const createMoveState = (): MoveState => ({ chosen: null })
+
+/** The attributes of something that can be moved. */
+export const thingAttributes = ({ chosen }: MoveState, thing: string) =>
+  html`data-thing="${thing}" aria-pressed="${String(thing === chosen)}"`
+
+/**
+ * Lets people move things to places: by dragging, or by choosing first the thing and then the place, with mouse, finger or
+ * keyboard. The screen marks both; one button may be a place and the thing that stands there:
+ *
+ *   <div class="mw-frame" data-moves tabindex="0" role="group" aria-label="…">
+ *     <button type="button" tabindex="-1" data-place="3B" ${thingAttributes(vm.moves, '12')}>LACROIX Léa</button>
+ *     <button type="button" tabindex="-1" data-place="3C"></button>
+ *   </div>
+ *
+ *   bindMoves(root, () => ({ i18n, state: vm.moves, nameOf, canMove, move, redraw }))
+ *
+ * Tab enters the area once, and arrows lead to what lies next. A finger scrolls and taps; it drags by a `.mw-grip`.
+ */
+export function bindMoves(root: HTMLElement, describe: () => Moves) {
+  let over: HTMLElement | undefined
+  /** Where the keyboard left the area. */
+  let last = ''
+
+  function choose(thing: string | null) {
+    const { state, redraw, i18n, nameOf } = describe()
+    state.chosen = thing
+    redraw()
+    if (thing) {
+      announce(
+        i18n.t('moves.chosen', { thing: nameOf(thing) }, '{thing} is chosen. Choose its place, or press Escape.'),
+      )
+    }
+  }
+
+  function move(thing: string, place: string) {
+    const moves = describe()
+    const names = { thing: moves.nameOf(thing), place: moves.nameOf(place) }
+    moves.state.chosen = null
+    moves.move(thing, place)
+    moves.redraw()
+    announce(moves.i18n.t('moves.moved', names, '{thing} is now here: {place}.'))
+  }
+
+  on<HTMLElement>(root, 'click', THINGS, (element) => {
+    const { state, canMove, i18n, nameOf } = describe()
+    const thing = element.closest<HTMLElement>('[data-thing]')?.dataset.thing
+    const place = element.closest<HTMLElement>('[data-place]')?.dataset.place
+    const { chosen } = state
+    if (chosen && chosen !== thing && place !== undefined && canMove(chosen, place)) move(chosen, place)
+    else if (thing !== undefined) choose(thing === chosen ? null : thing)
+    else if (chosen) announce(i18n.t('moves.refused', { thing: nameOf(chosen) }, '{thing} cannot go there.'))
+  })
+
+  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '[data-thing]', (source, event) => {
+    const isByGrip = (event.target as Element).closest('.mw-grip')
+    if (event.button !== 0 || (event.pointerType === 'touch' && !isByGrip)) return
+    const thing = source.dataset.thing!
+    followDrag(event, {
+      source,
+      over(place) {
+        const isPossible = place !== undefined && describe().canMove(thing, place.dataset.place!)
+        if (over !== place) over?.classList.remove('is-over')
+        over = place
+        place?.classList.toggle('is-over', isPossible)
+        return isPossible
+      },
+      drop: (place) => move(thing, place.dataset.place!),
+    })
+  })
+  root.addEventListener('dragstart', (event) => event.preventDefault())
+
+  on<HTMLElement, 'keydown'>(root, 'keydown', '[data-moves]', (area, event) => {
+    const { key, shiftKey, target } = event
+    if (key === 'Escape' && describe().state.chosen) choose(null)
+    else if (key === 'Tab' && shiftKey) {
+      // Else the area would send the focus straight back.
+      area.tabIndex = -1
+      setTimeout(() => {
+        area.tabIndex = 0
+      })
+      return
+    } else if (!key.startsWith('Arrow') || !(target as Element).matches(THINGS)) return
+    else neighbourOf(area, target as HTMLElement, key)?.focus()
+    event.preventDefault()
+  })
+  on<HTMLElement>(root, 'focusin', '[data-moves]', (area, { target }) => {
+    const element = target as HTMLElement
+    if (element !== area) {
+      last = element.dataset.place ?? element.dataset.thing ?? ''
+      return
+    }
+    if (!area.matches(':focus-visible')) return
+    const things = [...area.querySelectorAll<HTMLElement>(THINGS)]
+    const known = things.find(({ dataset }) => last && (dataset.place ?? dataset.thing) === last)
+    ;(known ?? things[0])?.focus()
+  })
+}
+
+/** What lies next in the direction of an arrow key, straight ahead before aside. */
+function neighbourOf(area: HTMLElement, from: HTMLElement, key: string): HTMLElement | undefined {
+  const isAcross = key === 'ArrowLeft' || key === 'ArrowRight'
+  const direction = key === 'ArrowLeft' || key === 'ArrowUp' ? -1 : 1
+  const middleOf = (element: Element) => {
+    const { left, top, width, height } = element.getBoundingClientRect()
+    const [x, y] = [left + width / 2, top + height / 2]
+    return isAcross ? { ahead: x * direction, aside: y } : { ahead: y * direction, aside: x }
+  }
+  const start = middleOf(from)
+  let best: HTMLElement | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (const element of area.querySelectorAll<HTMLElement>(THINGS)) {
+    const { ahead, aside } = middleOf(element)
+    const distance = ahead - start.ahead + 3 * Math.abs(aside - start.aside)
+    if (ahead - start.ahead > 1 && distance < least) [best, least] = [element, distance]
+  }
+  return best
+}
