@@ -2,11 +2,13 @@ import type { FeatureDescriptor } from '../../core/ui/feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { loginFeature } from '../../features/login/login.feature'
+import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
 export const createFeatureRegistry = (): FeatureDescriptor[] => [
   loginFeature,
   dashboardFeature,
+  tournamentFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
 ]

@@ -33,13 +33,13 @@ const displays: Record<StepKey, (t: Translate, count: JourneyStep['count']) => S
   }),
   planning: (t) => ({
     icon: planningIcon,
-    route: '/tournament',
+    route: '/tournament?view=planning',
     title: t('dashboard.journey.planningTitle', 'Planning'),
     detail: t('dashboard.journey.planningDetail', 'Sessions and shooting capacity.'),
   }),
   officials: (t) => ({
     icon: officialsIcon,
-    route: '/tournament',
+    route: '/tournament?view=officials',
     title: t('dashboard.journey.officialsTitle', 'Responsible judge'),
     detail: t('dashboard.journey.officialsDetail', 'One responsible judge must be set.'),
   }),

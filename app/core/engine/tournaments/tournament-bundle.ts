@@ -132,6 +132,17 @@ const readLists =
 
 export const readRuleTables = readLists(RULE_TABLES)
 
+/** The lists that are read on their own as they stand in the bundle. */
+type SingleLists = Omit<RowsOf<typeof BUNDLE>, 'qualifications' | 'tie_breaks'>
+export type ListName = keyof SingleLists
+
+/** Some of the bundle's lists; what it has no list for is left out. */
+export const readSomeLists = (db: Database, tournamentId: number, names: readonly string[]) => {
+  const { tie_breaks, qualifications, ...lists } = BUNDLE
+  const wanted = Object.entries(lists).filter(([name]) => names.includes(name))
+  return readLists(Object.fromEntries(wanted))(db, tournamentId) as Promise<Partial<SingleLists>>
+}
+
 export async function readBundleLists(db: Database, tournamentId: number) {
   const { tie_breaks, qualifications, ...lists } = await readLists(BUNDLE)(db, tournamentId)
   const closest = new Map(tie_breaks.map(({ QuId, QuTbClosest }) => [QuId, QuTbClosest]))

@@ -100,6 +100,12 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     log: 'bundle',
   }),
 
+  getTournamentLists: get('/tournaments/#tournamentId/lists/:names', {
+    summary: 'Read a competition with some of the lists of its bundle',
+    description: 'The names stand one after the other: `sessions,scheduler`.',
+    right,
+  }),
+
   getRuleTables: get('/tournaments/#tournamentId/rule-tables', {
     summary: "Read the rows that the competition's rule set made, by table",
     right,

@@ -9,7 +9,7 @@ import { type CreationFields, createTournament } from './creation'
 import { createLogosStore } from './logos.store'
 import { createOfficialsStore } from './officials.store'
 import { createProgrammeStore } from './programme.store'
-import { readBundleLists, readRuleTables } from './tournament-bundle'
+import { readBundleLists, readRuleTables, readSomeLists } from './tournament-bundle'
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
 import { normalizePayload, requireSeenTournament, type TournamentChange } from './tournament-fields'
@@ -84,6 +84,15 @@ export function createTournamentStore(db: Database) {
       const [tournament = null, lists] = await Promise.all([
         getTournamentById(tournamentId),
         readBundleLists(db, tournamentId),
+      ])
+      return { tournament, ...lists }
+    },
+
+    /** The competition's own row with some of the bundle's lists, named one after the other: "sessions,scheduler". */
+    async getTournamentLists(tournamentId: number, names: string) {
+      const [tournament = null, lists] = await Promise.all([
+        getTournamentById(tournamentId),
+        readSomeLists(db, tournamentId, names.split(',')),
       ])
       return { tournament, ...lists }
     },

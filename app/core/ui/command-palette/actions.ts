@@ -14,12 +14,13 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   {
     name: 'createTournament',
     path: '/tournaments?mode=create',
-    screen: 'tournament',
+    // Offered once that screen creates competitions.
+    screen: 'creation',
     keywords: 'create new créer nouveau tournoi discipline wa fita beursault tae',
   },
   {
     name: 'configureSessions',
-    path: '/tournament',
+    path: '/tournament?view=planning',
     screen: 'tournament',
     keywords: 'sessions départs créneau planning planificateur archers cibles par session',
   },

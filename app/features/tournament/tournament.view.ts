@@ -1,0 +1,84 @@
+import './tournament.css'
+import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
+import { find, on, redraw } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { renderRouteState } from '../../core/ui/layout/route-state'
+import type { ServiceLocator } from '../../core/ui/services'
+import { renderHub } from './hub'
+import { createTournamentViewModel } from './tournament.vm'
+import { type TournamentView, VIEWS } from './views'
+
+// The frame of the competition's screen: the hub, and the views that open from its tiles.
+//
+// To add a view, write it in a file of its own as `infos.view.ts` does, and name it in `VIEWS` of `views.ts`. Its tile
+// and its address, `#/tournament?view=<id>`, come from there. All views work on one view model:
+//
+//   vm.state.sessions                       what is stored, by the names of the competition's bundle
+//   vm.updateTournament(change, was)        saves columns of the competition's own row
+//   vm.saveService.save('session', …)       saves anything else; afterwards …
+//   vm.refresh('sessions', 'distance_info') … reads again what that can have changed
+//   vm.draw()                               shows what has changed
+//   vm.may(operation)                       whether the user may do that here: else its control is not drawn
+//
+// A control that writes the tournament data carries `data-lock-write`, which disables it while that is locked.
+
+/** The view that the address names; none in the hub. */
+const viewInAddress = () => new URLSearchParams(location.hash.split('?')[1]).get('view') ?? ''
+
+/** Names the open view in the address, without opening the screen anew. */
+function keepInAddress(id: string) {
+  const [path, query] = location.hash.split('?')
+  const params = new URLSearchParams(query)
+  if (id) params.set('view', id)
+  else params.delete('view')
+  history.replaceState(history.state, '', params.size ? `${path}?${params}` : path)
+}
+
+export async function createViewModel(locator: ServiceLocator) {
+  const vm = await createTournamentViewModel(locator)
+  if (!vm) return null
+  const views = VIEWS.map((createView) => createView(vm))
+  return { ...vm, views, open: views.find(({ id }) => id === viewInAddress()) }
+}
+export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createViewModel>>>
+
+const renderView = ({ id, title, actions, render }: TournamentView, { t }: ScreenContext['i18n']): Html => html`
+  <div class="tournament-view" id="tournament-${id}" data-role="view">
+    <header class="tournament-bar">
+      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="to-hub" aria-label="${t('tournament.backToHub', 'Back to the tournament')}">${icon(backIcon)}</button>
+      <h1 class="mw-page__title" tabindex="-1" data-role="title">${title}</h1>
+      ${actions?.()}
+    </header>
+    ${render()}
+  </div>`
+
+export function render(vm: TournamentScreen | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  return html`<div class="mw-page tournament">${vm.open ? renderView(vm.open, i18n) : renderHub(vm)}</div>`
+}
+
+export function bind(container: HTMLElement, vm: TournamentScreen | null) {
+  if (!vm) return
+  const draw = () => redraw(container, render(vm, vm))
+  const bindView = () => vm.open?.bind?.(find(container, 'view'))
+
+  function open(view?: TournamentView) {
+    const left = vm!.open
+    vm!.open = view
+    keepInAddress(view?.id ?? '')
+    draw()
+    bindView()
+    window.scrollTo(0, 0)
+    const next = view ? find(container, 'title') : container.querySelector<HTMLElement>(`[data-view="${left?.id}"]`)
+    next?.focus({ preventScroll: true })
+  }
+
+  on<HTMLElement>(container, 'click', '[data-view]', ({ dataset }) =>
+    open(vm.views.find(({ id }) => id === dataset.view)),
+  )
+  on(container, 'click', '[data-role=to-hub]', () => open())
+  vm.onDraw(draw)
+  bindView()
+}
