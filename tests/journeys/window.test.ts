@@ -21,25 +21,35 @@ function startDesktop() {
 }
 
 // The browser is found by name on the path, so that here one without a display can stand in its place.
-test.skipIf(process.platform !== 'linux')('the desktop runs once, and as long as its window is open', async () => {
-  const program = join(folder, 'google-chrome-stable')
-  writeFileSync(program, `#!/bin/sh\nexec ${findBrowser()} --headless=new --remote-debugging-port=0 "$@"`)
-  chmodSync(program, 0o755)
+test.skipIf(process.platform !== 'linux')(
+  'the desktop runs once, as long as a window is open, and shows its own at each start',
+  async () => {
+    const program = join(folder, 'google-chrome-stable')
+    writeFileSync(program, `#!/bin/sh\nexec ${findBrowser()} --headless=new --remote-debugging-port=0 "$@"`)
+    chmodSync(program, 0o755)
 
-  const host = startDesktop()
-  const [opened] = await once(host.stdout, 'data')
-  expect(String(opened)).toContain('its own window')
+    const host = startDesktop()
+    const [opened] = await once(host.stdout, 'data')
+    expect(String(opened)).toContain('its own window')
 
-  const second = startDesktop()
-  expect(await text(second.stdout)).toContain('already running')
+    const [port] = readFileSync(join(folder, 'data/browser/DevToolsActivePort'), 'utf8').split('\n')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const context = browser.contexts()[0]!
+    const [first] = context.pages()
+    await first!.reload()
+    await first!.getByRole('navigation').waitFor()
 
-  const [port] = readFileSync(join(folder, 'data/browser/DevToolsActivePort'), 'utf8').split('\n')
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const [page] = browser.contexts()[0]!.pages()
-  await page!.reload()
-  await page!.getByRole('navigation').waitFor()
-  expect(host.exitCode).toBe(null)
+    // One more start shows the window, which may be closed while another one is open.
+    const [other] = await Promise.all([context.waitForEvent('page'), first!.evaluate(() => void window.open('./'))])
+    await first!.close()
+    const startAgain = async () => expect(await text(startDesktop().stdout)).toContain('already running')
+    const [shown] = await Promise.all([context.waitForEvent('page'), startAgain()])
+    await shown.getByRole('navigation').waitFor()
+    await startAgain()
+    expect(context.pages()).toEqual([other, shown])
+    expect(host.exitCode).toBe(null)
 
-  await Promise.all([once(host, 'exit'), page!.close()])
-  expect(host.exitCode).toBe(0)
-})
+    await Promise.all([once(host, 'exit'), other.close(), shown.close()])
+    expect(host.exitCode).toBe(0)
+  },
+)

@@ -15,6 +15,11 @@ export interface BrowserWindow {
   closed: Promise<null>
 }
 
+interface ScreenWindow {
+  windowId: number
+  bounds: { windowState: string }
+}
+
 const START_MILLISECONDS = 15_000
 
 /** Opens the address in a window of its own; null without a display, or without a browser that comes up. */
@@ -52,7 +57,7 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
   })
   send('Target.setDiscoverTargets', { discover: true })
 
-  const targetId = await first
+  let targetId = await first
   const { sessionId } = await send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
   await send('Page.navigate', { url: address }, sessionId)
   const { product } = await send<{ product: string }>('Browser.getVersion')
@@ -60,12 +65,13 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
   return {
     browser: product,
     async show() {
-      const { windowId, bounds } = await send<{ windowId: number; bounds: { windowState: string } }>(
-        'Browser.getWindowForTarget',
-        { targetId },
-      )
-      if (bounds.windowState === 'minimized') {
-        await send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      const window = await send<ScreenWindow | undefined>('Browser.getWindowForTarget', { targetId })
+      if (!window) {
+        // It was closed, while another one that the page has opened keeps the program running.
+        const opened = await send<{ targetId: string }>('Target.createTarget', { url: address, newWindow: true })
+        targetId = opened.targetId
+      } else if (window.bounds.windowState === 'minimized') {
+        await send('Browser.setWindowBounds', { windowId: window.windowId, bounds: { windowState: 'normal' } })
       }
       await send('Target.activateTarget', { targetId })
     },

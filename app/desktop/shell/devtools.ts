@@ -32,6 +32,7 @@ export function connectDevtools(input: Writable, output: Readable) {
 
   return {
     events,
+    /** Answers nothing where the browser refuses. */
     send<Result>(method: string, params: object = {}, sessionId?: string) {
       const id = ++lastId
       input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
