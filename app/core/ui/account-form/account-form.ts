@@ -81,7 +81,6 @@ export async function submit<Typed = Values>(
 ) {
   const button = element.querySelector<HTMLButtonElement>('button:not([type])')!
   const problem = find(element, 'problem')
-  if (button.ariaBusy) return
   button.ariaBusy = 'true'
   problem.textContent = ''
   try {
