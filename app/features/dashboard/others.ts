@@ -36,7 +36,7 @@ function renderList({ state, i18n }: DashboardViewModel, others: readonly TimedT
             <li id="tournament-${ToId}">
               <button class="mw-list__item" type="button" data-tournament="${ToId}">
                 <span class="mw-list__text">
-                  <span class="mw-list__title" title="${title}">${title}</span>
+                  <span class="mw-list__title">${title}</span>
                   <span class="mw-list__note">${note}</span>
                 </span>
               </button>

@@ -95,8 +95,9 @@ test.each(['[data-mw-modal-close=skip]', '[data-mw-modal-close=dismiss]'])('%s p
   expect([dialog(), onboardingService.complete.mock.calls.length]).toEqual([null, 0])
 })
 
-test('makes the first administrator, once', async () => {
+test('makes the first administrator, once and not later', async () => {
   await openLastStep()
+  expect(dialog()!.querySelector('[data-mw-modal-close=skip]')).toBeNull()
   field('user').value = 'anna'
   field('password').value = 'correct horse'
   authService.setupFirstUser.mockRejectedValueOnce(new Error('This login is already used.'))

@@ -19,10 +19,11 @@ const LAST = STEPS.length - 1
 function renderDialog(step: number, context: OnboardingContext) {
   const { t } = context.i18n
   const body = html`<div class="mw-modal__body">${STEPS[step]!.render(context)}</div>`
-  const ways = html`
-    <button class="mw-btn mw-btn--ghost" type="button" data-mw-modal-close="skip">${t('onboarding.actions.skip', 'Later')}</button>
-    ${step > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="back">${t('onboarding.actions.back', 'Back')}</button>`}`
   const hasOwnForms = step === LAST && awaitsOwner(context)
+  // Who may come in cannot be put off: the screen behind the dialog would ask the same again.
+  const ways = html`
+    ${!hasOwnForms && html`<button class="mw-btn mw-btn--ghost" type="button" data-mw-modal-close="skip">${t('onboarding.actions.skip', 'Later')}</button>`}
+    ${step > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="back">${t('onboarding.actions.back', 'Back')}</button>`}`
   return html`
     <div class="mw-modal__overlay" data-mw-modal-overlay></div>
     <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="onboarding-title" tabindex="-1">
