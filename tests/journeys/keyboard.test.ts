@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
@@ -13,6 +14,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.type('1175001')
     await page.keyboard.press('Enter')
     await page.getByRole('radio').first().waitFor()
+    await expectAccessible(page)
     await page.keyboard.press('Enter')
     await page.getByRole('radio').first().waitFor({ state: 'detached' })
     await page.keyboard.press('Enter')
@@ -20,6 +22,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     await page.keyboard.press('Control+k')
     await page.keyboard.type('desi')
+    await expectAccessible(page)
     await page.keyboard.press('Enter')
     await page.getByRole('heading', { level: 1, name: 'design' }).waitFor()
     expect(new URL(page.url()).hash).toBe('#/design')

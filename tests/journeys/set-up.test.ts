@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { useEmptyMariaDb } from '../support/empty-mariadb'
+import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
 
 const mariadb = useEmptyMariaDb()
@@ -13,6 +14,7 @@ test('the first visitor of a server chooses its database, and learns later when 
   for (const [name, value] of Object.entries(fields)) await page.locator(`[name=${name}]`).fill(value)
   await next.click()
   await page.getByRole('alert').getByText('Unknown database').waitFor()
+  await expectAccessible(page)
 
   await page.locator('[name=dbName]').fill(dbName)
   await next.press('Enter')
@@ -25,6 +27,7 @@ test('the first visitor of a server chooses its database, and learns later when 
   await page.reload()
   const retry = page.locator('[data-role=retry]')
   await retry.waitFor()
+  await expectAccessible(page)
   expect(await page.getByRole('alert').textContent()).toContain('reported as offline')
   await mariadb.db.execute('RENAME TABLE Gone TO Tournament')
   await retry.click()

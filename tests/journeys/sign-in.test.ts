@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
 
 const { openPage } = useEdition('web', { signIn: true })
@@ -9,12 +10,16 @@ test('on a phone, the first visitor becomes the owner, signs out and comes back 
   const login = page.locator('[name=user]')
   const password = page.locator('[name=password]')
 
+  await login.waitFor()
+  await expectAccessible(page)
   await login.fill('anna')
   await password.fill('gold in the centre')
   await password.press('Enter')
   await menu.click()
+  await expectAccessible(page)
   await page.locator('[data-role=shell-logout]').click()
   await login.waitFor()
+  await expectAccessible(page)
   expect(await menu.isVisible()).toBe(false)
 
   await page.goto(new URL('#/design', page.url()).href)

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { html } from '../html'
 import { helpTooltipMarkup, initHelpTooltips } from './help-tooltip'
 
-const bubble = () => document.querySelector('[role=tooltip]')!
+const bubble = () => document.querySelector('.mw-help-popover')!
 const lines = () => [...bubble().children].map((line) => line.textContent)
 const triggers = () => [...document.querySelectorAll('button')]
 const described = () => triggers().map((trigger) => [trigger.ariaExpanded, trigger.getAttribute('aria-describedby')])
@@ -28,8 +28,9 @@ test('opens one bubble for the trigger last pressed, and closes it when pressed 
     ['false', null],
     ['true', bubble().id],
   ])
+  expect(bubble().role).toBe('tooltip')
   score!.click()
-  expect(lines()).toEqual([])
+  expect([lines(), bubble().role]).toEqual([[], null])
 })
 
 test.each([

@@ -17,7 +17,6 @@ export function initHelpTooltips() {
   const bubble = document.createElement('div')
   bubble.className = 'mw-help-popover'
   bubble.id = 'mw-help-popover'
-  bubble.role = 'tooltip'
   // Closed it is empty, not hidden: screen readers only read what changes in a place that they know.
   bubble.ariaLive = 'polite'
   document.body.append(bubble)
@@ -28,12 +27,15 @@ export function initHelpTooltips() {
     opener?.removeAttribute('aria-describedby')
     opener = null
     bubble.replaceChildren()
+    // A tooltip without a text has no name.
+    bubble.role = null
   }
 
   function open(trigger: HTMLElement) {
     close()
     const { helpTitle, helpText } = trigger.dataset
     bubble.innerHTML = html`${helpTitle && html`<strong>${helpTitle}</strong>`}<span>${helpText}</span>`.toString()
+    bubble.role = 'tooltip'
     placeBeside(bubble, trigger)
     trigger.setAttribute('aria-expanded', 'true')
     trigger.setAttribute('aria-describedby', bubble.id)

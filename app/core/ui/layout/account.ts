@@ -30,7 +30,7 @@ export function renderAccount(user: SignedInUser, runtime: Runtime, isCollapsed:
     <div class="shell-account">
       ${
         runtime === 'web'
-          ? html`<a class="shell-nav__systemLink shell-account__person" href="#/profile" ${tooltip} aria-label="${profile} : ${name}">${person}</a>`
+          ? html`<a class="shell-nav__systemLink shell-account__person" href="#/profile" ${tooltip}><span class="mw-visually-hidden">${profile} :</span>${person}</a>`
           : html`<div class="shell-account__person" ${tooltip}>${person}</div>`
       }
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="shell-logout" title="${logout}" aria-label="${logout}">${icon(logoutIcon)}</button>

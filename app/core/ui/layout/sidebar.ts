@@ -63,7 +63,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
     : i18n.t('shell.collapseMenu', 'Collapse menu')
 
   return html`
-    <div class="shell-nav${isSidebarCollapsed && ' is-collapsed'}">
+    <nav class="shell-nav${isSidebarCollapsed && ' is-collapsed'}" aria-label="${i18n.t('shell.menu', 'Main menu')}">
       <div class="shell-nav__brand">
         ${renderBrandMark()}
         <p class="shell-nav__product">
@@ -75,7 +75,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
           html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="sidebar-toggle" aria-label="${toggleLabel}" title="${toggleLabel}">${icon(menuIcon)}</button>`
         }
       </div>
-      <nav class="shell-nav__sections" aria-label="${i18n.t('shell.menu', 'Main menu')}">
+      <div class="shell-nav__sections">
         ${sectionsOf(listed, i18n).map(
           ({ title, entries }) => html`
             <div class="shell-nav__section" ${title && html`role="group" aria-label="${title}"`}>
@@ -83,7 +83,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
               ${entries.map(entry)}
             </div>`,
         )}
-      </nav>
+      </div>
       ${currentUser && !currentUser.virtual && html`<footer class="shell-nav__footer">${renderAccount(currentUser, runtime, isSidebarCollapsed, i18n)}</footer>`}
-    </div>`
+    </nav>`
 }

@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { createFeatureRegistry } from '../../app/app/bootstrap/feature-registry'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { useEdition } from './support/edition'
+
+const LAPTOP = { width: 1366, height: 768 }
+const PHONE = { width: 390, height: 844 }
+
+const { openPage, withDatabase } = useEdition('web')
+let page: Page
+
+beforeAll(async () => {
+  page = await openPage()
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await withDatabase(async (db) => {
+    await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
+    await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 4, teamEvents: 2, arrows: 36 }))
+  })
+}, 30_000)
+
+/** All but the one that nobody sees here, where nobody signs in. */
+const screens = createFeatureRegistry().flatMap(({ id, path }) => (id === 'login' ? [] : path))
+
+test.each(screens)('%s is there for everybody, on a laptop and on a phone', async (path) => {
+  await page.goto(new URL(`#${path}`, page.url()).href)
+  await page.reload()
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  for (const size of [LAPTOP, PHONE]) {
+    await page.setViewportSize(size)
+    await expectAccessible(page)
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(size.width)
+  }
+})
+
+test('what is current stands out in colours that the system imposes', async () => {
+  await page.setViewportSize(LAPTOP)
+  await page.emulateMedia({ forcedColors: 'active' })
+  const background = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((element) => getComputedStyle(element).backgroundColor)
+  expect(await background('nav [aria-current]')).not.toBe(await background('nav a:not([aria-current])'))
+})
