@@ -5,7 +5,6 @@ import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { createServiceLocator } from '../../core/services/locator'
-import { initBusyButtons } from '../../core/ui/busy'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
@@ -29,7 +28,6 @@ const SAVE_MILLISECONDS = 20_000
 /** Takes the page from an empty mount element to the running system, in both editions. */
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
   initHelpTooltips()
-  initBusyButtons()
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
   followNewRelease()

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import { initBusyButtons } from './busy'
+import { initFormControls } from './form-controls'
 
 test('a button takes no order while it is at work, and sends no form', () => {
-  initBusyButtons()
+  initFormControls({ getLocale: () => 'en' })
   document.body.innerHTML = '<main><form><button><span>Save</span></button></form></main>'
   const ordered = vi.fn((event: Event) => event.preventDefault())
   document.querySelector('main')!.addEventListener('click', ordered)
