@@ -22,18 +22,22 @@ async function settle() {
   }
 }
 
+/** One line for each element in which something is wrong. */
+async function findProblems(exclude: string) {
+  const { violations } = await window.axe.run(
+    { exclude },
+    // Who speaks to the computer says what he reads on a button.
+    { rules: { 'label-content-name-mismatch': { enabled: true } }, resultTypes: ['violations'] },
+  )
+  return violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))
+}
+
 /** Checks what the page shows now, by day and by night: it can be read, reached and understood without seeing it. */
 export async function expectAccessible(page: Page) {
   await page.evaluate(script)
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.evaluate(settle)
-    const { violations } = await page.evaluate(
-      // Who speaks to the computer says what he reads on a button.
-      (exclude) => window.axe.run({ exclude }, { rules: { 'label-content-name-mismatch': { enabled: true } } }),
-      REPEATED,
-    )
-    const problems = violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))
-    expect(problems, `${page.url()} in ${colorScheme}`).toEqual([])
+    expect(await page.evaluate(findProblems, REPEATED), `${page.url()} in ${colorScheme}`).toEqual([])
   }
 }
