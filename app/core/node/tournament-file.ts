@@ -37,7 +37,7 @@ export function readTournamentFile(
 ): TournamentFile | Unreadable {
   const bytes = readFileSync(path)
   const inflated = [unzipSync, inflateRawSync].flatMap((inflate) =>
-    orNothing(() => inflate(bytes, { maxOutputLength })),
+    orNothing(() => inflate(bytes, { maxOutputLength, chunkSize: 2 ** 20 })),
   )
   for (const content of acceptsPlain ? [...inflated, bytes] : inflated) {
     const [file] = orNothing(() => parseTournamentFile(content.toString('latin1')))

@@ -59,9 +59,10 @@ function addMissingColumns(handle: Sqlite.Database, schema: string) {
     current.exec(schema)
     const tables = current.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").pluck().all() as string[]
     for (const table of tables) {
-      const present = columnsOf(handle, table).map((column) => column.name)
+      // An import may have added a column of this name, in other letters.
+      const present = columnsOf(handle, table).map((column) => column.name.toLowerCase())
       for (const column of columnsOf(current, table)) {
-        if (present.includes(column.name)) continue
+        if (present.includes(column.name.toLowerCase())) continue
         handle.exec(
           `ALTER TABLE ${quoteName(table)} ADD COLUMN ${quoteName(column.name)} ${column.type} ${fill(column)}`,
         )

@@ -1,8 +1,10 @@
 import type { Database } from '../../db/database'
+import { takeIds } from '../../db/ids'
 import { createRowWriter, type WrittenRow } from '../../db/row-writer'
 import { type RowValues, updateRows } from '../../db/statements'
 import { type LiveColumn, readSchema } from '../../db/table-columns'
 import { isForeign } from '../settings/protected-parameters'
+import { nextTournamentId } from '../tournaments/creation'
 import { renewParameter } from '../tournaments/renewed-parameters'
 import { type NewIds, renewReferences } from '../tournaments/renewed-references'
 import { ownedByEntry, tournamentColumns, tournamentReferences } from '../tournaments/tournament-references'
@@ -10,11 +12,26 @@ import { reportLoss, reportTable, type TableReport } from './import-report'
 import { IMPORTED } from './import-tables'
 import type { TournamentFile } from './tournament-file'
 
-/** Whom others' rows name by a new id. */
-const PEOPLE: Readonly<Record<string, { kind: keyof NewIds; id: string }>> = {
-  Countries: { kind: 'country', id: 'CoId' },
-  TournamentInvolved: { kind: 'involved', id: 'TiId' },
-  Entries: { kind: 'entry', id: 'EnId' },
+/** Whom others' rows name, by the column with the id and the kind of reference. */
+const PEOPLE = [
+  ['Countries', 'CoId', 'country'],
+  ['TournamentInvolved', 'TiId', 'involved'],
+  ['Entries', 'EnId', 'entry'],
+] as const
+type People = (typeof PEOPLE)[number][0]
+
+/** The ids that a new competition gets: its own, and the first of those for each table of people. */
+export type TakenIds = Record<'Tournament' | People, number>
+
+/** Takes ids that nobody has ever had, and sees that nothing stands under them. Call it within a transaction. */
+export async function takeIdsFor(db: Database, { tables }: TournamentFile): Promise<TakenIds> {
+  const Tournament = await nextTournamentId(db)
+  const [Countries, TournamentInvolved, Entries] = [
+    await takeIds(db, 'Countries', tables.Countries?.length),
+    await takeIds(db, 'TournamentInvolved', tables.TournamentInvolved?.length),
+    await takeIds(db, 'Entries', tables.Entries?.length),
+  ]
+  return { Tournament, Countries, TournamentInvolved, Entries }
 }
 
 const idIn = (row: RowValues, column: string) => Number(row[column])
@@ -27,12 +44,12 @@ function lastOfEach(rows: readonly RowValues[], columns: readonly LiveColumn[]):
 }
 
 /**
- * Writes a file's rows for a competition that has its own row already. Its clubs, officials and archers get new ids,
- * which all other rows follow. Call it within a transaction.
+ * Writes a file's rows for a competition that has its own row already, under new ids for everybody. Call it within a
+ * transaction.
  */
 export async function importRows(
   db: Database,
-  tournamentId: number,
+  taken: TakenIds,
   { tables }: TournamentFile,
   lostColumns: Readonly<Record<string, string[]>>,
 ): Promise<Record<string, TableReport>> {
@@ -40,6 +57,11 @@ export async function importRows(
   const insertAll = createRowWriter(db)
   const ids: NewIds = { entry: new Map(), country: new Map(), involved: new Map() }
   const faces = new Set<number>()
+
+  // Clubs name each other, so everybody has a new id before anything is written.
+  for (const [table, id, kind] of PEOPLE) {
+    for (const [index, row] of (tables[table] ?? []).entries()) ids[kind].set(idIn(row, id), taken[table] + index)
+  }
 
   /** The rows as they stand in the new competition, without those that are nothing without somebody left behind. */
   function moved(table: string, rows: readonly RowValues[]): RowValues[] {
@@ -49,47 +71,35 @@ export async function importRows(
       .filter((row) => !owner || ids.entry.has(idIn(row, owner)))
       .map((row) => {
         const renewed = renewReferences(table, row, ids)
-        if (column) renewed[column] = tournamentId
+        if (column) renewed[column] = taken.Tournament
         return renewed
       })
   }
 
-  async function takePeople(table: string, rows: readonly RowValues[]): Promise<WrittenRow[]> {
-    const { kind, id } = PEOPLE[table]!
-    const people = moved(table, rows)
-    const formerIds = new Map(people.map((person) => [person, idIn(person, id)]))
-    // The database numbers them anew, in the order in which they are written.
-    for (const person of people) person[id] = null
-    const written = await insertAll(table, people)
-    const numbered = await db.query<{ id: number }>(
-      `SELECT ${id} AS id FROM ${table} WHERE ${tournamentColumns.get(table)} = ? ORDER BY ${id}`,
-      [tournamentId],
+  /** Nobody is named who was refused. */
+  async function takePeople(table: People, rows: readonly RowValues[]): Promise<WrittenRow[]> {
+    const [, id, kind] = PEOPLE.find(([name]) => name === table)!
+    const written = await insertAll(
+      table,
+      moved(table, rows).map((row, index) => Object.assign(row, { [id]: taken[table] + index })),
     )
-    const accepted = written.filter(({ refusal }) => !refusal)
-    for (const [index, { row }] of accepted.entries()) ids[kind].set(formerIds.get(row)!, numbered[index]!.id)
+    for (const { row } of written.filter(({ refusal }) => refusal)) {
+      const former = idIn(rows[idIn(row, id) - taken[table]]!, id)
+      ids[kind].delete(former)
+      if (table === 'Countries') await joinTwin(row, former)
+    }
     return written
   }
 
-  /** MariaDB takes no second club with the same code: its archers go to the first. */
-  async function mergeClubs(clubs: readonly RowValues[]) {
-    for (const { CoId, CoCode = null } of clubs.filter((club) => !ids.country.has(idIn(club, 'CoId')))) {
-      const [twin] = await db.query<{ CoId: number }>(
-        'SELECT CoId FROM Countries WHERE CoTournament = ? AND CoCode = ?',
-        [tournamentId, CoCode],
-      )
-      if (twin) ids.country.set(Number(CoId), twin.CoId)
+  /** MariaDB takes no second club with the same code: whoever belongs to it goes to the first. */
+  async function joinTwin({ CoTournament = 0, CoId = 0, CoCode = null }: RowValues, former: number) {
+    const club = 'SELECT CoId FROM Countries WHERE CoTournament = ? AND CoCode = ?'
+    const [twin] = await db.query<{ CoId: number }>(club, [CoTournament, CoCode])
+    if (twin) ids.country.set(former, twin.CoId)
+    for (const parent of ['CoParent1', 'CoParent2']) {
+      const { sql, params } = updateRows('Countries', { [parent]: twin?.CoId ?? 0 }, { CoTournament, [parent]: CoId })
+      await db.execute(sql, params)
     }
-  }
-
-  /** Clubs name others as what they belong to, which only now have their ids. */
-  async function joinParents(clubs: readonly RowValues[]) {
-    const children = clubs.filter(({ CoParent1, CoParent2 }) => Number(CoParent1) || Number(CoParent2))
-    await db.transaction(
-      children.map((club) => {
-        const { CoParent1 = 0, CoParent2 = 0 } = renewReferences('Countries', club, ids)
-        return updateRows('Countries', { CoParent1, CoParent2 }, { CoId: ids.country.get(idIn(club, 'CoId')) ?? 0 })
-      }),
-    )
   }
 
   const takers: Record<string, (rows: readonly RowValues[]) => Promise<WrittenRow[]>> = {
@@ -98,12 +108,7 @@ export async function importRows(
       for (const { row, refusal } of written) if (!refusal) faces.add(idIn(row, 'TfId'))
       return written
     },
-    async Countries(rows) {
-      const written = await takePeople('Countries', rows)
-      await mergeClubs(rows)
-      await joinParents(rows)
-      return written
-    },
+    Countries: (rows) => takePeople('Countries', rows),
     TournamentInvolved: (rows) => takePeople('TournamentInvolved', rows),
     Entries: (rows) =>
       takePeople(
@@ -111,8 +116,8 @@ export async function importRows(
         rows.map((row) => (faces.has(idIn(row, 'EnTargetFace')) ? row : { ...row, EnTargetFace: 0 })),
       ),
     ModulesParameters(rows) {
-      const taken = rows.filter(({ MpModule, MpParameter }) => !isForeign(String(MpModule), String(MpParameter)))
-      const renewed = taken.map((row) => renewParameter(row, ids)).filter((row) => row !== null)
+      const own = rows.filter(({ MpModule, MpParameter }) => !isForeign(String(MpModule), String(MpParameter)))
+      const renewed = own.map((row) => renewParameter(row, ids)).filter((row) => row !== null)
       return insertAll('ModulesParameters', moved('ModulesParameters', renewed))
     },
   }

@@ -4,14 +4,13 @@ import { noneWhereMissing } from '../../db/missing'
 import { createRowWriter } from '../../db/row-writer'
 import type { RowValues } from '../../db/statements'
 import type { Fields } from '../../records'
-import { nextTournamentId } from '../tournaments/creation'
 import { CODES_LOCK, codeOf, holderOf } from '../tournaments/tournament-code'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
 import { reportTable, summarize } from './import-report'
 import type { ImportRules } from './import-rules'
 import { IMPORTED } from './import-tables'
 import type { TournamentFile } from './tournament-file'
-import { importRows } from './tournament-import'
+import { importRows, takeIdsFor } from './tournament-import'
 
 /** What its user may say otherwise than the file. */
 const OVERRIDES = {
@@ -97,14 +96,16 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
       await requireCode(db, code)
       // MariaDB commits whatever is under way when a table changes.
       const lostBefore = db.dialect === 'mysql' ? await makeRoom(db, file) : undefined
+      // In a transaction of its own: whoever else needs ids would wait for the whole import.
+      const taken = await db.exclusive((db) => takeIdsFor(db, file), CODES_LOCK)
       return db.exclusive(async (db) => {
         await requireCode(db, code)
-        const tournamentId = await nextTournamentId(db)
+        const tournamentId = taken.Tournament
         const lost = lostBefore ?? (await makeRoom(db, file))
         const own = { ...ownRow(file, code, overrides), ToId: tournamentId }
         const [written] = await createRowWriter(db)('Tournament', [own])
         if (written?.refusal) throw new Error(written.refusal)
-        const reports = await importRows(db, tournamentId, file, lost)
+        const reports = await importRows(db, taken, file, lost)
         if (lost.Tournament) reports.Tournament = reportTable(1, [written!], lost.Tournament)
         await refreshIanseoTournamentOptions(db, tournamentId)
         if (setCurrent) {

@@ -12,7 +12,7 @@ const FREE_PLACES = 4_000_000_000
 /** The new id; 0 for somebody who has not come along. */
 export function renewedId(ids: ReadonlyMap<number, number>, value: unknown): number {
   const id = Number(value)
-  return id >= FREE_PLACES ? id : (ids.get(id) ?? 0)
+  return id >= FREE_PLACES ? id : (id && ids.get(id)) || 0
 }
 
 /** Archers' ids in lists and objects. */
