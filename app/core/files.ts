@@ -18,8 +18,9 @@ export const contentOf = async (file: File): Promise<FileContent> => ({
   bytes: new Uint8Array(await file.arrayBuffer()),
 })
 
-/** The header that gives a file its name, whatever letters that has. */
-export const dispositionOf = (name: string) => `attachment; filename*=UTF-8''${encodeURIComponent(name)}`
+/** The header that gives a file its name, whatever letters that has. Older programs read the first one. */
+export const dispositionOf = (name: string) =>
+  `attachment; filename="${name.replace(/[^ !#-~]/g, '_')}"; filename*=UTF-8''${encodeURIComponent(name)}`
 
 export const nameIn = (disposition: string | null) =>
   decodeURIComponent(/filename\*=UTF-8''([^;]+)/.exec(disposition ?? '')?.[1] ?? '')

@@ -1,5 +1,3 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { beforeEach, describe } from 'vitest'
 import { rowOf } from '../../app/core/db/rows'
 import { Finals } from '../../app/core/db/schema/finals'
@@ -14,7 +12,6 @@ import { clearTournament } from '../../app/core/engine/tournaments/tournament-de
 import { compressExport, readTournamentFile } from '../../app/core/node/tournament-file'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
-import { useFolder } from '../support/folder'
 import { benchRatio } from './support/ratio'
 
 describe.each([
@@ -22,7 +19,7 @@ describe.each([
   ['MariaDB', 'mysql'],
 ] as const)('a large competition on %s', (name, dialect) => {
   const db = useDatabase(dialect)
-  const file = join(useFolder(), 'large.ianseo')
+  let file: Uint8Array
   let tables: Record<string, RowValues[]>
 
   beforeEach(async () => {
@@ -41,7 +38,7 @@ describe.each([
       ),
     )
     await db.transaction(insertRows('Finals', matches))
-    writeFileSync(file, await compressExport(await buildTournamentExport(db, 1)))
+    file = await compressExport(await buildTournamentExport(db, 1))
     tables = await readTournamentRows(db, 1)
   })
 

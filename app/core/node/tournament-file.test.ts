@@ -1,11 +1,6 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { deflateRawSync, deflateSync, gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { useFolder } from '../../../tests/support/folder'
 import { openTournamentFile, readTournamentFile } from './tournament-file'
-
-const path = join(useFolder(), 'file.ianseo')
 
 /** As older programs wrote it, in Latin-1. */
 const content = Buffer.from(
@@ -25,18 +20,15 @@ test.each([
   ['one of lists in lists without end', deflateSync('a:1:{i:0;'.repeat(1_000_000)), 'noTournament'],
   ['one of too many bytes', deflateSync(Buffer.alloc(30_000_000)), 'notCompressed'],
 ])('of compressions, %s gives what it should', (_name, bytes, expected) => {
-  writeFileSync(path, bytes)
-  expect(readTournamentFile(path, false, 20_000_000)).toEqual(expected)
+  expect(readTournamentFile(bytes, false, 20_000_000)).toEqual(expected)
 })
 
 test('a file without compression is read where that is wanted', () => {
-  writeFileSync(path, content)
-  expect(readTournamentFile(path, true)).toEqual(file)
+  expect(readTournamentFile(content, true)).toEqual(file)
 })
 
 test('a file whose values fill the memory does no harm', async () => {
-  writeFileSync(path, deflateSync(`a:9999999:{${'i:1;a:1:{i:1;i:1;}'.repeat(1_000_000)}`))
-  expect(await openTournamentFile(path, false, { inflatedBytes: 20_000_000, megabytes: 30 })).toBe('noTournament')
-  writeFileSync(path, deflateSync(content))
-  expect(await openTournamentFile(path, false)).toEqual(file)
+  const hostile = deflateSync(`a:9999999:{${'i:1;a:1:{i:1;i:1;}'.repeat(1_000_000)}`)
+  expect(await openTournamentFile(hostile, false, { inflatedBytes: 20_000_000, megabytes: 30 })).toBe('noTournament')
+  expect(await openTournamentFile(deflateSync(content), false)).toEqual(file)
 })

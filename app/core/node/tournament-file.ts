@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { createDeflate, inflateRawSync, unzipSync } from 'node:zlib'
@@ -31,15 +30,14 @@ function orNothing<T>(read: () => T): T[] {
 
 /** Reads a tournament file. One that is not compressed is a tournament's only where `acceptsPlain`. */
 export function readTournamentFile(
-  path: string,
+  bytes: Uint8Array,
   acceptsPlain: boolean,
   maxOutputLength = LIMITS.inflatedBytes,
 ): TournamentFile | Unreadable {
-  const bytes = readFileSync(path)
   const inflated = [unzipSync, inflateRawSync].flatMap((inflate) =>
     orNothing(() => inflate(bytes, { maxOutputLength, chunkSize: 2 ** 20 })),
   )
-  for (const content of acceptsPlain ? [...inflated, bytes] : inflated) {
+  for (const content of acceptsPlain ? [...inflated, Buffer.from(bytes)] : inflated) {
     const [file] = orNothing(() => parseTournamentFile(content.toString('latin1')))
     if (file) return file
   }
@@ -47,8 +45,8 @@ export function readTournamentFile(
 }
 
 /** The same in a thread of its own, where a hostile file can use up no more than its share of memory. */
-export const openTournamentFile = (path: string, acceptsPlain: boolean, { inflatedBytes, megabytes } = LIMITS) =>
-  inThread('readTournamentFile', [path, acceptsPlain, inflatedBytes], { megabytes }).catch((error): Unreadable => {
+export const openTournamentFile = (bytes: Uint8Array, acceptsPlain: boolean, { inflatedBytes, megabytes } = LIMITS) =>
+  inThread('readTournamentFile', [bytes, acceptsPlain, inflatedBytes], { megabytes }).catch((error): Unreadable => {
     if (isCoded(error, 'ERR_WORKER_OUT_OF_MEMORY')) return 'noTournament'
     throw error
   })

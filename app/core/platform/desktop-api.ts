@@ -8,7 +8,12 @@ import type {
   Validation,
 } from '../backup/manifest'
 import type { SqlValue, Statement } from '../db/database'
+import type { TournamentRow } from '../db/schema'
 import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
+import type { ImportReport } from '../engine/tournament-files/import-report'
+import type { SentTournament, TournamentToImport } from '../engine/tournament-files/tournament-files.operations'
+import type { ImportPreview } from '../engine/tournament-files/tournament-importer'
+import type { FileContent } from '../files'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {
@@ -132,6 +137,10 @@ export interface DesktopApi {
     commit(hold: number): Promise<void>
     rollback(hold: number): Promise<void>
     health(): Promise<DatabaseHealth>
+    importIanseoPreview(sent: SentTournament): Promise<ImportPreview>
+    /** Answers the competition's whole row. */
+    importIanseoTournament(sent: TournamentToImport): Promise<TournamentRow & { _import: ImportReport }>
+    exportIanseoTournament(asked: { tournamentId: number; complete?: boolean }): Promise<FileContent>
   }
   files: {
     openDialog(options?: OpenDialogOptions): Promise<OpenDialogResult>

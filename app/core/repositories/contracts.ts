@@ -1,15 +1,17 @@
 import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
+import type { TournamentFilesApi } from '../engine/tournament-files/tournament-files.operations'
 import type { AuthRepository } from './auth.contract'
 
 /**
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
  * over the local database, on the web the API, where the same store runs.
  */
-export interface Repositories extends Omit<Api, 'session' | 'settings'> {
+export interface Repositories extends Omit<Api, 'session' | 'settings' | 'tournament'> {
   auth: AuthRepository
   settings: SettingsRepository
   session: SessionRepository
+  tournament: TournamentRepository
 }
 export type RepositoryBuilders = { [Name in keyof Repositories]: () => Repositories[Name] }
 
@@ -27,6 +29,11 @@ interface StorageInfo {
   itemCount?: number
   runtimePath?: string
 }
+
+type TournamentApi = Api['tournament']
+
+/** Competitions, also as files. */
+export interface TournamentRepository extends TournamentApi, TournamentFilesApi {}
 
 type SettingsApi = Api['settings']
 

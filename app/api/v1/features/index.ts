@@ -11,6 +11,7 @@ import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
+import { tournamentFiles } from './tournaments/tournament-files'
 import { answerTournaments, tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
@@ -30,6 +31,7 @@ export const routes: Route[] = [
   ...auth,
   ...roles,
   ...tournaments,
+  ...tournamentFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...modulePreferences,
   ...health,

@@ -48,7 +48,11 @@ const isLong = ({ headers }: FastifyRequest) =>
 /** Whoever leaves before all is sent makes no error of the server's. */
 const hasLeft = ({ raw }: FastifyRequest) => raw.destroyed && !raw.complete
 
-const send = (reply: FastifyReply, { body, status, headers }: Answer) => reply.code(status).headers(headers).send(body)
+function send(reply: FastifyReply, { body, status, headers }: Answer) {
+  // The plugin that compresses would take a file that is compressed by itself for its own work, and say so.
+  if ('Content-Disposition' in headers) reply.request.headers['x-no-compression'] = 'file'
+  return reply.code(status).headers(headers).send(body)
+}
 
 /** Reads anew in each turn of the event loop: requests that arrive together share what was read. */
 function oncePerTurn<T>(read: () => T) {

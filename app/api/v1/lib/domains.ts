@@ -1,4 +1,4 @@
-import type { Operation } from '../../../core/engine/operations/declare'
+import type { ApiOf, Operation } from '../../../core/engine/operations/declare'
 import { type Api, operations } from '../../../core/engine/operations/domains'
 import { stores } from '../../../core/engine/operations/stores'
 import type { ApiRequest } from './request'
@@ -9,12 +9,12 @@ export type Answering<Domain extends keyof Api> = (request: ApiRequest) => Api[D
 
 type Answer = (...args: readonly unknown[]) => unknown
 
-/** The routes of a domain: those of its store, unless the web has an answering of its own. */
-export const routesOf = <Domain extends keyof Api>(
-  domain: Domain,
-  answering: Answering<Domain> = ({ db }) => stores[domain](db),
+/** The routes of operations whose functions `answering` gives each request. */
+export const routesFor = <Operations extends object>(
+  asked: Operations,
+  answering: (request: ApiRequest) => ApiOf<Operations>,
 ): Route[] =>
-  Object.entries<Operation>(operations[domain]).map(([name, operation]) =>
+  Object.entries<Operation>(asked as Record<string, Operation>).map(([name, operation]) =>
     route(operation, async (request, ...args) => {
       const { log } = operation
       if (log) request.log.debug(channelOf(operation), `${log}.request`, { ...request.params, ...request.body })
@@ -23,6 +23,12 @@ export const routesOf = <Domain extends keyof Api>(
       return answer
     }),
   )
+
+/** The routes of a domain: those of its store, unless the web has an answering of its own. */
+export const routesOf = <Domain extends keyof Api>(
+  domain: Domain,
+  answering: Answering<Domain> = ({ db }) => stores[domain](db),
+) => routesFor(operations[domain], answering as (request: ApiRequest) => ApiOf<(typeof operations)[Domain]>)
 
 /** The log names what belongs together as the addresses do. */
 const channelOf = ({ path }: Operation) => path.split('/')[1]!

@@ -1,3 +1,7 @@
+import type { RowValues } from '../../db/statements'
+
+const textIn = (row: RowValues, column: string) => String(row[column] ?? '').trim()
+
 /** In what the editions differ for those who import a file; companion programs count on either. */
 export interface ImportRules {
   /** Whether a file may come without compression. */
@@ -8,7 +12,9 @@ export interface ImportRules {
   codes: RegExp
   /** Whether a competition without a short name gets one although its name is the file's. */
   namesShort: boolean
-  refusals: Record<'notCompressed' | 'noTournament' | 'noCode' | 'invalidCode' | 'codeTaken', string>
+  /** What a preview says of the competition's row in a way of its own. */
+  details(tournament: RowValues): object
+  refusals: Record<'empty' | 'notCompressed' | 'noTournament' | 'noCode' | 'invalidCode' | 'codeTaken', string>
 }
 
 export const desktopImport: ImportRules = {
@@ -20,7 +26,9 @@ export const desktopImport: ImportRules = {
       .slice(0, 8),
   codes: /^[A-Z0-9]{1,8}$/,
   namesShort: true,
+  details: (tournament) => ({ sourceCode: textIn(tournament, 'ToCode').toUpperCase() }),
   refusals: {
+    empty: 'Missing input file content.',
     notCompressed: 'Unable to decode the provided Ianseo file.',
     noTournament: 'Unable to decode the provided Ianseo file.',
     noCode: 'Missing target tournament code.',
@@ -35,7 +43,17 @@ export const webImport: ImportRules = {
     (requested ? requested.toUpperCase().replace(/[^A-Z0-9._-]/g, '') : own.trim()).slice(0, 8),
   codes: /^[A-Za-z0-9._-]{1,8}$/,
   namesShort: false,
+  details: (tournament) => ({
+    sourceCode: textIn(tournament, 'ToCode'),
+    timezone: textIn(tournament, 'ToTimeZone'),
+    organizerCode: textIn(tournament, 'ToCommitee'),
+    organizerName: textIn(tournament, 'ToComDescr'),
+    ruleSetId: textIn(tournament, 'ToTypeSubRule'),
+    confidence: { ruleSet: textIn(tournament, 'ToTypeSubRule') ? 'medium' : 'none' },
+    warnings: textIn(tournament, 'ToName') ? [] : ['No tournament metadata found in the uploaded file.'],
+  }),
   refusals: {
+    empty: 'Unable to read uploaded file',
     notCompressed: 'Unable to decode the provided Ianseo file',
     noTournament: 'Invalid Ianseo tournament file',
     noCode: 'Missing target tournament code',

@@ -71,7 +71,6 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
       const code = targetCode(file, requested)
       const count = (table: string) => tables[table]?.length ?? 0
       return {
-        sourceCode: textIn(tournament, 'ToCode').trim(),
         targetCode: code,
         targetCodeExists: await isTaken(db, code),
         name: textIn(tournament, 'ToName'),
@@ -87,6 +86,7 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
         events: count('Events'),
         hasFinals: count('Finals') + count('FinSchedule') > 0,
         dbVersion: textIn(tournament, 'ToDbVersion'),
+        ...rules.details(tournament),
       }
     },
 
@@ -116,3 +116,5 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
     },
   }
 }
+export type TournamentImporter = ReturnType<typeof createTournamentImporter>
+export type ImportPreview = Awaited<ReturnType<TournamentImporter['preview']>>

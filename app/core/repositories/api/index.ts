@@ -1,7 +1,8 @@
+import { tournamentFileOperations } from '../../engine/tournament-files/tournament-files.operations'
 import type { ApiClient } from '../../http/api-client'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthApiRepository } from './auth'
-import { createApiTwin } from './operations'
+import { askingFor, createApiTwin } from './operations'
 import { createSessionApiRepository } from './session'
 import { createSettingsApiRepository } from './settings'
 
@@ -10,5 +11,9 @@ export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   ...buildersOf((domain) => createApiTwin(apiClient, domain)),
   auth: () => createAuthApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
+  tournament: () => ({
+    ...createApiTwin(apiClient, 'tournament'),
+    ...askingFor(apiClient, tournamentFileOperations),
+  }),
   session: () => createSessionApiRepository({ apiClient }),
 })

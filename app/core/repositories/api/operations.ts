@@ -1,24 +1,24 @@
 import { pathFor, splitArguments } from '../../engine/operations/arguments'
-import type { Operation } from '../../engine/operations/declare'
+import type { ApiOf, Operation } from '../../engine/operations/declare'
 import { type Api, operations } from '../../engine/operations/domains'
 import { isFileContent } from '../../files'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
-import { recordOf } from '../../records'
+import { isRecord, recordOf } from '../../records'
 
 const inAddress = (sent: unknown) => {
   const given = Object.entries(recordOf(sent)).filter(([, value]) => value !== undefined)
   return given.length ? `?${new URLSearchParams(given.map(([name, value]) => [name, String(value)]))}` : ''
 }
 
-/** Files go in a form, which takes texts besides. */
+/** Files go in a form, which takes texts besides: a record goes as JSON. */
 function bodyOf(sent: unknown) {
   const given = Object.entries(recordOf(sent)).filter(([, value]) => value !== undefined)
   if (!given.some(([, value]) => isFileContent(value))) return sent
   const form = new FormData()
   for (const [name, value] of given) {
     if (isFileContent(value)) form.set(name, new File([value.bytes as BlobPart], value.name, { type: value.type }))
-    else form.set(name, String(value))
+    else form.set(name, isRecord(value) ? JSON.stringify(value) : String(value))
   }
   return form
 }
@@ -37,11 +37,12 @@ async function ask(apiClient: ApiClient, operation: Operation, args: readonly un
   return optional && Array.isArray(answer) ? undefined : answer
 }
 
-/** The functions of a domain, each of which asks the web API. */
-export const createApiTwin = <Domain extends keyof Api>(apiClient: ApiClient, domain: Domain): Api[Domain] =>
+/** Functions that each ask the web API for an operation. */
+export const askingFor = <Operations extends object>(apiClient: ApiClient, asked: Operations) =>
   Object.fromEntries(
-    Object.entries(operations[domain]).map(([name, operation]) => [
-      name,
-      (...args: unknown[]) => ask(apiClient, operation, args),
-    ]),
-  ) as Api[Domain]
+    Object.entries(asked).map(([name, operation]) => [name, (...args: unknown[]) => ask(apiClient, operation, args)]),
+  ) as ApiOf<Operations>
+
+/** The functions of a domain on the web. */
+export const createApiTwin = <Domain extends keyof Api>(apiClient: ApiClient, domain: Domain) =>
+  askingFor(apiClient, operations[domain]) as Api[Domain]

@@ -1,8 +1,20 @@
+import type { TournamentRow } from '../../../core/db/schema'
+import { desktopImport } from '../../../core/engine/tournament-files/import-rules'
+import type { TournamentToImport } from '../../../core/engine/tournament-files/tournament-files.operations'
+import { createTournamentFiles } from '../../../core/node/tournament-files'
 import type { DesktopDbService } from '../../services/desktop-db.service'
 import type { BridgeHost } from '../bridge-host'
 import { createHolds } from '../holds'
 
 export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
+  const files = createTournamentFiles(service.database, desktopImport)
+
+  async function importTournament(sent: TournamentToImport) {
+    const { tournamentId, report } = await files.importFile(sent)
+    const [row] = await service.database.query<TournamentRow>('SELECT * FROM Tournament WHERE ToId = ?', [tournamentId])
+    return { ...row!, _import: report }
+  }
+
   host.register('db', (gone) => {
     const { within, begin, commit, rollback } = createHolds(service.databaseFor(gone), gone)
     return {
@@ -14,6 +26,9 @@ export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
       commit,
       rollback,
       health: async () => service.health(),
+      importIanseoPreview: files.preview,
+      importIanseoTournament: importTournament,
+      exportIanseoTournament: ({ tournamentId, complete }) => files.exportFile(tournamentId, { complete }),
     }
   })
 }
