@@ -11,10 +11,12 @@ export const normalizeSearchText = (text: string) =>
     .replace(/[^\p{L}\p{M}\p{N}#+.-]+/gu, ' ')
     .trim()
 
-/** Whether every word that the user typed occurs in one of the texts. */
-export function isFound(typed: string, texts: readonly string[]): boolean {
-  const searched = normalizeSearchText(texts.join(' '))
-  return normalizeSearchText(typed)
-    .split(' ')
-    .every((word) => searched.includes(word))
+/** Tells whether every word that the user typed occurs in a text, which is normalized already. */
+export function searchFor(typed: string): (searched: string) => boolean {
+  const words = normalizeSearchText(typed).split(' ')
+  return (searched) => words.every((word) => searched.includes(word))
 }
+
+/** Whether every word that the user typed occurs in one of the texts. */
+export const isFound = (typed: string, texts: readonly string[]) =>
+  searchFor(typed)(normalizeSearchText(texts.join(' ')))

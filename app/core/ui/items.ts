@@ -12,7 +12,7 @@ interface Item {
  *
  *   const cards = createItems<number>('li')
  *   const drawn = cards.draw(archers.map((archer) => [archer.EnId, archerCard(archer)]))
- *   arrange(find(root, 'dock'), drawn)
+ *   setChildren(find(root, 'dock'), drawn)
  *
  * The element that holds them is marked `data-kept`, since they are not part of the screen's own markup.
  */
@@ -55,7 +55,7 @@ export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
 }
 
 /** Makes the elements the only children of their parent, in this order, and keeps the focus in them. */
-export function arrange(parent: Element, elements: readonly HTMLElement[]) {
+export function setChildren(parent: Element, elements: readonly HTMLElement[]) {
   const { children } = parent
   if (children.length === elements.length && elements.every((element, place) => element === children[place])) return
   const focused = document.activeElement as HTMLElement

@@ -1,6 +1,6 @@
 import { find } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
-import { arrange, createItems } from '../../core/ui/items'
+import { createItems, setChildren } from '../../core/ui/items'
 import { bindMoves, createMoveState, thingAttributes } from '../../core/ui/moves/moves'
 import { createArchers } from './archers'
 import type { DesignViewModel } from './design.vm'
@@ -54,7 +54,7 @@ export function bind(root: HTMLElement, { i18n }: DesignViewModel) {
         return [`${line}${letter}`, content] as const
       }),
     )
-    arrange(find(root, 'places'), rows.draw(drawn))
+    setChildren(find(root, 'places'), rows.draw(drawn))
   }
 
   redraw()

@@ -1,7 +1,7 @@
 import { sum } from '../../core/collections'
 import { find } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
-import { arrange, createItems } from '../../core/ui/items'
+import { createItems, setChildren } from '../../core/ui/items'
 import { RING_KEYS, type ScoreCell, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
@@ -75,6 +75,6 @@ export function bind(root: HTMLElement, { i18n, entry }: DesignViewModel) {
   }
 
   startEntry({ entry, cells })
-  arrange(find(root, 'rows'), items.draw(rows.map((_cells, row) => [row, renderRow(row)])))
+  setChildren(find(root, 'rows'), items.draw(rows.map((_cells, row) => [row, renderRow(row)])))
   bindScores(root, () => ({ ...grid, redraw, enter: save })).focus()
 }

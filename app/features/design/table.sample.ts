@@ -69,7 +69,7 @@ export function bind(root: HTMLElement, { i18n, toastService }: DesignViewModel)
         numeric: true,
         onPhone: 'beside-name',
       },
-      { id: 'tens', label: '10', value: ({ tens }) => tens, numeric: true, width: 4 },
+      { id: 'tens', label: '10', value: ({ tens }) => tens, numeric: true, width: 4, onPhone: 'hidden' },
     ],
     open: ({ name, target }) => toastService.info(name, target),
     rowActions: (archer) => [

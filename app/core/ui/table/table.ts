@@ -1,8 +1,8 @@
-import { normalizeSearchText } from '../../search'
+import { normalizeSearchText, searchFor } from '../../search'
 import { createMenu } from '../actions-menu/menu'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
-import { arrange, createItems } from '../items'
+import { createItems, setChildren } from '../items'
 import { placeBeside } from '../placement'
 import { between, sortRows } from './rows'
 import { layoutOf, type RowId, renderFoot, renderHead, renderRow, type Table } from './table.view'
@@ -92,8 +92,8 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
   /** Puts the rows that are found into the page. */
   function list() {
     const { isListed = () => true, state, empty, i18n } = table
-    const words = normalizeSearchText(state.query).split(' ')
-    shown = entries.filter(({ row, searched }) => isListed(row) && words.every((word) => searched.includes(word)))
+    const isFound = searchFor(state.query)
+    shown = entries.filter(({ row, searched }) => isListed(row) && isFound(searched))
 
     const groups = [...element.tBodies]
     for (let group = 0; group < Math.max(groups.length, shown.length / GROUP); group++) {
@@ -102,7 +102,7 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
       body.role = 'rowgroup'
       body.hidden = !rows.length
       body.style.setProperty('--rows', String(rows.length))
-      arrange(
+      setChildren(
         body,
         rows.map((entry) => entry.element),
       )
@@ -207,6 +207,11 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     const control = (target as Element).closest('a, button, input, label, select')
     const isText = getSelection()?.type === 'Range'
     if (control ? control.matches('[data-role=open]') : !isText) table.open?.(rowOf(row).row)
+  })
+
+  // What a narrow column cuts off.
+  on<HTMLElement>(place, 'pointerover', 'tbody :is(th, td)', (cell) => {
+    cell.title = cell.scrollWidth > cell.clientWidth ? cell.textContent! : ''
   })
 
   on<HTMLElement>(place, 'focusin', 'tbody tr', (row) => setCurrent(entryOf.get(row)))
