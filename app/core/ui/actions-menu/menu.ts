@@ -60,6 +60,8 @@ export function createMenu(host: HTMLElement, { getItems, label, place }: MenuOp
 
   function render() {
     if (!button) return
+    // A drawing of the screen may have taken its row away.
+    if (!button.isConnected) return close()
     button.ariaExpanded = 'true'
     menu.ariaLabel = label()
     redraw(menu, html`${shownEntries(getItems()).map((entry) => renderEntry(entry, unfolded))}`)

@@ -99,6 +99,12 @@ test('touches only the rows that changed, and keeps ticks and focus', () => {
   archers.shift()
   table.redraw()
   expect(document.activeElement!.closest('tr')!.textContent).toContain('ÉLIE Anna')
+
+  tick('ÉLIE Anna')
+  document.querySelector<HTMLElement>('[data-action=remove]')!.focus()
+  archers.shift()
+  table.redraw()
+  expect(document.activeElement!.closest('tr')!.textContent).toContain('EMERY Léa')
 })
 
 test('is one stop for Tab, and goes from row to row by arrows', () => {

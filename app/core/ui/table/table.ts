@@ -157,6 +157,7 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
   }
 
   function redrawTable() {
+    const hadFocus = place.contains(document.activeElement)
     const focused = shown.findIndex(({ element }) => element.contains(document.activeElement))
     table = describe()
     element.ariaLabel = table.label
@@ -166,8 +167,8 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     list()
     menu.render()
     // Whoever takes a row away by keyboard goes on at the next one.
-    if (focused >= 0 && !element.contains(document.activeElement)) {
-      controlsOf(shown[focused] ?? shown.at(-1))[0]?.focus()
+    if (hadFocus && !place.contains(document.activeElement)) {
+      controlsOf(focused < 0 ? shown[0] : (shown[focused] ?? shown.at(-1)))[0]?.focus()
     }
   }
 
@@ -191,7 +192,10 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     tick(from ? between(shown, from, entry) : [entry], box.checked)
     lastTicked = entry.id
   })
-  on(place, 'click', '[data-role=untick]', () => tick(entries, false))
+  on(place, 'click', '[data-role=untick]', () => {
+    tick(entries, false)
+    find(place, 'tick-all').focus()
+  })
   on(place, 'click', '[data-action]', async ({ dataset }) => {
     const ticked = entries.filter(isTicked).map(({ row }) => row)
     await table
