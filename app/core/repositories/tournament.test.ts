@@ -4,7 +4,7 @@ import { createCompetition, insertCompetition } from '../../../tests/support/com
 import { inBothEditions } from '../../../tests/support/editions'
 import type { SqlValue } from '../db/database'
 import { rowOf } from '../db/rows'
-import { TournamentInvolved } from '../db/schema/competition'
+import { Session, TournamentInvolved } from '../db/schema/competition'
 import { IskDevices } from '../db/schema/devices'
 import { TargetFaces } from '../db/schema/targets'
 import { insertRow, insertRows } from '../db/statements'
@@ -91,6 +91,15 @@ inBothEditions((create, db) => {
     })
   })
 
+  test('some lists of the bundle can be read alone', async () => {
+    await db.transaction([parameter('Marwen.TournamentCockpit', 'useScorekeeper'), parameter('Marwen', 'Mode')])
+    const { tournament, ...lists } = await repository().getTournamentLists(7, 'divisions,entries,modules_parameters,no')
+    const { divisions, entries, modules_parameters } = await repository().getTournamentBundle(7)
+    expect(tournament).toMatchObject({ ToId: 7 })
+    expect(lists).toEqual({ divisions, entries, modules_parameters })
+    expect(modules_parameters).toMatchObject([{ MpParameter: 'useScorekeeper' }])
+  })
+
   test('the rule tables stand under their own names', async () => {
     const tables = await repository().getRuleTables(7)
     expect(tables).toMatchObject({ Tournament: { ToId: 7 }, Events: { length: 3 }, RoundRobinGrids: [] })
@@ -134,6 +143,28 @@ inBothEditions((create, db) => {
       await repository().updateTournament(7, { ...change, was: { ...change.was, name: 'Colleague ' } })
       // The same again, since the answer was lost.
       expect(await repository().updateTournament(7, change)).toMatchObject({ ToName: 'Mine', ToUseHHT: 1 })
+    })
+
+    test('takes blanks for nothing, as Ianseo writes them', async () => {
+      await db.execute("UPDATE Tournament SET ToVenue = ' ' WHERE ToId = 7")
+      const change = { ToVenue: 'Hall 1', was: { ToVenue: ' ' } }
+      expect(await repository().updateTournament(7, change)).toMatchObject({ ToVenue: 'Hall 1' })
+    })
+
+    test('moves the sessions that are shot in the same place', async () => {
+      const sessions = [1, 2, 3].map((SesOrder) =>
+        rowOf(Session, {
+          SesTournament: 8,
+          SesOrder,
+          SesType: 'F',
+          SesLocation: ['', 'Orléans', 'Hall 2'][SesOrder - 1],
+        }),
+      )
+      await db.execute('DELETE FROM Session WHERE SesTournament = 8')
+      await db.transaction(insertRows('Session', sessions))
+      await repository().updateTournament(8, { location: 'Tours' })
+      const bundle = await repository().getTournamentBundle(8)
+      expect(bundle.sessions.map(({ SesLocation }) => SesLocation)).toEqual(['', 'Tours', 'Hall 2'])
     })
 
     test('may keep the code', async () => {

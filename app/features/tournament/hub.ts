@@ -1,3 +1,5 @@
+import logoIcon from 'lucide-static/icons/image-plus.svg?raw'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
@@ -20,14 +22,32 @@ function renderTile({ id, icon: drawing, title, help, tile }: TournamentView, { 
     </li>`
 }
 
+/** A logo beside the title; whoever may change it presses it. */
+function renderLogo({ state, may, i18n: { t } }: TournamentScreen, slot: 'L' | 'R'): Html {
+  const address = state.logos?.[slot]
+  const image = address && html`<img src="${address}" alt="">`
+  if (!state.logos || !may(tournamentOperations.uploadTournamentLogo)) {
+    return html`<div class="tournament-head__logo">${image}</div>`
+  }
+  const change = t('tournament.logo.change', 'Change the logos')
+  return html`
+    <button class="tournament-head__logo ${!image && 'is-empty'}" type="button" data-role="edit-logos" data-key="${slot}" data-lock-write
+      ${image && html`aria-label="${change}" title="${change}"`}>${image || html`${icon(logoIcon)}${t('tournament.logo.add', 'Add a logo')}`}</button>`
+}
+
 /** The competition at a glance, and a tile for each part of it. */
 export function renderHub(vm: TournamentScreen): Html {
-  const { tournament } = vm.state
+  const { tournament, logos } = vm.state
   return html`
     <header class="tournament-head">
-      <h1 class="mw-page__title">${tournament.ToName}</h1>
-      <p>${formatDates(tournament, vm.i18n)}</p>
-      <p class="mw-muted">${placeLine(tournament)}</p>
+      ${renderLogo(vm, 'L')}
+      <div class="tournament-head__text">
+        <h1 class="mw-page__title">${tournament.ToName}</h1>
+        <p>${formatDates(tournament, vm.i18n)}</p>
+        <p class="mw-muted">${placeLine(tournament)}</p>
+      </div>
+      ${renderLogo(vm, 'R')}
     </header>
-    <ul class="mw-grid tournament-tiles">${vm.views.map((view) => renderTile(view, vm))}</ul>`
+    <ul class="mw-grid tournament-tiles">${vm.views.map((view) => renderTile(view, vm))}</ul>
+    ${logos?.B && html`<footer class="tournament-partners"><img src="${logos.B}" alt="${vm.i18n.t('tournament.logo.partners', 'Partners')}"></footer>`}`
 }

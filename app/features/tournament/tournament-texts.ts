@@ -22,3 +22,16 @@ export const placeLine = ({ ToWhere, ToVenue }: Pick<TournamentDetails, 'ToWhere
 
 export const identityLine = ({ ToCode, ToComDescr }: Pick<TournamentDetails, 'ToCode' | 'ToComDescr'>) =>
   joined([ToCode, ToComDescr], ' · ')
+
+/** What the documents are printed on, by the number that Ianseo has for it. */
+export const PAPERS = [
+  { value: '0', label: 'A4' },
+  { value: '1', label: 'Letter' },
+]
+
+export const charsets = ({ t }: I18n) => [
+  { value: '0', label: t('tournament.infos.charset.normal', 'Normal') },
+  { value: '1', label: t('tournament.infos.charset.cyrillic', 'Cyrillic') },
+  { value: '2', label: t('tournament.infos.charset.chinese', 'Chinese') },
+  { value: '3', label: t('tournament.infos.charset.japanese', 'Japanese') },
+]

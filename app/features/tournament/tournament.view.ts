@@ -7,6 +7,8 @@ import { icon } from '../../core/ui/icons/icons'
 import { renderRouteState } from '../../core/ui/layout/route-state'
 import type { ServiceLocator } from '../../core/ui/services'
 import { renderHub } from './hub'
+import { readLogos } from './logos'
+import { openSettings } from './settings-dialog'
 import { createTournamentViewModel } from './tournament.vm'
 import { type TournamentView, VIEWS } from './views'
 
@@ -16,7 +18,7 @@ import { type TournamentView, VIEWS } from './views'
 // and its address, `#/tournament?view=<id>`, come from there. All views work on one view model:
 //
 //   vm.state.sessions                       what is stored, by the names of the competition's bundle
-//   vm.updateTournament(change, was)        saves columns of the competition's own row
+//   vm.updateTournament(change, was, …)     saves columns of the competition's own row
 //   vm.saveService.save('session', …)       saves anything else; afterwards …
 //   vm.refresh('sessions', 'distance_info') … reads again what that can have changed
 //   vm.draw()                               shows what has changed
@@ -79,6 +81,8 @@ export function bind(container: HTMLElement, vm: TournamentScreen | null) {
     open(vm.views.find(({ id }) => id === dataset.view)),
   )
   on(container, 'click', '[data-role=to-hub]', () => open())
-  vm.onDraw(draw)
+  on(container, 'click', '[data-role=edit-logos]', () => openSettings(vm, 'branding'))
+  vm.drawWith(container, draw)
   bindView()
+  readLogos(vm)
 }

@@ -1,20 +1,33 @@
-import { LOCK_BITS } from '../../core/engine/locks/locks'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
+import { PREFERENCES_MODULE, preferencesIn } from '../../core/engine/tournaments/preferences'
 import type { TournamentBundle, TournamentDetails } from '../../core/engine/tournaments/tournament.store'
 import type { ListName } from '../../core/engine/tournaments/tournament-bundle'
 import type { TournamentFields } from '../../core/engine/tournaments/tournament-fields'
+import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { ServiceLocator } from '../../core/ui/services'
+import type { Logos } from './logos'
 
 /** What the views show of the competition besides its own row. A view that shows more adds it here. */
-const LISTS = ['sessions', 'distance_info', 'scheduler', 'divisions', 'classes', 'events'] as const satisfies ListName[]
+const LISTS = [
+  'sessions',
+  'distance_info',
+  'scheduler',
+  'divisions',
+  'classes',
+  'events',
+  'modules_parameters',
+] as const satisfies ListName[]
 type ShownList = (typeof LISTS)[number]
 
 /** The competition as it is stored, by the names of its bundle. */
 interface TournamentState extends Pick<TournamentBundle, ShownList> {
+  /** Its own row, with what its user has changed there and nobody has stored yet. */
   tournament: TournamentDetails
   officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
+  /** Nothing until they are read. */
+  logos?: Logos
 }
 
 /** Answers nothing while no competition is selected. */
@@ -22,7 +35,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const saveService = locator.get('saveService')
   const featureAccessService = locator.get('featureAccessService')
-  const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
+  const sessionService = locator.get('sessionService')
+  const tournamentId = selectedTournamentOf(await sessionService.load())
 
   async function readStored(lists: readonly ShownList[]) {
     const [stored, officials] = await Promise.all([
@@ -31,53 +45,99 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     ])
     return { ...stored, officials }
   }
-  const first = tournamentId ? await readStored(LISTS) : null
+  const first = tournamentId ? await saveService.latest(() => readStored(LISTS)) : null
   if (!first?.tournament) return null
 
   const state = first as TournamentState
-  let draw = () => {}
+  let stored = first.tournament
+  let drawScreen = () => {}
+
+  /** Changes of the competition's own row that are not stored yet. */
+  const unsaved = () =>
+    saveService
+      .of('tournament', 'updateTournament')
+      .filter(({ args: [id], state }) => id === tournamentId && state !== 'refused')
+
+  function draw() {
+    const changes = unsaved().map(({ args: [, { was, ...change }] }) => change)
+    state.tournament = Object.assign({}, stored, ...changes)
+    drawScreen()
+  }
+
+  /** Takes over the competition's row. Its name stands in the header, and its code in the selection. */
+  async function show(tournament: TournamentDetails) {
+    const { ToName, ToCode } = stored
+    stored = tournament
+    draw()
+    if (tournament.ToName !== ToName) sendPageEvent('marwen:shell-meta-changed')
+    if (tournament.ToCode === ToCode) return
+    const selection = await sessionService.load()
+    if (selectedTournamentOf(selection) !== tournamentId) return
+    await sessionService.save({ ...selection, selectedTournamentCode: tournament.ToCode })
+  }
+
+  /** Reads lists again, after a save those that it may have changed; the row and the officials come along. */
+  async function refresh(...lists: ShownList[]) {
+    const { tournament, ...others } = (await saveService.latest(() => readStored(lists))) ?? {}
+    Object.assign(state, others)
+    if (tournament) await show(tournament)
+  }
+
+  /** Answers whether the change is stored. While nobody answers it waits, and is sent later by itself. */
+  function storedOrWaiting(
+    shownIn: Element,
+    save: (options: { label: string; shownIn: Element }) => Promise<void>,
+  ): Promise<boolean> {
+    const saving = save({ label: stored.ToName, shownIn }).then(() => true)
+    // One save goes after the other.
+    const isWaiting = () => saveService.list().some(({ state, error }) => state === 'waiting' && error)
+    const waiting = new Promise<false>((answer) => saveService.onChange(shownIn, () => isWaiting() && answer(false)))
+    return Promise.race([saving, waiting])
+  }
 
   return {
     i18n: locator.get('i18n'),
     router: locator.get('router'),
     toastService: locator.get('toastService'),
+    settingsService: locator.get('settingsService'),
     tournamentService,
-    sessionService: locator.get('sessionService'),
+    sessionService,
     saveService,
     state,
 
-    /** Draws the screen again: after each change of what its views show. */
-    draw: () => draw(),
-    onDraw(listener: () => void) {
-      draw = listener
+    /** Shows what has changed. */
+    draw,
+    /** Draws the screen with `listener` from now on, also when a change that waited is stored. */
+    drawWith(screen: Element, listener: () => void) {
+      drawScreen = listener
+      saveService.onChange(screen, draw)
     },
 
-    /** Reads lists again, after a save those that it may have changed; the row and the officials come along. */
-    async refresh(...lists: ShownList[]) {
-      const stored = await saveService.latest(() => readStored(lists))
-      if (stored?.tournament) Object.assign(state, stored)
-      draw()
-    },
+    refresh,
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */
-    may: (operation: Operation) => featureAccessService.canAsk(operation, state.tournament.ToCode),
-
-    /** Whether the tournament data is locked: then its controls are there, but disabled. */
-    isLocked: () => (state.tournament.ToBlock & LOCK_BITS.tournamentData) !== 0,
+    may: (operation: Operation) => featureAccessService.canAsk(operation, stored.ToCode),
 
     /**
      * Saves columns of the competition's own row. `was` says what stood in them when the user began, so that nobody's
-     * change is overwritten unseen.
+     * change is overwritten unseen. `shownIn` shows a refusal.
      */
-    async updateTournament(change: TournamentFields, was: TournamentFields) {
-      const label = state.tournament.ToName
-      const stored = await saveService.save('tournament', 'updateTournament', [tournamentId, { ...change, was }], {
-        label,
-        shownIn: document.body,
-      })
-      if (stored) state.tournament = stored
-      draw()
-    },
+    updateTournament: (change: TournamentFields, was: TournamentFields, shownIn: Element) =>
+      storedOrWaiting(shownIn, async (options) => {
+        const sent = { ...change, was }
+        const tournament = await saveService.save('tournament', 'updateTournament', [tournamentId, sent], options)
+        if (tournament) await show(tournament)
+      }),
+
+    /** What the organiser prefers for this competition, by name. */
+    preferences: () => preferencesIn(state.modules_parameters),
+
+    savePreference: (name: string, value: string, shownIn: Element) =>
+      storedOrWaiting(shownIn, async (options) => {
+        const change = { module: PREFERENCES_MODULE, tournamentId, values: { [name]: value } }
+        await saveService.save('settings', 'saveParameters', [change], options)
+        await refresh('modules_parameters')
+      }),
   }
 }
 export type TournamentViewModel = NonNullable<Awaited<ReturnType<typeof createTournamentViewModel>>>

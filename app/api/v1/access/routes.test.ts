@@ -94,6 +94,7 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PATCH /tournaments/#tournamentId': ORGANIZERS,
   'DELETE /tournaments/#tournamentId': ORGANIZERS,
   'GET /tournaments/#tournamentId/bundle': TEAM,
+  'GET /tournaments/#tournamentId/lists/:names': TEAM,
   'GET /tournaments/#tournamentId/rules': TEAM,
   'GET /tournaments/#tournamentId/rule-tables': TEAM,
   'GET /tournaments/#tournamentId/locks': TEAM,

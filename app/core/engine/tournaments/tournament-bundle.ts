@@ -29,6 +29,7 @@ import type {
   TeamFinalsRow,
   TournamentDistancesRow,
 } from '../../db/schema'
+import { PREFERENCES_MODULE } from './preferences'
 
 /** A list's statement, in which each ? stands for the competition. */
 interface List<Row> {
@@ -112,10 +113,10 @@ const BUNDLE = {
   available_targets: list<AvailableTargetRow>(
     'SELECT * FROM AvailableTarget WHERE AtTournament = ? ORDER BY AtSession, AtTargetNo, AtLetter',
   ),
-  /** Only what screens show of the scoring devices' settings; others are secrets. */
+  /** Only the organiser's preferences, and what screens show of the scoring devices' settings; others are secrets. */
   modules_parameters: list<ModulesParametersRow>(`
-    SELECT * FROM ModulesParameters WHERE MpTournament = ? AND MpModule = 'ISK-NG'
-      AND MpParameter IN ('ServerUrl', 'ServerUrlPin', 'ForceQRCodeScanning', 'Mode')`),
+    SELECT * FROM ModulesParameters WHERE MpTournament = ? AND (MpModule = '${PREFERENCES_MODULE}' OR
+      MpModule = 'ISK-NG' AND MpParameter IN ('ServerUrl', 'ServerUrlPin', 'ForceQRCodeScanning', 'Mode'))`),
 }
 
 type RowsOf<Lists> = { [Key in keyof Lists]: Lists[Key] extends List<infer Row> ? Row[] : never }

@@ -83,7 +83,8 @@ const readFields = (fields: Fields, read: (column: (typeof FIELDS)[Field], given
 export function requireSeenTournament(stored: TournamentRow, { was = {}, ...fields }: TournamentChange) {
   const change = { ...readFields(fields, valueFor), was: readFields(was, valueFor) }
   requireSeen(
-    readFields(was, (column) => stored[column]),
+    // Ianseo keeps blanks where there is nothing.
+    readFields(was, (column) => valueFor(column, stored[column])),
     change,
   )
 }

@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { LookUpEntriesRow, TournamentRow } from '../../db/schema'
-import { quoteName, updateRows } from '../../db/statements'
+import { quoteName, type RowValues, updateRows } from '../../db/statements'
 import { tableColumns } from '../../db/table-columns'
 import { badRequest, codedError, notFound } from '../../errors'
 import { createLocksStore } from '../locks/locks.store'
@@ -38,6 +38,12 @@ const isSummary = (column: string) => SUMMARY.some((name) => name === column)
 const LOGOS = ['ToImgL', 'ToImgR', 'ToImgB', 'ToImgB2'] as const
 export type TournamentDetails = Omit<TournamentRow, (typeof LOGOS)[number]>
 const isDetail = (column: string) => !LOGOS.some((name) => name === column)
+
+/** Sessions that are shot where the competition takes place move with it; others keep a place of their own. */
+const sessionsThatFollow = ({ ToId, ToWhere }: TournamentRow, columns: RowValues) =>
+  ToWhere && columns.ToWhere
+    ? [updateRows('Session', { SesLocation: columns.ToWhere }, { SesTournament: ToId, SesLocation: ToWhere })]
+    : []
 
 type OrganizerHint = Pick<LookUpEntriesRow, 'LueCountry' | 'LueCoDescr' | 'LueCoShort'>
 
@@ -116,15 +122,17 @@ export function createTournamentStore(db: Database) {
       const columns = normalizePayload(fields)
       if (Object.keys(columns).length) {
         await db.exclusive(async (db) => {
-          const read = Object.keys(normalizePayload({ ...fields.was, ...fields })).map(quoteName)
+          const read = ['ToId', ...Object.keys(normalizePayload({ ...fields.was, ...fields }))].map(quoteName)
           const [stored] = await db.query<TournamentRow>(`SELECT ${read.join(', ')} FROM Tournament WHERE ToId = ?`, [
             tournamentId,
           ])
           if (!stored) throw notFound(`Tournament ${tournamentId} was not found.`)
           requireSeenTournament(stored, fields)
           if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)
-          const { sql, params } = updateRows('Tournament', columns, { ToId: tournamentId })
-          await db.execute(sql, params)
+          await db.transaction([
+            updateRows('Tournament', columns, { ToId: tournamentId }),
+            ...sessionsThatFollow(stored, columns),
+          ])
           await refreshIanseoTournamentOptions(db, tournamentId)
         }, CODES_LOCK)
       }

@@ -54,8 +54,8 @@ export interface FormHandlers<Values> {
   save: (values: Values) => unknown
   /** What fields say only together: a session that ends before it begins. */
   check?: (values: Values) => Errors<Values>
-  /** After each change, with the values already taken up. */
-  change?: (name: keyof Values & string) => void
+  /** After each change, with the values already taken up; what it writes into them shows. */
+  change?: (name: keyof Values & string, values: Values) => void
 }
 
 export const submitButton = ({ isSaving }: Form, label: string): Html =>
@@ -98,7 +98,7 @@ export function bindForm<Values extends object>(
     // What is still empty is missed when the form is sent.
     const problem = field.validity.valueMissing ? '' : problemOf(field, form.i18n)
     form.errors = { ...form.errors, [name]: problem || undefined }
-    change?.(name)
+    change?.(name, form.values)
     drawAfterPress(root, draw)
   })
 

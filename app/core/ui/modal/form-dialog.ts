@@ -14,6 +14,10 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   values: Values
   /** Draws the fields; called again after each change, so that one may depend on another. */
   fields: (form: Form<Values>) => Html
+  /** The section to begin in, as a selector; without one, the first. */
+  startIn?: string
+  /** Listens to what the dialog holds besides fields; `draw` shows what that has changed. */
+  listen?: (dialog: HTMLElement, draw: () => void) => void
   /** Where the comboboxes among them search, by name. */
   sources?: Record<string, OptionSource>
   saveLabel?: string
@@ -41,7 +45,20 @@ let dialogs = 0
 export function openFormDialog<Values extends object, Saved>(
   options: FormDialogOptions<Values, Saved>,
 ): Promise<Saved | null> {
-  const { i18n, title, values, fields, sources = {}, saveLabel, save, check, change, isDrawer } = options
+  const {
+    i18n,
+    title,
+    values,
+    fields,
+    startIn,
+    listen,
+    sources = {},
+    saveLabel,
+    save,
+    check,
+    change,
+    isDrawer,
+  } = options
   const { t } = i18n
   const id = `mw-form-${++dialogs}`
   const form = createForm({ id, i18n, values })
@@ -64,6 +81,11 @@ export function openFormDialog<Values extends object, Saved>(
           ${submitButton(form, saveLabel || t('common.save', 'Save'))}
         </div>`,
     )
+  function firstField() {
+    const section = modal.querySelector<HTMLElement>(startIn ?? '.mw-modal__body')!
+    section.scrollIntoView()
+    return section.querySelector<HTMLElement>(':is(input, select, textarea, button):enabled')
+  }
   /** All that stands in the fields, also what cannot be read. */
   const typed = () => JSON.stringify([...new FormData(element)])
 
@@ -73,7 +95,7 @@ export function openFormDialog<Values extends object, Saved>(
     const untouched = typed()
 
     const controller = createModalController(modal, {
-      initialFocus: '.mw-modal__body :is(input, select, textarea):enabled',
+      initialFocus: firstField,
       onBeforeClose(reason) {
         if (reason === 'saved' || reason === 'dropped') return
         if (!form.isSaving && typed() === untouched) return
@@ -99,6 +121,7 @@ export function openFormDialog<Values extends object, Saved>(
       if (isDropped) controller.close('dropped')
     }
 
+    listen?.(modal, draw)
     bindComboboxes(modal, i18n, sources)
     bindForm(modal, form, {
       draw,

@@ -6,6 +6,7 @@ import type { I18n, Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
 import { gateCard, mountGate, notice, symbol } from '../gate/gate'
 import { html } from '../html'
+import { saveFile } from '../save-file'
 
 interface Failure {
   runtime: Runtime
@@ -70,11 +71,8 @@ function exportDiagnostic({ runtime, healthError }: Failure) {
   const now = new Date()
   const { stack } = healthError instanceof Error ? healthError : {}
   const report = { exportedAt: now.toISOString(), runtime, error: messageOf(healthError), stack }
-  const file = new Blob([JSON.stringify(report, null, 2)], { type: 'application/json' })
-  const href = URL.createObjectURL(file)
-  const download = `marwen-boot-diagnostic-${now.getTime()}.json`
-  Object.assign(document.createElement('a'), { href, download }).click()
-  setTimeout(() => URL.revokeObjectURL(href), 2000)
+  const bytes = new TextEncoder().encode(JSON.stringify(report, null, 2))
+  saveFile({ name: `marwen-boot-diagnostic-${now.getTime()}.json`, type: 'application/json', bytes })
 }
 
 /** Takes the place of the application while its database cannot be worked on. */

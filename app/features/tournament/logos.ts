@@ -1,0 +1,83 @@
+import { bytesInDataUri, bytesToBase64, imageMime } from '../../core/engine/images'
+import type { LogoSlot } from '../../core/engine/tournaments/logos.store'
+import { contentOf, type FileContent } from '../../core/files'
+import { resizeImageFileToFit } from '../../core/ui/resize-image'
+import type { TournamentViewModel } from './tournament.vm'
+
+/** Where a logo stands on the competition's documents, in the order of the page. */
+export const SLOTS = ['L', 'R', 'B'] as const satisfies LogoSlot[]
+
+/** The logos that new competitions start with. */
+const STANDARDS = { L: 'brandingLogoLeft', R: 'brandingLogoRight', B: 'brandingLogoBottom' } as const
+
+/** As much as the database takes. */
+const MOST_BYTES = 300 * 1024
+const IMAGE = /^image\/(?:png|jpe?g)$/i
+
+/** Each as an address that an image can show; empty where there is none. */
+export type Logos = Record<LogoSlot, string>
+
+const addressOf = (file?: FileContent) => (file ? `data:${file.type};base64,${bytesToBase64(file.bytes)}` : '')
+
+/** Reads the logos for the hub and the dialog. One that cannot be read counts as none. */
+export async function readLogos({ state, tournamentService, draw }: TournamentViewModel) {
+  const files = SLOTS.map((slot) =>
+    tournamentService.getTournamentLogo(state.tournament.ToId, slot).catch(() => undefined),
+  )
+  const [L, R, B] = (await Promise.all(files)).map(addressOf) as [string, string, string]
+  state.logos = { L, R, B }
+  draw()
+}
+
+/** Stores a logo, or with no file takes the present one away. */
+async function writeLogo(vm: TournamentViewModel, slot: LogoSlot, file: FileContent | undefined, shownIn: Element) {
+  const { saveService, state } = vm
+  const { ToId, ToName } = state.tournament
+  const options = { label: ToName, shownIn }
+  if (file) await saveService.save('tournament', 'uploadTournamentLogo', [ToId, slot, { file }], options)
+  else await saveService.save('tournament', 'deleteTournamentLogo', [ToId, slot], options)
+  state.logos = { ...state.logos!, [slot]: addressOf(file) }
+  vm.draw()
+}
+
+export type LogoAnswer = { text: string; isProblem?: boolean }
+
+/** What can be done with a logo; each answers what to tell the user. */
+export function logoActions(vm: TournamentViewModel, shownIn: Element) {
+  const { t } = vm.i18n
+  const tooLarge = {
+    text: t('settings.preferences.brandingFileTooLarge', 'Image is too large (300KB max).'),
+    isProblem: true,
+  }
+  return {
+    async choose(slot: LogoSlot, chosen: File): Promise<LogoAnswer> {
+      if (!IMAGE.test(chosen.type)) {
+        const text = t('settings.preferences.brandingUnsupportedFile', 'Only PNG or JPEG images are supported.')
+        return { text, isProblem: true }
+      }
+      const isLarge = chosen.size > MOST_BYTES
+      const resized = isLarge
+        ? await resizeImageFileToFit(chosen, MOST_BYTES).catch(() => null)
+        : { file: chosen, fits: true }
+      if (!resized?.fits) return tooLarge
+      await writeLogo(vm, slot, await contentOf(resized.file), shownIn)
+      return {
+        text: isLarge
+          ? t('settings.preferences.brandingResized', 'Image was automatically resized to fit the 300KB limit.')
+          : t('tournaments.branding.saved', 'Logo updated.'),
+      }
+    },
+
+    async remove(slot: LogoSlot): Promise<LogoAnswer> {
+      await writeLogo(vm, slot, undefined, shownIn)
+      return { text: t('tournaments.branding.removed', 'Logo removed.') }
+    },
+
+    /** Puts the installation's own logo there, which may be none. */
+    async reset(slot: LogoSlot): Promise<LogoAnswer> {
+      const bytes = bytesInDataUri(vm.settingsService.getSettings()[STANDARDS[slot]])
+      await writeLogo(vm, slot, bytes && { name: 'logo', type: imageMime(bytes)!, bytes }, shownIn)
+      return { text: t('tournaments.branding.resetDone', 'Reset to the global default.') }
+    },
+  }
+}
