@@ -43,11 +43,17 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   note.role = 'status'
   const scores = () => root.querySelector<HTMLElement>('[data-scores]')!
 
-  function showNote(cell: HTMLElement | null, text?: string) {
-    if (!cell || !text) return note.remove()
+  const elementAt = ({ entry }: BoundScores) => entry.at && document.getElementById(cellId(entry, entry.at))
+
+  /** Says beside the current cell what became of it, until something scrolls. */
+  function showNote() {
+    const grid = describe()
+    const [element, text] = [elementAt(grid), cellAt(grid)?.note]
+    if (!element || !text) return
     note.textContent = text
     root.append(note)
-    placeBeside(note, cell)
+    placeBeside(note, element)
+    document.addEventListener('scroll', () => note.remove(), { capture: true, once: true })
   }
 
   /** Does what a key or a click asks for, and brings the current cell into sight. */
@@ -64,9 +70,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     })
     rows.add(entry.at?.row)
     grid.redraw(rows)
-    const element = entry.at && document.getElementById(cellId(entry, entry.at))
-    element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    showNote(element, cellAt(describe())?.note)
+    elementAt(grid)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    note.remove()
+    // By then, the page has scrolled to the cell.
+    requestAnimationFrame(showNote)
     return answer
   }
 
@@ -95,7 +102,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
     act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
   )
-  on(root, 'focusout', '[data-scores]', () => describe().entry.typed !== null && act(settle))
+  on(root, 'focusout', '[data-scores]', () => {
+    note.remove()
+    if (describe().entry.typed !== null) act(settle)
+  })
 
   // A second finger comes down before the first has left, and then there is no click.
   const pressKey = ({ dataset: { scoreKey } }: HTMLElement) =>
