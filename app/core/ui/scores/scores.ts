@@ -123,5 +123,9 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     if (!detail) pressKey(key)
   })
 
-  return { focus: () => scores().focus({ preventScroll: true }) }
+  return {
+    focus: () => scores().focus({ preventScroll: true }),
+    /** Enters what is half typed, before a button of the screen goes elsewhere. */
+    settle: () => act(settle),
+  }
 }
