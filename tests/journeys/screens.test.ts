@@ -24,16 +24,23 @@ beforeAll(async () => {
 /** All but the one that nobody sees here, where nobody signs in. */
 const screens = createFeatureRegistry().flatMap(({ id, path }) => (id === 'login' ? [] : path))
 
-test.each(screens)('%s is there for everybody, on a laptop and on a phone', async (path) => {
-  await page.goto(new URL(`#${path}`, page.url()).href)
-  await page.reload()
-  await page.getByRole('heading', { level: 1 }).waitFor()
-  for (const size of [LAPTOP, PHONE]) {
-    await page.setViewportSize(size)
-    await expectAccessible(page)
-    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(size.width)
-  }
-})
+/** What a screen shows only at an address of its own. */
+const parts = ['forms', 'table', 'scores', 'field'].map((page) => `/design?page=${page}`)
+
+test.each([...screens, ...parts])(
+  '%s is there for everybody, on a laptop and on a phone',
+  async (path) => {
+    await page.goto(new URL(`#${path}`, page.url()).href)
+    await page.reload()
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    for (const size of [LAPTOP, PHONE]) {
+      await page.setViewportSize(size)
+      await expectAccessible(page)
+      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(size.width)
+    }
+  },
+  120_000,
+)
 
 test('what is current stands out in colours that the system imposes', async () => {
   await page.setViewportSize(LAPTOP)

@@ -17,9 +17,8 @@ const script = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe
 
 /** Waits until the page has taken up its colours: on the way there, text is hard to read. */
 async function settle() {
-  for (let still = 0; still < 5; still = document.getAnimations().length ? 0 : still + 1) {
-    await new Promise(requestAnimationFrame)
-  }
+  const isMoving = () => document.getAnimations().some(({ playState }) => playState === 'running')
+  for (let still = 0; still < 5; still = isMoving() ? 0 : still + 1) await new Promise(requestAnimationFrame)
 }
 
 /** One line for each element in which something is wrong. */
