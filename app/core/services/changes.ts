@@ -93,3 +93,12 @@ export function overStored(args: Args, stored: Fields): Args {
   const sent = recordOf(args.at(-1))
   return withSent(args, { ...sent, was: joinFields(recordOf(sent.was), stored) })
 }
+
+/** Where something else stands by now: that value beside the one of the change. */
+export function conflictsOf(args: Args, stored: unknown): { stored: unknown; own: unknown }[] {
+  const pairs = (now: Fields, given: Fields): { stored: unknown; own: unknown }[] =>
+    Object.entries(now).flatMap(([name, value]) =>
+      isGroup(value) ? pairs(value, recordOf(given[name])) : [{ stored: value, own: given[name] }],
+    )
+  return pairs(recordOf(stored), recordOf(args.at(-1)))
+}

@@ -57,10 +57,12 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
+type Page = ReturnType<typeof openPage>
+type Options = { label: string; shownIn?: Element; onStored?: (answer: unknown) => void }
 const LABEL = { label: 'Cup' }
-const rename = (page: ReturnType<typeof openPage>, from: string, to: string, options = LABEL) =>
+const rename = (page: Page, from: string, to: string, options: Options = LABEL) =>
   page.save('tournament', 'updateTournament', [7, { name: to, was: { name: from } }], options)
-const states = (page: ReturnType<typeof openPage>) => page.list().map(({ state }) => state)
+const states = (page: Page) => page.list().map(({ state }) => state)
 
 test('without a network, only the last value of each thing waits, and goes when the network is back', async () => {
   const page = openPage()
@@ -101,7 +103,8 @@ test('a lock refuses a thing once, however often it is changed, until somebody s
   const page = openPage()
   trouble = codedError('LOCKED', 'locks.errors.tournamentData', { status: 423 })
   await expect(rename(page, 'Old', 'One')).rejects.toBe(trouble)
-  const later = [rename(page, 'One', 'Two'), rename(page, 'Two', 'Three')]
+  const onStored = vi.fn()
+  const later = [rename(page, 'One', 'Two', { ...LABEL, onStored }), rename(page, 'Two', 'Three')]
   await expect(Promise.all(later)).rejects.toBe(trouble)
   await page.whenIdle()
   expect(page.list()).toMatchObject([
@@ -114,6 +117,7 @@ test('a lock refuses a thing once, however often it is changed, until somebody s
   page.retry()
   await page.whenIdle()
   expect([stored.name, page.list()]).toEqual(['Three', []])
+  expect(onStored).toHaveBeenCalledExactlyOnceWith({ id: 7, name: 'Three' })
 })
 
 test('a colleague’s newer value is overwritten only by who has seen it', async () => {
@@ -175,7 +179,7 @@ test('a refusal that its own dialog shows is not listed, unless the dialog is go
   const page = openPage()
   trouble = codedError('LOCKED', '')
   const shownIn = document.body.appendChild(document.createElement('dialog'))
-  const refused = () => rename(page, 'Old', 'New', { ...LABEL, shownIn } as never).catch(() => page.list().length)
+  const refused = () => rename(page, 'Old', 'New', { ...LABEL, shownIn }).catch(() => page.list().length)
   expect(await refused()).toBe(0)
   shownIn.remove()
   expect(await refused()).toBe(1)

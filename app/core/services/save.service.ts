@@ -33,16 +33,20 @@ export interface Save<Given extends Args = Args> {
   wasSent?: boolean
 }
 
-interface SaveOptions {
+interface SaveOptions<Answer> {
   /** What the change is about, in a few words and in the user's language: whose score, which setting. */
   label: string
+  /** Told once it is stored, be it after a refusal and from the list. */
+  onStored?: (answer: Answer) => void
   /** While this stands on the page, it shows a refusal itself, and the list does without. */
   shownIn?: Element
 }
 
+/** Whoever waits for an answer. After a refusal, only `tell` has an effect. */
 interface Outcome {
   resolve(answer: unknown): void
   reject(error: unknown): void
+  tell(answer: unknown): void
 }
 
 interface Pending extends Save {
@@ -86,7 +90,8 @@ export function createSaveService({ repositories, authService, storage }: Collab
   function changed() {
     storage?.keep(saves.filter((save) => operationOf(save).kept))
     for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
+      // A screen that fails to draw must not keep the next save from going out.
+      if (element.isConnected) queueMicrotask(listener)
       else listeners.delete(listener)
     }
   }
@@ -99,23 +104,29 @@ export function createSaveService({ repositories, authService, storage }: Collab
   function replace(refused: Pending, later: Pending): boolean {
     const rest = takeOver(operationOf(refused), refused.args, later.args)
     later.args = rest.later
-    if (rest.refused) refused.args = rest.refused
-    else remove(refused)
-    return !rest.refused
+    if (rest.refused) {
+      refused.args = rest.refused
+      return false
+    }
+    remove(refused)
+    later.outcomes.push(...refused.outcomes)
+    return true
   }
 
   function refuse(save: Pending, error: unknown) {
     Object.assign(save, { state: 'refused', error })
-    const outcomes = save.outcomes.splice(0)
     const later = saves.find((other) => other.state === 'waiting' && isAbout(save, other))
-    if (later && replace(save, later)) return later.outcomes.push(...outcomes)
+    if (later && replace(save, later)) return
     if (save.shownIn?.isConnected) remove(save)
-    for (const { reject } of outcomes) reject(error)
+    for (const { reject } of save.outcomes) reject(error)
   }
 
   function confirm(save: Pending, answer: unknown) {
     remove(save)
-    for (const { resolve } of save.outcomes) resolve(answer)
+    for (const { resolve, tell } of save.outcomes) {
+      resolve(answer)
+      tell(answer)
+    }
   }
 
   /** Sends a save, and answers whether the next one can go. */
@@ -211,21 +222,22 @@ export function createSaveService({ repositories, authService, storage }: Collab
       domain: Domain,
       name: Name,
       args: ArgsOf<Api[Domain][Name]>,
-      options: SaveOptions,
+      { label, shownIn, onStored }: SaveOptions<AnswerOf<Api[Domain][Name]>>,
     ): Promise<AnswerOf<Api[Domain][Name]>> {
-      const answer = new Promise<unknown>((resolve, reject) => {
-        add({
-          ...options,
-          id: `${Date.now()}-${Math.random()}`,
-          domain,
-          name,
-          args: structuredClone(args as Args),
-          user: currentUser(),
-          state: 'waiting',
-          outcomes: [{ resolve, reject }],
-        })
-      })
+      const outcome = {} as Outcome
+      const answer = new Promise<unknown>((resolve, reject) => Object.assign(outcome, { resolve, reject }))
+      const stored = new Promise<never>((tell) => Object.assign(outcome, { tell }))
+      if (onStored) stored.then(onStored)
+      // Whoever does not wait finds a refusal in the list.
       answer.catch(() => {})
+      add({
+        ...{ domain, name, label, shownIn },
+        id: `${Date.now()}-${Math.random()}`,
+        args: structuredClone(args as Args),
+        user: currentUser(),
+        state: 'waiting',
+        outcomes: [outcome],
+      })
       return answer as Promise<AnswerOf<Api[Domain][Name]>>
     },
 

@@ -69,6 +69,16 @@ test('one that somebody else has deleted is not selected, and leaves the list', 
   expect(save).toHaveBeenLastCalledWith(saved(2))
 })
 
+test('what others create, rename and delete shows, and the selection stays as long as it can', async () => {
+  const { vm, deleteTournament } = await open([NEXT])
+  expect(await vm.updateList([NEXT])).toBe(false)
+  expect(await vm.updateList([PAST, { ...NEXT, ToName: 'Cup' }])).toBe(true)
+  expect(vm.state).toMatchObject({ tournaments: { length: 2 }, selected: { tournament: { ToId: 2, ToName: 'Cup' } } })
+  await deleteTournament(2)
+  await vm.updateList([])
+  expect(shown(vm)).toBeUndefined()
+})
+
 test('after the selected competition is deleted, the next one takes its place', async () => {
   const { vm, save } = await open([NEXT, LATER])
   await vm.deleteTournament(NEXT)

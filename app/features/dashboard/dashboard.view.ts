@@ -3,6 +3,7 @@ import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { keepCurrent } from '../../core/ui/keep-current'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { DashboardViewModel } from './dashboard.vm'
 import { renderInvitation } from './invitation'
@@ -48,6 +49,14 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     redraw(container, render(vm))
     menu.render()
   }
+
+  keepCurrent(container, {
+    saveService: vm.saveService,
+    read: vm.listTournaments,
+    async show(tournaments) {
+      if (await vm.updateList(tournaments)) draw()
+    },
+  })
 
   async function deleteSelected() {
     const { tournament, bundle } = state.selected!

@@ -1,6 +1,6 @@
 import { type Day, localDay } from '../../core/days'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
-import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
+import type { TournamentBundle, TournamentSummary } from '../../core/engine/tournaments/tournament.store'
 import {
   chooseFocusTournament,
   sortByTiming,
@@ -61,6 +61,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     i18n: locator.get('i18n'),
     router: locator.get('router'),
     toastService: locator.get('toastService'),
+    saveService: locator.get('saveService'),
     settings: locator.get('settingsService').getSettings(),
     state,
 
@@ -74,6 +75,19 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       state.selected = selected
       state.query = ''
       await keepSelection(selected.tournament)
+    },
+
+    listTournaments: tournamentService.listTournaments,
+
+    /** Takes up what others have created, renamed and deleted meanwhile; answers whether that was anything. */
+    async updateList(tournaments: readonly TournamentSummary[]): Promise<boolean> {
+      const listed = sortByTiming(tournaments, localDay())
+      if (JSON.stringify(listed) === JSON.stringify(state.tournaments)) return false
+      const { selected } = state
+      const tournament = listed.find(({ ToId }) => ToId === selected?.tournament.ToId)
+      if (!selected || !tournament) await loadTournaments()
+      else Object.assign(state, { tournaments: listed, selected: { ...selected, tournament } })
+      return true
     },
 
     async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {

@@ -12,6 +12,7 @@ import type { DesignViewModel } from './design.vm'
 import * as fieldSample from './field.sample'
 import * as formSample from './form.sample'
 import * as samples from './samples'
+import * as savesSample from './saves.sample'
 import * as scoresSample from './scores.sample'
 import * as tableSample from './table.sample'
 import {
@@ -105,12 +106,13 @@ function toolbar({ i18n, settings, themeOptions, densityOptions, textSizeOptions
     </div>`
 }
 
-/** Controls in use, each kind on a page of its own; but for forms, it is as wide and as high as the window. */
+/** Controls in use, each kind on a page of its own; that of the table is as wide and as high as the window. */
 const PAGES = {
   forms: formSample,
   table: tableSample,
   scores: scoresSample,
   field: fieldSample,
+  saves: savesSample,
 }
 
 function pageLinks({ i18n: { t }, page }: DesignViewModel) {
@@ -120,6 +122,7 @@ function pageLinks({ i18n: { t }, page }: DesignViewModel) {
     table: t('design.pages.table', 'Table'),
     scores: t('design.pages.scores', 'Scores'),
     field: t('design.pages.field', 'Field'),
+    saves: t('design.pages.saves', 'Saves'),
   }
   return html`
     <nav class="mw-tabs">
@@ -134,7 +137,7 @@ export function render(vm: DesignViewModel): Html {
   const page = PAGES[vm.page as keyof typeof PAGES]
   if (!page) return renderLook(vm)
   return html`
-    <div class="mw-page ${page !== formSample && 'mw-page--full'}">
+    <div class="mw-page ${page === tableSample && 'mw-page--full'}">
       <h1 class="mw-visually-hidden">${vm.i18n.t('nav.design', 'Design')}</h1>
       ${pageLinks(vm)}
       ${page.render(vm)}

@@ -9,6 +9,7 @@ import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import type { Services } from '../services'
+import { mountUnsavedMark } from '../unsaved/unsaved-mark'
 import { renderShellHeader } from './header'
 import { type RouteState, renderRouteState } from './route-state'
 import { renderShellSidebar, type ShellMeta } from './sidebar'
@@ -42,6 +43,7 @@ export interface AppShellOptions {
   appConfig: AppConfig
   toastService: Services['toastService']
   authService: Services['authService']
+  saveService: Services['saveService']
 }
 
 /** The frame around every screen: menu, header, the place of the screen and the place of the toasts. */
@@ -182,6 +184,7 @@ export function createAppShell(options: AppShellOptions) {
   return {
     mount() {
       drawBars()
+      mountUnsavedMark(find(root, 'shell-unsaved'), options)
       toastService.mount(find(root, 'toast-region'), { label: i18n.t('toast.regionLabel', 'Notifications') })
       listen()
     },

@@ -1,0 +1,44 @@
+import type { SaveService } from '../services/save.service'
+import { isLost, isPassing } from '../services/save-failures'
+
+const PAUSE_MILLISECONDS = 10_000
+
+interface Reading<Data> {
+  saveService: Pick<SaveService, 'latest'>
+  /** Only what others may have changed. */
+  read: () => Promise<Data>
+  show: (data: Data) => void
+}
+
+/**
+ * Reads again what others enter: every ten seconds while the page is visible, and when its window comes back. Ends by
+ * itself once the element has left the page.
+ */
+export function keepCurrent<Data>(element: Element, { saveService, read, show }: Reading<Data>) {
+  const listening = new AbortController()
+  let pause: ReturnType<typeof setTimeout> | undefined
+  let isReading = false
+
+  /** Without an answer, what stands on the screen is still the best that is known, and the next turn asks again. */
+  function unlessPassing(error: unknown) {
+    if (isLost(error) || isPassing(error)) return undefined
+    listening.abort()
+    throw error
+  }
+
+  async function refresh() {
+    clearTimeout(pause)
+    if (!element.isConnected) return listening.abort()
+    if (isReading || document.hidden) return
+    isReading = true
+    const data = await saveService.latest(read).catch(unlessPassing)
+    isReading = false
+    if (data !== undefined && element.isConnected) show(data)
+    pause = setTimeout(refresh, PAUSE_MILLISECONDS)
+  }
+
+  pause = setTimeout(refresh, PAUSE_MILLISECONDS)
+  window.addEventListener('focus', refresh, listening)
+  window.addEventListener('visibilitychange', refresh, listening)
+  window.addEventListener('online', refresh, listening)
+}

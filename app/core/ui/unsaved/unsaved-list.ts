@@ -1,0 +1,92 @@
+import { failureText } from '../../i18n/failures'
+import type { Translator } from '../../i18n/i18n'
+import { conflictsOf } from '../../services/changes'
+import type { Save, SaveService } from '../../services/save.service'
+import { storedInstead } from '../../services/save-failures'
+import { on, redraw } from '../dom'
+import { type Html, html } from '../html'
+import { createModalController, createModalRoot } from '../modal/modal'
+
+const isText = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+
+/** What stands there now beside what the user entered, as far as both can be read. */
+function renderConflicts({ args, error }: Save, { t }: Translator) {
+  const conflicts = conflictsOf(args, storedInstead(error)).filter(({ stored, own }) => isText(stored) && isText(own))
+  return conflicts.map(
+    ({ stored, own }) => html`
+      <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: stored || '—', own: own || '—' }, 'Now: {stored} · Yours: {own}')}</span>`,
+  )
+}
+
+function renderActions({ id, state, error }: Save, { t }: Translator) {
+  if (state === 'sending') return
+  const isConflict = storedInstead(error) !== undefined
+  const [retry, drop] = isConflict
+    ? [t('shell.unsaved.overwrite', 'Save mine'), t('shell.unsaved.keepOther', 'Keep the other')]
+    : [t('common.retry', 'Retry'), t('shell.unsaved.discard', 'Discard')]
+  return html`
+    <div class="mw-row">
+      ${state === 'refused' && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry="${id}">${retry}</button>`}
+      <button class="mw-btn mw-btn--ghost" type="button" data-drop="${id}">${drop}</button>
+    </div>`
+}
+
+/** The changes that are not stored yet, each with its reason and what its user can do about it. */
+export const renderUnsaved = (saves: readonly Save[], i18n: Translator): Html => html`
+  <ul class="mw-list unsaved">
+    ${saves.map(
+      (save) => html`
+        <li class="mw-list__item" data-key="${save.id}">
+          <div class="mw-list__text">
+            <span class="mw-list__title">${save.label}</span>
+            <span class="mw-list__note ${save.state === 'refused' && 'is-refused'}">${
+              save.state === 'refused'
+                ? failureText(save.error, i18n)
+                : i18n.t('shell.unsaved.waiting', 'Waits to be sent')
+            }</span>
+            ${renderConflicts(save, i18n)}
+          </div>
+          ${renderActions(save, i18n)}
+        </li>`,
+    )}
+  </ul>`
+
+function renderDialog(saves: readonly Save[], i18n: Translator): Html {
+  const { t } = i18n
+  const isWaiting = saves.some(({ state }) => state !== 'refused')
+  const refused = saves.filter(({ state, error }) => state === 'refused' && !storedInstead(error))
+  return html`
+    <div class="mw-modal__overlay" data-mw-modal-overlay></div>
+    <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="unsaved-title" tabindex="-1">
+      <div class="mw-modal__header">
+        <h2 class="mw-modal__title" id="unsaved-title">${t('shell.unsaved.title', 'Not saved yet')}</h2>
+        <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${t('common.close', 'Close')}">×</button>
+      </div>
+      <div class="mw-modal__body">
+        ${isWaiting && html`<p>${t('shell.unsaved.waitingNote', 'Marwen does not answer at the moment. What waits goes out by itself: keep this window open.')}</p>`}
+        ${saves.length ? renderUnsaved(saves, i18n) : html`<p role="status">${t('shell.unsaved.none', 'Everything is saved.')}</p>`}
+      </div>
+      <div class="mw-modal__footer">
+        ${refused.length > 1 && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry>${t('shell.unsaved.retryAll', 'Retry all')}</button>`}
+        <button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="done">${t('common.close', 'Close')}</button>
+      </div>
+    </div>`
+}
+
+export function openUnsavedList({ saveService, i18n }: { saveService: SaveService; i18n: Translator }) {
+  const modal = createModalRoot('unsaved-dialog')
+  document.body.append(modal)
+  const controller = createModalController(modal, {
+    initialFocus: '[data-mw-modal-close=done]',
+    onClose: () => modal.remove(),
+  })
+  function draw() {
+    redraw(modal, renderDialog(saveService.list(), i18n))
+    controller.refreshFocus()
+  }
+  on<HTMLElement>(modal, 'click', '[data-retry]', ({ dataset }) => saveService.retry(dataset.retry || undefined))
+  on<HTMLElement>(modal, 'click', '[data-drop]', ({ dataset }) => saveService.drop(dataset.drop))
+  saveService.onChange(modal, draw)
+  draw()
+  controller.open()
+}

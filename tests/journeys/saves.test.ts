@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core'
+import { describe, test } from 'vitest'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { EDITIONS, useEdition } from './support/edition'
+
+const fieldOf = (page: Page) => page.locator('[data-role=saved-fields] [name=name]')
+const titleOf = (page: Page, name: string) => page.getByRole('heading', { level: 1 }).filter({ hasText: name })
+
+async function open(page: Page, screen: string) {
+  await page.goto(new URL(`#/${screen}`, page.url()).href)
+}
+
+/** Leaves the field, as the next one is taken up. */
+async function rename(page: Page, name: string) {
+  await fieldOf(page).fill(name)
+  await page.keyboard.press('Tab')
+}
+
+describe.each(EDITIONS)('in the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('what is typed is stored, whatever becomes of its screen and of the network', async () => {
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setMany([
+        ['onboardingState', '{"completed":true}'],
+        ['locale', 'en'],
+      ])
+      await insertCompetition(db, createCompetition({ tournamentId: 1, archers: 2 }))
+      await db.execute("UPDATE Tournament SET ToWhenFrom = '2099-01-01', ToWhenTo = '2099-01-01'")
+    })
+    await page.reload()
+    await titleOf(page, 'Grand Prix').waitFor()
+    await open(page, 'design?page=saves')
+    await rename(page, 'Typed on the way out')
+    await open(page, 'dashboard')
+    await titleOf(page, 'Typed on the way out').waitFor()
+    if (edition === 'desktop') return
+
+    await open(page, 'design?page=saves')
+    await fieldOf(page).waitFor()
+    await page.context().setOffline(true)
+    await rename(page, 'Typed without a network')
+    await page.getByRole('button', { name: '1 not saved' }).waitFor()
+    const next = await page.context().newPage()
+    await page.close()
+    await next.context().setOffline(false)
+    await next.goto(page.url())
+    await fieldOf(next).and(next.locator('[value="Typed without a network"]')).waitFor()
+
+    await withDatabase((db) => db.execute("UPDATE Tournament SET ToName = 'A colleague’s'"))
+    await rename(next, 'Mine')
+    await next.getByRole('button', { name: '1 not saved' }).click()
+    const list = next.getByRole('dialog', { name: 'Not saved yet' })
+    await list.getByText('Now: A colleague’s · Yours: Mine').waitFor()
+    await list.getByRole('button', { name: 'Save mine' }).click()
+    await list.getByText('Everything is saved.').waitFor()
+    await next.keyboard.press('Escape')
+    await open(next, 'dashboard')
+    await titleOf(next, 'Mine').waitFor()
+  })
+})
