@@ -4,6 +4,7 @@ import type { RepositoryFactory } from '../../core/repositories/factory'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
+import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
 import { createOnboardingService } from '../../core/services/onboarding.service'
@@ -66,5 +67,6 @@ export function createServices(
     authService,
     featureAccessService: createFeatureAccessService(authService),
     shellHealthService: createShellHealthService(foundation),
+    dbConsistencyService: createDbConsistencyService(foundation),
   } satisfies Partial<Services>
 }

@@ -9,6 +9,7 @@ import type { RepositoryFactory } from '../repositories/factory'
 import type { AppStateService } from '../services/app-state.service'
 import type { AuthService } from '../services/auth.service'
 import type { ConfigService } from '../services/config.service'
+import type { DbConsistencyService } from '../services/db-consistency.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
@@ -44,6 +45,7 @@ export interface Services {
   authService: AuthService
   featureAccessService: FeatureAccessService
   shellHealthService: ShellHealthService
+  dbConsistencyService: DbConsistencyService
   router: Router
   commandPalette: CommandPalette
 }

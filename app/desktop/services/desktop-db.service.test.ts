@@ -57,8 +57,8 @@ test('gives the tables of an older file their new columns', async () => {
     DROP TABLE Finals;
     DROP TABLE Entries; CREATE TABLE Entries (EnId INTEGER PRIMARY KEY, EnTournament INTEGER, Own TEXT);
     INSERT INTO Entries VALUES (7, 1, 'kept');
-    DROP TABLE Photos; CREATE TABLE Photos (PhEnId INTEGER PRIMARY KEY);
-    INSERT INTO Photos VALUES (7);
+    DROP TABLE Photos; CREATE TABLE Photos (PhEnId INTEGER PRIMARY KEY, phtoretake);
+    INSERT INTO Photos VALUES (7, 1);
     DROP TABLE Qualifications; CREATE TABLE Qualifications (QuId INTEGER PRIMARY KEY);
     INSERT INTO Qualifications VALUES (7);
   `)
@@ -68,8 +68,8 @@ test('gives the tables of an older file their new columns', async () => {
   expect(await db.query('SELECT EnId, Own, EnPays, EnMainInfoUpdate FROM Entries')).toEqual([
     { EnId: 7, Own: 'kept', EnPays: 1, EnMainInfoUpdate: '' },
   ])
-  expect(await db.query('SELECT PhPhotoEntered, PhPhoto FROM Photos')).toEqual([
-    { PhPhotoEntered: '0000-00-00 00:00:00', PhPhoto: Buffer.alloc(0) },
+  expect(await db.query('SELECT PhPhotoEntered, PhPhoto, PhToRetake AS again FROM Photos')).toEqual([
+    { PhPhotoEntered: '0000-00-00 00:00:00', PhPhoto: Buffer.alloc(0), again: 1 },
   ])
   expect(await db.query('SELECT QuTimestamp FROM Qualifications')).toEqual([{ QuTimestamp: null }])
   expect(await count('Finals')).toBe(0)

@@ -76,6 +76,7 @@ describe.each(DIALECTS)('a competition on %s', (dialect) => {
       { EnCode: 'A', club: 'PARIS', parent: 'SEINE', EnCountry2: 0, EnTargetFace: 3, QuScore: 5 },
       { EnCode: 'B', club: 'SEINE', parent: null, EnCountry2: 0, EnTargetFace: 0, QuScore: 0 },
     ])
+    await db.execute('DROP TRIGGER refusal')
     const finals =
       'SELECT FinAthlete, EnCode, DivDescription FROM Finals JOIN Entries ON EnId = FinCoach JOIN Divisions'
     expect(await db.query(finals)).toEqual([{ FinAthlete: 0, EnCode: 'B', DivDescription: 'last' }])
@@ -101,6 +102,18 @@ describe.each(DIALECTS)('a competition on %s', (dialect) => {
     expect(String(first!.QuRange)).toBe('7')
     expect(second).not.toHaveProperty('QuNew')
     expect(second).toHaveProperty('QuTimestamp', null)
+  })
+
+  test('leaves nothing behind when its import fails at the end', async () => {
+    const failure = {
+      sqlite: 'BEGIN SELECT no_such_function(); END',
+      mysql: 'FOR EACH ROW SET @late = no_such_function()',
+    }
+    await db.execute(`CREATE TRIGGER late BEFORE UPDATE ON Tournament ${failure[dialect]}`)
+    await expect(importInto(db, file({ Entries: [{ EnId: 1 }], Divisions: [{ DivId: 'R' }] }))).rejects.toThrow()
+    for (const table of ['Tournament', 'Entries', 'Divisions'])
+      expect(await db.query(`SELECT * FROM ${table}`)).toEqual([])
+    await db.execute('DROP TRIGGER late')
   })
 
   test('is not brought in twice, or under a code that no competition can have', async () => {
