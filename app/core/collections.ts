@@ -15,3 +15,6 @@ export function sum(numbers: Iterable<number>): number {
   for (const number of numbers) total += number
   return total
 }
+
+/** For `sort`: the order of the characters, the same in every language. */
+export const compareText = (a: string, b: string) => (a < b ? -1 : Number(a > b))

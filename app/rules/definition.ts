@@ -1,7 +1,7 @@
+import type { MatchRules } from '../core/engine/rules/match-formats'
 import type { FORMATS } from '../core/engine/run-archery/formats'
 import type { Face } from './faces'
 import type { Age, Bow, Sex } from './french'
-import type { MatchRules } from './matches'
 
 /** What is shot at one distance: the face that archers get, then those that they may ask for instead. */
 export interface Stage {

@@ -1,12 +1,13 @@
-import { groupBy, sum } from '../core/collections'
+import { groupBy } from '../core/collections'
 import type { EventClassRow, EventsRow } from '../core/db/schema'
-import { numQualifiedByPhase, phaseLadder, roundBit } from '../core/engine/finals/phases'
+import { numQualifiedByPhase } from '../core/engine/finals/phases'
 import { classificationEvents } from '../core/engine/rules/classification-events'
+import { matchFormatColumns, TARGET_MATCHES } from '../core/engine/rules/match-formats'
 import type { RuleRow } from '../core/engine/rules/rule-set'
 import type { Category } from './categories'
 import type { SetDefinition, TeamContest } from './definition'
 import { MATCH_AGE } from './french'
-import { SCORE_DECIDES, TARGET_MATCHES } from './matches'
+import { SCORE_DECIDES } from './matches'
 import { inOrder } from './row-order'
 
 export interface Contest extends Pick<TeamContest, 'code' | 'name' | 'each' | 'start' | 'everyPlace' | 'pool'> {
@@ -39,20 +40,10 @@ const teamContests = ({ teams = [] }: SetDefinition, categories: readonly Catego
     ),
   }))
 
-function matchColumns({ matches = TARGET_MATCHES }: SetDefinition, { groups, each, start }: Contest) {
-  const format = matches.formats[(each * groups.length) as 1 | 2 | 3]
-  const early = format.finalEnds ? phaseLadder(start).filter((phase) => phase > 2) : []
-  return {
-    EvMatchMode: Number(matches.sets && !groups[0]![0]!.bow.addsUp),
-    EvMatchArrowsNo: sum(early.map(roundBit)),
-    EvElimEnds: format.ends,
-    EvElimArrows: format.arrows,
-    EvElimSO: format.shootOff,
-    EvFinEnds: format.finalEnds ?? format.ends,
-    EvFinArrows: format.arrows,
-    EvFinSO: format.shootOff,
-  }
-}
+const matchColumns = ({ matches = TARGET_MATCHES }: SetDefinition, { groups, each }: Contest) => ({
+  EvMatchMode: Number(matches.sets && !groups[0]![0]!.bow.addsUp),
+  ...matchFormatColumns(matches, each * groups.length),
+})
 
 function eventRow(set: SetDefinition, contest: Contest) {
   const { code, name, isTeam, groups, each, start, pool } = contest

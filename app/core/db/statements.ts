@@ -19,7 +19,8 @@ const names = (columns: readonly string[]) => columns.map(quoteName).join(', ')
 /** As many comma-separated placeholders as there are values; an empty list matches nothing. */
 export const placeholders = (values: readonly unknown[]) => (values.length ? values.map(() => '?').join(', ') : 'NULL')
 
-const matching = (key: RowValues) =>
+/** The condition that finds the rows with these values, which go along as parameters. */
+export const matching = (key: RowValues) =>
   Object.keys(key)
     .map((column) => `${quoteName(column)} = ?`)
     .join(' AND ')

@@ -1,5 +1,5 @@
 import { dayOf } from '../../core/days'
-import type { TournamentDetails } from '../../core/engine/tournaments/tournament.store'
+import type { TournamentDetails } from '../../core/engine/tournaments/tournament-details'
 import { guessOffset, normalizeTimezoneValue } from './timezone'
 
 /** The columns that the settings dialog shows as texts. */

@@ -1,5 +1,5 @@
 import { dayOf } from '../../core/days'
-import type { TournamentDetails } from '../../core/engine/tournaments/tournament.store'
+import type { TournamentDetails } from '../../core/engine/tournaments/tournament-details'
 import type { I18n } from '../../core/i18n/i18n'
 import { writeDay } from '../../core/i18n/typed'
 

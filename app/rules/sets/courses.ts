@@ -1,7 +1,8 @@
+import { FIELD_MATCHES, THREE_D_MATCHES } from '../../core/engine/rules/match-formats'
 import type { Round, SetDefinition } from '../definition'
 import { type Face, FIELD_PEGS, THREE_D_PEGS } from '../faces'
 import { type Age, type Bow, FROM_U21, SCRATCH } from '../french'
-import { BEST_8, BEST_16, FIELD_MATCHES, SCORE_DECIDES, THREE_D_MATCHES } from '../matches'
+import { BEST_8, BEST_16, SCORE_DECIDES } from '../matches'
 import { courseTeams } from '../teams'
 
 /** Archers with the peg that they shoot from. */

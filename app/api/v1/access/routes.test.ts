@@ -12,6 +12,8 @@ const EVERY_PHONE = everybody
 const ANYBODY = without('unpaired')
 const SIGNED_IN = without('unpaired', 'stranger')
 const TEAM = without('unpaired', 'stranger', 'elsewhere')
+/** Who may see the registrations. */
+const DESK = without('unpaired', 'stranger', 'elsewhere', 'scorer')
 const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
 const OF_ALL_COMPETITIONS: Person[] = ['everywhere', 'owner']
 const OWNER: Person[] = ['owner']
@@ -111,6 +113,17 @@ const ACCESS: Record<string, readonly Person[]> = {
   'DELETE /tournaments/#tournamentId/logo/:slot': ORGANIZERS,
   'PUT /tournaments/#tournamentId/program': ORGANIZERS,
   'PATCH /tournaments/#tournamentId/program': ORGANIZERS,
+  'POST /tournaments/#tournamentId/rules': ORGANIZERS,
+  'POST /tournaments/#tournamentId/rules/reset': ORGANIZERS,
+  'GET /tournaments/#tournamentId/rules-builder-bundle': TEAM,
+  'GET /rules/#tournamentId': TEAM,
+  'GET /rules/catalogs': ['elsewhere', ...ORGANIZERS],
+  'GET /categories/events': DESK,
+  'GET /categories/eventclass': DESK,
+  'GET /categories/classes': DESK,
+  'GET /categories/divisions': DESK,
+  'GET /categories/pairs': DESK,
+  'GET /categories/pack': DESK,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'GET /module-preferences': ANYBODY,
@@ -130,8 +143,9 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PUT /app/team': OWNER,
 }
 
-/** What tells a route that takes its competition from the body which one is meant. */
-const BODIES: Record<string, object> = {}
+/** Tells routes whose path has no competition which one is meant. */
+const WITHOUT_IN_PATH = /^GET \/categories/
+const named = { tournamentId: '1' }
 
 const REFUSALS = [
   'AUTH_REQUIRED',
@@ -175,13 +189,15 @@ test('the page offers each person what the server lets in', async () => {
 
 test.each(names)('%s lets in whom it should', async (name) => {
   const [method, path = ''] = name.split(' ')
-  const address = path.replace(/#\w+/g, '1').replace(/:\w+/g, 'x')
+  const given = WITHOUT_IN_PATH.test(name) ? named : {}
+  const query = method === 'GET' ? `?${new URLSearchParams(given)}` : ''
+  const address = path.replace(/#\w+/g, '1').replace(/:\w+/g, 'x') + query
   const admitted: Person[] = []
   for (const person of everybody) {
     const response = await server.fetch(`/api/v1${address}`, {
       method,
       headers: headersOf(person),
-      body: method === 'GET' ? undefined : JSON.stringify(BODIES[name] ?? {}),
+      body: method === 'GET' ? undefined : JSON.stringify(given),
     })
     const answer = response.headers.get('Content-Type')?.includes('json') ? await response.json() : {}
     const { code, message } = answer.error ?? {}

@@ -12,7 +12,7 @@ import { answerSettings, modulePreferences } from './module-preferences/module-p
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
 import { tournamentFiles } from './tournaments/tournament-files'
-import { answerTournaments, tournaments } from './tournaments/tournaments.routes'
+import { answerRules, answerTournaments, tournaments } from './tournaments/tournaments.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
 export const guards: Guard[] = [guardAccess, guardLocks]
@@ -21,6 +21,7 @@ export { admitLong } from '../access/guard'
 
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
+  rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,
 }

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createRulesStore } from '../rules/rules.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
 import { createTournamentStore } from '../tournaments/tournament.store'
@@ -6,6 +7,7 @@ import type { Api } from './domains'
 
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
+  rules: createRulesStore,
   session: createSessionsStore,
   settings: createParametersStore,
   tournament: createTournamentStore,

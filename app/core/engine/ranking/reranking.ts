@@ -45,7 +45,7 @@ function rerankCategories({ entries }: StoredCompetition) {
   return alignRows('Qualifications', ['QuId'], entries, wanted)
 }
 
-const REOPENED = { EvShootOff: 0, EvE1ShootOff: 0, EvE2ShootOff: 0 }
+export const REOPENED = { EvShootOff: 0, EvE1ShootOff: 0, EvE2ShootOff: 0 }
 
 /** A changed event needs its shoot-offs again, and its bracket is no longer drawn. */
 const reopen = (event: EventsRow) => {

@@ -1,4 +1,4 @@
-import { groupBy, sum } from '../../collections'
+import { compareText, groupBy, sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
@@ -50,8 +50,6 @@ export function teamCountry(
 }
 
 const byMerit = (a: Candidate, b: Candidate) => b.merit - a.merit || b.gold - a.gold || b.xnine - a.xnine || a.id - b.id
-
-const compareText = (a: string, b: string) => (a < b ? -1 : Number(a > b))
 
 /** The event's groups of categories in order; a team counts as many archers of each as its first row says. */
 const groupsOf = (eventClasses: readonly TeamEventClass[]) =>

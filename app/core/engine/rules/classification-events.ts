@@ -1,4 +1,5 @@
 import type { EventsRow } from '../../db/schema'
+import { isSameCode } from './codes'
 import type { RuleRow } from './rule-set'
 
 const CODE_WIDTH = 10
@@ -17,19 +18,20 @@ const largestPowerOfTwoIn = (number: number) => number & -number
 /**
  * The events in which whoever has lost in a main event plays on, until all its first `places` are told apart. Each
  * takes the losers of one round: 5-8 those of the quarter-finals, 9-16 those of the round before, and 13-16 those who
- * lose first in 9-16.
+ * lose first in 9-16. `kept` has the codes of those that stand already, by their first place.
  */
 export function classificationEvents<Main extends RuleRow<EventsRow> & Pick<EventsRow, 'EvCode'>>(
   main: Main,
   places: number,
   codesInUse: Iterable<string>,
+  kept: ReadonlyMap<number, string> = new Map(),
 ) {
   const inUse = new Set([...codesInUse].map((code) => code.toUpperCase()))
   const codes = new Map<number, string>()
   const events = []
   for (let first = 5; first < places; first += 4) {
     const archers = largestPowerOfTwoIn(first - 1)
-    const EvCode = makeRankingEventCode(main.EvCode, first, inUse)
+    const EvCode = kept.get(first) ?? makeRankingEventCode(main.EvCode, first, inUse)
     inUse.add(EvCode)
     codes.set(first, EvCode)
     events.push({
@@ -49,4 +51,21 @@ export function classificationEvents<Main extends RuleRow<EventsRow> & Pick<Even
     })
   }
   return events
+}
+
+/** The classification events of an event, and theirs. */
+export function descendantsOf<Event extends Pick<EventsRow, 'EvCode' | 'EvCodeParent'>>(
+  { EvCode }: Pick<EventsRow, 'EvCode'>,
+  events: readonly Event[],
+): Event[] {
+  const found = new Set<Event>()
+  const codes = [EvCode]
+  for (const code of codes) {
+    for (const event of events) {
+      if (found.has(event) || event.EvCode === EvCode || !isSameCode(event.EvCodeParent, code)) continue
+      found.add(event)
+      codes.push(event.EvCode)
+    }
+  }
+  return [...found]
 }

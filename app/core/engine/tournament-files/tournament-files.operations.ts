@@ -3,7 +3,7 @@ import { type Fields, parseRecord, recordOf } from '../../records'
 import { ACL_READ_WRITE } from '../access/access-rules'
 import { get, operationsOf, post } from '../operations/declare'
 import { file, kind, text } from '../operations/fields'
-import type { TournamentDetails } from '../tournaments/tournament.store'
+import type { TournamentDetails } from '../tournaments/tournament-details'
 import type { ImportReport } from './import-report'
 import type { ImportPreview } from './tournament-importer'
 

@@ -1,10 +1,11 @@
 import type { SqlValue } from '../../db/database'
 import { rowOf } from '../../db/rows'
-import { ianseoTables, type Row, type Table, type TournamentRow, ZERO_TIME } from '../../db/schema'
+import { ianseoTables, type Row, type Table, ZERO_TIME } from '../../db/schema'
 import { DISTANCES } from '../../db/schema/columns'
 import type { RowValues } from '../../db/statements'
 import { badRequest } from '../../errors'
 import { EXTRA_TABLES, type RuleTemplate } from '../rules/rule-template'
+import type { TournamentDetails } from './tournament-details'
 
 /** The tables that a rule set may fill. */
 const FILLABLE_TABLES: readonly string[] = [
@@ -21,14 +22,14 @@ const FILLABLE_TABLES: readonly string[] = [
 ]
 
 /** Names the rule set that a competition's rules came from, as Ianseo does. */
-const buildTourRulesValue = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentRow) =>
+export const buildTourRulesValue = ({ ToLocRule, ToTypeName, ToTypeSubRule }: TournamentDetails) =>
   [ToLocRule, ToTypeName, ToTypeSubRule]
     .map((part) => part.trim())
     .filter(Boolean)
     .join('|')
 
 /** What rows take from their competition where the rule set leaves it out. */
-const COMPLETIONS: Record<string, (row: RowValues, tournament: TournamentRow) => RowValues> = {
+const COMPLETIONS: Record<string, (row: RowValues, tournament: TournamentDetails) => RowValues> = {
   Events: (_, { ToTieBreaker3, ToTieBreaker3Chars }) => ({
     EvTieBreaker3: ToTieBreaker3,
     EvTieBreaker3Chars: ToTieBreaker3Chars,
@@ -66,7 +67,7 @@ const COMPLETIONS: Record<string, (row: RowValues, tournament: TournamentRow) =>
 /** What the placeholders of a template stand for. */
 export type Variables = Record<string, SqlValue>
 
-export const variablesOf = ({ ToId, ToCode, ToName, ToNameShort, ToWhenFrom, ToWhenTo }: TournamentRow) => ({
+export const variablesOf = ({ ToId, ToCode, ToName, ToNameShort, ToWhenFrom, ToWhenTo }: TournamentDetails) => ({
   ToId,
   ToCode,
   ToName,
@@ -88,7 +89,7 @@ export function replacePlaceholders(row: object, variables: Variables): RowValue
   )
 }
 
-function enrichRuleTemplateRow(table: string, row: RowValues, tournament: TournamentRow): RowValues {
+function enrichRuleTemplateRow(table: string, row: RowValues, tournament: TournamentDetails): RowValues {
   const columns = ianseoTables[table]!
   const unknown = Object.keys(row).find((column) => !Object.hasOwn(columns, column))
   if (unknown) throw badRequest(`The table ${table} has no column ${unknown}`)
@@ -106,7 +107,7 @@ function enrichRuleTemplateRow(table: string, row: RowValues, tournament: Tourna
 /** The rows that a template makes for a competition, whole, by table. */
 export function rowsOfTemplate(
   { tables }: RuleTemplate,
-  tournament: TournamentRow,
+  tournament: TournamentDetails,
   variables: Variables = variablesOf(tournament),
 ): Record<string, RowValues[]> {
   const lists = Object.entries(tables ?? {}).filter(([, rows]) => Array.isArray(rows))

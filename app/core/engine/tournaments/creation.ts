@@ -63,7 +63,7 @@ const REQUIRED = [
 ] as const
 
 /** The competition's own row. What its rule set says wins over what the organiser says. */
-function tournamentRow(fields: CreationFields, tournamentId: number): TournamentRow {
+export function tournamentRow(fields: CreationFields, tournamentId: number): TournamentRow {
   const { meta, tournamentPatch = {} } = fields.ruleTemplate ?? {}
   const given = rowOf(Tournament, { ...DEFAULTS, ...normalizePayload(fields), ToId: tournamentId })
   const tournament: TournamentRow = {

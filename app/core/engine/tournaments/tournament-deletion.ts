@@ -1,4 +1,5 @@
 import type { Database, Statement } from '../../db/database'
+import { deleteFound } from '../../db/deletion'
 import { rememberIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import { deleteRows } from '../../db/statements'
@@ -30,11 +31,7 @@ const deletions = (tournamentId: number): Statement[] => [
 /** Removes all that belongs to a competition, which may long be gone itself. Call it within a transaction. */
 export async function clearTournament(db: Database, tournamentId: number) {
   await rememberIds(db)
-  for (const { sql, params } of deletions(tournamentId)) {
-    // On MariaDB a deletion locks every row that it looks at, also where it finds nothing to delete.
-    const [found] = await db.query(`${sql.replace(/^DELETE/, 'SELECT 1')} LIMIT 1`, params).catch(noneWhereMissing)
-    if (found) await db.execute(sql, params)
-  }
+  for (const deletion of deletions(tournamentId)) await deleteFound(db, deletion)
   const release = 'UPDATE IskDevices SET IskDvTournament = 0 WHERE IskDvTournament = ?'
   await db.execute(release, [tournamentId]).catch(noneWhereMissing)
 }

@@ -2,7 +2,6 @@ import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { LookUpEntriesRow, TournamentRow } from '../../db/schema'
 import { quoteName, type RowValues, updateRows } from '../../db/statements'
-import { tableColumns } from '../../db/table-columns'
 import { badRequest, codedError, notFound } from '../../errors'
 import { createLocksStore } from '../locks/locks.store'
 import { type CreationFields, createTournament } from './creation'
@@ -12,6 +11,7 @@ import { createProgrammeStore } from './programme.store'
 import { readBundleLists, readRuleTables, readSomeLists } from './tournament-bundle'
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
+import { readTournament, requireTournament, selectTournaments } from './tournament-details'
 import { normalizePayload, requireSeenTournament, type TournamentChange } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
 
@@ -34,11 +34,6 @@ const SUMMARY = [
 export type TournamentSummary = Pick<TournamentRow, (typeof SUMMARY)[number]>
 const isSummary = (column: string) => SUMMARY.some((name) => name === column)
 
-/** The logos, which are read and written on their own. */
-const LOGOS = ['ToImgL', 'ToImgR', 'ToImgB', 'ToImgB2'] as const
-export type TournamentDetails = Omit<TournamentRow, (typeof LOGOS)[number]>
-const isDetail = (column: string) => !LOGOS.some((name) => name === column)
-
 /** Sessions that are shot where the competition takes place move with it; others keep a place of their own. */
 const sessionsThatFollow = ({ ToId, ToWhere }: TournamentRow, columns: RowValues) =>
   ToWhere && columns.ToWhere
@@ -49,16 +44,7 @@ type OrganizerHint = Pick<LookUpEntriesRow, 'LueCountry' | 'LueCoDescr' | 'LueCo
 
 /** Competitions as a whole: found, read, changed and deleted. */
 export function createTournamentStore(db: Database) {
-  /** Selects the wanted columns among those that this database has, which another version of Ianseo may have made. */
-  async function select<Row>(isWanted: (column: string) => boolean, rest: string, params: number[] = []) {
-    const columns = (await tableColumns(db, 'Tournament')).map(({ name }) => name).filter(isWanted)
-    return db.query<Row>(`SELECT ${columns.map(quoteName).join(', ')} FROM Tournament ${rest}`, params)
-  }
-
-  async function getTournamentById(tournamentId: number): Promise<TournamentDetails | undefined> {
-    const [tournament] = await select<TournamentDetails>(isDetail, 'WHERE ToId = ?', [tournamentId])
-    return tournament
-  }
+  const getTournamentById = (tournamentId: number) => readTournament(db, tournamentId)
 
   return {
     ...createLocksStore(db),
@@ -67,7 +53,7 @@ export function createTournamentStore(db: Database) {
     ...createProgrammeStore(db),
 
     /** The latest first. */
-    listTournaments: () => select<TournamentSummary>(isSummary, 'ORDER BY ToWhenFrom DESC, ToId DESC'),
+    listTournaments: () => selectTournaments<TournamentSummary>(db, isSummary, 'ORDER BY ToWhenFrom DESC, ToId DESC'),
 
     getTournamentById,
 
@@ -105,8 +91,7 @@ export function createTournamentStore(db: Database) {
 
     /** The rows that the competition's rule set made, by table. */
     async getRuleTables(tournamentId: number) {
-      const [found, tables] = await Promise.all([getTournamentById(tournamentId), readRuleTables(db, tournamentId)])
-      if (!found) throw notFound('Tournament not found')
+      const [found, tables] = await Promise.all([requireTournament(db, tournamentId), readRuleTables(db, tournamentId)])
       const { ToOptions, ...tournament } = found
       return { Tournament: tournament, ...tables }
     },

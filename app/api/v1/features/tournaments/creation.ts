@@ -1,4 +1,6 @@
+import { isRulePack, tablesOfPack, tournamentPatchOf } from '../../../../core/engine/rules/rule-pack'
 import { buildRuleTemplateFromRawSet, type RuleTemplate } from '../../../../core/engine/rules/rule-template'
+import { type CreationFields, tournamentRow } from '../../../../core/engine/tournaments/creation'
 import { type Fields, isRecord } from '../../../../core/records'
 import { sets } from '../../../../rules/catalogue'
 import { rawSetOf } from '../../../../rules/raw-set'
@@ -14,4 +16,13 @@ export function templateIn({ template, ruleTemplate, rulePack, ...body }: Fields
   const name = textOf(body.template_code || body.templateCode).trim()
   const set = sets.find(({ file }) => file === name || file === `${name}.json`)
   return set && buildRuleTemplateFromRawSet(rawSetOf(set), { startDate: textOf(body.start_date ?? body.ToWhenFrom) })
+}
+
+/** The template that a new competition's rules come from; other programs may describe them as a pack instead. */
+export function templateForCreation(fields: CreationFields): RuleTemplate | undefined {
+  const { rulePack } = fields as Fields
+  const template = templateIn(fields)
+  if (template || !isRulePack(rulePack)) return template
+  const patched = buildRuleTemplateFromRawSet({ Tournament: tournamentPatchOf(rulePack) }, { startDate: '' })
+  return { ...patched, tables: tablesOfPack(rulePack, tournamentRow({ ...fields, ruleTemplate: patched }, 0)) }
 }

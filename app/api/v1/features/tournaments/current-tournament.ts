@@ -1,5 +1,6 @@
 import { noneWhereMissing } from '../../../../core/db/missing'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
+import { currentOf } from '../../../../core/engine/tournaments/tournament-details'
 import { badRequest } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import { ok } from '../../lib/answers'
@@ -7,9 +8,7 @@ import type { ApiRequest } from '../../lib/request'
 
 /** The competition that the server marks as current, else the newest. Each browser keeps a selection of its own. */
 export async function currentTournament(request: ApiRequest) {
-  const open = await openOnes(request, await createTournamentStore(request.db).listTournaments())
-  // Some versions of Ianseo have no such mark.
-  const [current] = open.sort((a, b) => b.ToCurrent - a.ToCurrent || b.ToId - a.ToId)
+  const current = currentOf(await openOnes(request, await createTournamentStore(request.db).listTournaments()))
   return ok(current ? { ToId: current.ToId, ToCode: current.ToCode, ToName: current.ToName } : null)
 }
 

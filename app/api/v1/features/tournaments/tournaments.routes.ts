@@ -1,8 +1,10 @@
 import { LOCK_BITS } from '../../../../core/engine/locks/locks'
 import { get, post } from '../../../../core/engine/operations/declare'
 import { record } from '../../../../core/engine/operations/fields'
+import { createRulesStore } from '../../../../core/engine/rules/rules.store'
 import { createTournament } from '../../../../core/engine/tournaments/creation'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
+import { readTournament } from '../../../../core/engine/tournaments/tournament-details'
 import { messageOf } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
@@ -10,7 +12,7 @@ import { normalizeRow } from '../../lib/name-case'
 import { route } from '../../lib/routes'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
 import { syncOfficials } from '../roles/officials'
-import { templateIn } from './creation'
+import { templateForCreation, templateIn } from './creation'
 import { currentTournament, markCurrent } from './current-tournament'
 
 const right = 'marwen.tournaments'
@@ -30,7 +32,7 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
   return {
     ...store,
     listTournaments: async () => openOnes(request, await store.listTournaments()),
-    createFromRulePack: (fields) => store.createFromRulePack({ ...fields, ruleTemplate: templateIn(fields) }),
+    createFromRulePack: (fields) => store.createFromRulePack({ ...fields, ruleTemplate: templateForCreation(fields) }),
     updateTournament: (id, fields) =>
       changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, fields)),
     createJudge: (id, input) => withReferees(id, store.createJudge(id, input)),
@@ -39,6 +41,21 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
     listOrganizerHints: async () => (await store.listOrganizerHints()).map((hint) => normalizeRow(hint)),
     deleteTournament: (id, asked) =>
       deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id, asked)),
+  }
+}
+
+/** On the web a set may be named, and the current competition is one that who asks may open. */
+export const answerRules: Answering<'rules'> = (request) => {
+  const { db } = request
+  const { listTournaments } = createTournamentStore(db)
+  const store = createRulesStore(db, async () => openOnes(request, await listTournaments()))
+  return {
+    ...store,
+    async resetRules(id, asked) {
+      // Archers' ages follow the competition's first day.
+      const start_date = (await readTournament(db, id))?.ToWhenFrom
+      return store.resetRules(id, { ...asked, ruleTemplate: templateIn({ ...asked, start_date }) })
+    },
   }
 }
 
