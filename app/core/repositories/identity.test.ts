@@ -86,7 +86,7 @@ inBothEditions((create, db) => {
         ...values,
       })
     const untimed = line('untimed', { SchStart: '00:00:00', SchOrder: 1, SchText: '', SchLink: 'x', SchShift: 5 })
-    const finals = line('finals', {
+    const finals = line('', {
       SchStart: '14:00:00',
       SchOrder: 2,
       SchSesType: 'F',
@@ -100,7 +100,7 @@ inBothEditions((create, db) => {
     const was = { scheduler: await read() }
     const program = [
       { uid: 'untimed' },
-      { uid: 'finals', startTime: '15:30' },
+      { uid: '2026-05-16 14:00:00 2', startTime: '15:30' },
       { day: '2026-05-17', title: 'Podium' },
       {},
     ]

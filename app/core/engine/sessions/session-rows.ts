@@ -1,3 +1,4 @@
+import { dayOf } from '../../days'
 import type { Database, Statement } from '../../db/database'
 import { rowOf } from '../../db/rows'
 import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from '../../db/schema'
@@ -6,7 +7,7 @@ import { alignRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { MOST_ARCHERS_PER_TARGET } from './session-places'
-import { addMinutes, type PlannedDistance, type PlannedSession } from './session-schedule'
+import { addMinutes, type PlannedDistance, type PlannedSession, startKey } from './session-schedule'
 
 /** The rows of a competition's shooting sessions, all of the type Q. */
 interface SessionRows {
@@ -44,6 +45,12 @@ export const sessionChanges = async (db: Database, stored: SessionRows, wanted: 
 export function sessionNumbers({ sessions, distances }: SessionRows): number[] {
   const numbers = [...sessions.map(({ SesOrder }) => SesOrder), ...distances.map(({ DiSession }) => DiSession)]
   return [...new Set(numbers)].sort((a, b) => a - b)
+}
+
+/** When a stored session begins, as the sessions of a list are put in order. */
+export function startOfStored({ distances }: SessionRows, number: number): string {
+  const first = distances.find(({ DiSession }) => DiSession === number)
+  return first ? startKey(dayOf(first.DiDay) ?? '', first.DiStart) : 'undated'
 }
 
 /** A schedule as somebody has read it, by the names under which a competition's bundle holds it. */
@@ -154,11 +161,15 @@ export function rowsOfSession(
   const session = stored.sessions.find(({ SesOrder }) => SesOrder === source)
   const distances = stored.distances.filter(({ DiSession }) => DiSession === source)
   const keys = { DiTournament: tournamentId, DiSession: number, DiType: 'Q' }
+  const isStored = plan.isUnchanged && session
+  const wanted = isStored
+    ? { session, distances }
+    : {
+        session: sessionRow(plan, session),
+        distances: distanceRows(plan, distances.length ? distances : modelDistances(stored.distances)),
+      }
   return {
-    sessions: [{ ...sessionRow(plan, session), SesTournament: tournamentId, SesOrder: number, SesType: 'Q' }],
-    distances: distanceRows(plan, distances.length ? distances : modelDistances(stored.distances)).map((row) => ({
-      ...row,
-      ...keys,
-    })),
+    sessions: [{ ...wanted.session, SesTournament: tournamentId, SesOrder: number, SesType: 'Q' }],
+    distances: wanted.distances.map((row) => ({ ...row, ...keys })),
   }
 }

@@ -1,5 +1,6 @@
 import { sqlDateTime } from '../../db/date-time'
 import { notNegative, positive } from '../../numbers'
+import { computeDurationMinutes } from '../../times'
 
 /** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
 interface Schedule {
@@ -24,7 +25,7 @@ export interface DistanceDetail extends Schedule {
   distanceNo?: number
 }
 
-/** A shooting session as screens and other programs send it. */
+/** A shooting session as screens and other programs send it. Of a stored one that stays as it is, its number is enough. */
 export interface SessionScheduleItem extends Schedule {
   /** The number under which the session is stored, or null for a new one. */
   originalOrder?: number | null
@@ -68,12 +69,13 @@ export interface PlannedSession {
   archersPerTarget?: number
   firstTarget?: number
   isDifferentiated: boolean
+  /** It is stored and stays as it is: only its number counts. */
+  isUnchanged: boolean
   /** By their numbers; the first gives the session its start and duration. */
   distances: [PlannedDistance, ...PlannedDistance[]]
 }
 
 const MOST_DISTANCES = 8
-const DAY = 24 * 60
 
 const textOf = (length: number, ...values: unknown[]) =>
   String(values.find((value) => value != null) ?? '')
@@ -83,14 +85,9 @@ const textOf = (length: number, ...values: unknown[]) =>
 /** The first time of day in a text. */
 const timeIn = (text?: string) => /([01]\d|2[0-3]):[0-5]\d/.exec(text ?? '')?.[0]
 
-const minutesOf = (time: string) => 60 * Number(time.slice(0, 2)) + Number(time.slice(3))
-
-/** A span that ends no later than it starts ends on the next day. */
 function minutesUntil(start: string, end?: string) {
   const until = timeIn(end)
-  if (!until) return
-  const minutes = minutesOf(until) - minutesOf(start)
-  return minutes > 0 ? minutes : minutes + DAY
+  return until ? computeDurationMinutes(start, until) : undefined
 }
 
 const instantOf = (dateTime = '') => Date.parse(`${dateTime.replace(' ', 'T')}Z`)
@@ -144,12 +141,20 @@ function readSession(item: SessionScheduleItem, index: number): PlannedSession {
     archersPerTarget: positive(item.archersPerTarget),
     firstTarget: positive(item.firstTarget),
     isDifferentiated: Boolean(item.isDifferentiatedDistances),
+    isUnchanged: Boolean(item.originalOrder) && Object.keys(item).length === 1,
     distances: distances.sort((a, b) => a.number - b.number) as PlannedSession['distances'],
   }
 }
 
-/** Reads a list of sessions and puts them in order: by date and start, those without a date behind. */
-export function readSchedule(items: readonly SessionScheduleItem[]): PlannedSession[] {
-  const timeOf = ({ date, distances }: PlannedSession) => (date ? `${date} ${distances[0].start}` : 'undated')
-  return items.map(readSession).sort((a, b) => timeOf(a).localeCompare(timeOf(b)))
+/** By this, sessions are numbered: by date and start, those without a date behind. */
+export const startKey = (date: string, start: string) => (date ? `${date} ${start.slice(0, 5)}` : 'undated')
+
+/** Reads a list of sessions and puts them in order. `startOf` says when a stored one begins that stays as it is. */
+export function readSchedule(
+  items: readonly SessionScheduleItem[],
+  startOf: (number: number) => string = () => 'undated',
+): PlannedSession[] {
+  const keyOf = ({ date, distances, isUnchanged, originalOrder }: PlannedSession) =>
+    isUnchanged ? startOf(originalOrder!) : startKey(date, distances[0].start)
+  return items.map(readSession).sort((a, b) => keyOf(a).localeCompare(keyOf(b)))
 }

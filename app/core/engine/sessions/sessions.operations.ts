@@ -20,7 +20,7 @@ export const sessionOperations = operationsOf<SessionsStore>()({
   replaceTournamentSessions: put('/sessions/tournament/#tournamentId', {
     summary: 'Replace the shooting sessions of a competition',
     description:
-      'They are numbered by date and start. Archers, places and scores follow their session to its new number. A session that is no longer listed goes with its archers’ places, unless somebody has shot in it.',
+      'They are numbered by date and start. Archers, places and scores follow their session to its new number. A stored session that says nothing but its `originalOrder` stays as it is. One that is no longer listed goes with its archers’ places, unless somebody has shot in it.',
     right,
     locks,
     keys: [],

@@ -13,6 +13,7 @@ import { insertRow } from '../../db/statements'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { createSettingsStore } from '../settings/settings.store'
+import { readSessionRows } from './session-rows'
 import type { SessionScheduleItem } from './session-schedule'
 import { createSessionsStore } from './sessions.store'
 
@@ -167,6 +168,27 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(first).toMatchObject({ SesOrder: 1, SesName: 'Afternoon', SesFirstTarget: 21, SesOdfCode: 'ODF' })
     expect(await db.query("SELECT * FROM Session WHERE SesType = 'F'")).toEqual([final])
     expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 1 }])
+  })
+
+  test('a session of which only the number is listed stays as Ianseo stored it, in its new place', async () => {
+    const read = () => readSessionRows(db, 1)
+    await db.execute(
+      "UPDATE DistanceInformation SET DiDay = '2026-05-16', DiStart = '09:00:00', DiDuration = 0, DiWarmStart = '08:30:00'",
+    )
+    const was = await read()
+    const sessions = [
+      { originalOrder: 2 },
+      { name: 'Eve', date: '2026-05-15', originalOrder: null },
+      { originalOrder: 3 },
+    ]
+    await store.replaceTournamentSessions(1, { sessions, was: { ...was, distance_info: was.distances } })
+    const now = await read()
+    expect(now.sessions).toMatchObject([
+      { SesName: 'Eve' },
+      { ...was.sessions[1], SesOrder: 2 },
+      { ...was.sessions[2], SesOrder: 3 },
+    ])
+    expect(now.distances.slice(1)).toEqual(was.distances.slice(1))
   })
 
   test('a plan that comes while sessions change places is not lost', async () => {

@@ -16,8 +16,9 @@ import {
   type StoredSchedule,
   sessionChanges,
   sessionNumbers,
+  startOfStored,
 } from './session-rows'
-import { type PlannedSession, readSchedule, type SessionScheduleItem } from './session-schedule'
+import { readSchedule, type SessionScheduleItem } from './session-schedule'
 import { renumberSettings } from './session-settings'
 
 export interface SessionLayout {
@@ -53,15 +54,11 @@ const LIST = `
     ON DiTournament = SesTournament AND DiSession = SesOrder AND DiDistance = 1 AND DiType = SesType
   WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`
 
-async function replaceSessions(
-  db: Database,
-  tournamentId: number,
-  list: readonly PlannedSession[],
-  was: StoredSchedule,
-) {
+async function replaceSessions(db: Database, tournamentId: number, { sessions, was = {} }: ScheduleChange) {
   if ((await tournamentCode(db, tournamentId)) === undefined) throw notFound('Tournament not found')
   const stored = await readSessionRows(db, tournamentId)
   const numbers = sessionNumbers(stored)
+  const list = readSchedule(sessions, (number) => startOfStored(stored, number))
   function changesFrom(sources: readonly (number | undefined)[]) {
     const rows = list.map((plan, index) => rowsOfSession(tournamentId, index + 1, plan, stored, sources[index]))
     return sessionChanges(db, stored, {
@@ -71,7 +68,8 @@ async function replaceSessions(
   }
 
   // A list that is stored already comes again when its answer was lost, and must not move the sessions once more.
-  if (list.length === numbers.length && !(await changesFrom(numbers)).length) return
+  const isWhole = list.length === numbers.length && !list.some(({ isUnchanged }) => isUnchanged)
+  if (isWhole && !(await changesFrom(numbers)).length) return
 
   if (!isStoredSchedule(stored, was)) throw sessionsChanged()
   const found = matchSessions(numbers, list)
@@ -97,11 +95,11 @@ export function createSessionsStore(db: Database) {
      * Makes the list the competition's sessions, numbered by their places. Archers, places and all else that belongs
      * to a session follow it to its new number; only what belongs to a session that is no longer listed goes.
      */
-    async replaceTournamentSessions(tournamentId: number, { sessions, was = {} }: ScheduleChange) {
-      const list = readSchedule(sessions)
-      if (!list.length) throw new Error('At least one session is required')
-      if (list.length > MOST_SESSIONS) throw badRequest(`A competition has at most ${MOST_SESSIONS} sessions`)
-      await db.exclusive((db) => replaceSessions(db, tournamentId, list, was), rankingLock(tournamentId))
+    async replaceTournamentSessions(tournamentId: number, change: ScheduleChange) {
+      const { length } = change.sessions
+      if (!length) throw new Error('At least one session is required')
+      if (length > MOST_SESSIONS) throw badRequest(`A competition has at most ${MOST_SESSIONS} sessions`)
+      await db.exclusive((db) => replaceSessions(db, tournamentId, change), rankingLock(tournamentId))
       return listSessions(tournamentId)
     },
 

@@ -8,10 +8,11 @@ import { fitRows } from '../../db/table-columns'
 import { codedError } from '../../errors'
 import { notNegative } from '../../numbers'
 import { rankingLock } from '../ranking/qualification-ranking.store'
+import { programLineId } from './programme-lines'
 
 /** A line of the programme as screens and other programs send it. */
 export interface ProgrammeLine {
-  /** The line's lasting name; empty for a new one. */
+  /** The line's lasting name, or its day, start and order where it is stored without one; empty for a new line. */
   uid?: string
   day?: string
   startTime?: string
@@ -98,7 +99,7 @@ export function createProgrammeStore(db: Database) {
           throw codedError('PROGRAM_CHANGED', 'errors.CHANGED_MEANWHILE', { status: 409 })
         }
         const rows = program.flatMap((line) => {
-          const known = line.uid ? stored.find(({ SchUID }) => SchUID === line.uid) : undefined
+          const known = line.uid ? stored.find((row) => programLineId(row) === line.uid) : undefined
           const row = rowFor(tournamentId, line, known)
           return known || isComplete(row) ? [row] : []
         })

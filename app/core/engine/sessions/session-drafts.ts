@@ -1,0 +1,191 @@
+import { groupBy } from '../../collections'
+import { type Day, dayOf } from '../../days'
+import { type DistanceInformationRow, type SessionRow, ZERO_TIME } from '../../db/schema'
+import { addProgramMinutes, timeToMinutes } from '../../times'
+import type { DistanceDetail, SessionScheduleItem } from './session-schedule'
+
+/** What is shot over one distance, and when. */
+export type DistanceDraft = Required<Omit<DistanceDetail, 'durationMinutes' | 'warmupDurationMinutes' | 'maxPoints'>>
+
+/** A shooting session as its organiser plans it: a request holds it as it is. */
+export interface SessionDraft
+  extends Required<
+    Pick<SessionScheduleItem, 'name' | 'location' | 'targetsCount' | 'archersPerTarget' | 'isDifferentiatedDistances'>
+  > {
+  /** The number under which it is stored, or null. */
+  originalOrder: number | null
+  /** Empty while it has none; then its times mean nothing. */
+  date: Day
+  /** By their numbers. */
+  distanceDetails: [DistanceDraft, ...DistanceDraft[]]
+}
+
+/** What sessions take from their competition. */
+export interface SessionSetting {
+  /** Its first day. */
+  from: Day
+  location: string
+  distances: number
+  ends: number
+  maxScore: number
+}
+
+const THREE_HOURS = 180
+
+/** A schedule without a note and a warm-up. */
+const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' | 'endTime'>) => ({
+  startTime,
+  endTime,
+  comments: '',
+  warmupEnabled: false,
+  warmupStartTime: '08:30',
+  warmupEndTime: startTime,
+})
+
+/** Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. */
+function readSchedule({ DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow) {
+  const startTime = dayOf(DiDay) ? DiStart.slice(0, 5) : '09:00'
+  const endTime = addProgramMinutes(startTime, DiDuration || THREE_HOURS)
+  const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
+  if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule
+  const warmupStartTime = dayOf(DiDay) ? DiWarmStart.slice(0, 5) : '08:30'
+  const warmupEndTime = DiWarmDuration ? addProgramMinutes(warmupStartTime, DiWarmDuration) : startTime
+  return { ...schedule, warmupEnabled: true, warmupStartTime, warmupEndTime }
+}
+
+function readDistance(row: DistanceInformationRow): DistanceDraft {
+  const [ends, arrowsPerEnd] = [row.DiEnds || 10, row.DiArrows || 3]
+  return {
+    ...readSchedule(row),
+    distanceNo: row.DiDistance,
+    ends,
+    arrowsPerEnd,
+    maxScore: row.DiMaxpoints || 10 * ends * arrowsPerEnd,
+    scoringEnds: row.DiScoringEnds,
+    scoringOffset: row.DiScoringOffset,
+  }
+}
+
+const hasSchedule = ({ DiStart, DiDuration, DiWarmStart, DiWarmDuration, DiOptions }: DistanceInformationRow) =>
+  DiStart !== ZERO_TIME || DiDuration > 0 || DiWarmStart !== ZERO_TIME || DiWarmDuration > 0 || DiOptions.trim() !== ''
+
+const isQualification = (type: string) => type.trim().toUpperCase() === 'Q'
+
+function readSession(
+  number: number,
+  session: SessionRow | undefined,
+  rows: readonly DistanceInformationRow[],
+  setting: SessionSetting,
+): SessionDraft {
+  const [first, ...others] = rows
+  const main = first && readDistance(first)
+  return {
+    originalOrder: number,
+    name: session?.SesName.trim() || `Session ${number}`,
+    date: dayOf(first?.DiDay ?? '') ?? dayOf(session?.SesDtStart ?? '') ?? '',
+    targetsCount: session?.SesTar4Session || 1,
+    archersPerTarget: session?.SesAth4Target || 1,
+    location: session?.SesLocation.trim() ?? '',
+    isDifferentiatedDistances: others.some(hasSchedule),
+    distanceDetails: main
+      ? [main, ...others.map((row) => ({ ...readDistance(row), ...(!hasSchedule(row) && plainSchedule(main)) }))]
+      : plainDistances(setting, '09:00'),
+  }
+}
+
+const compareDrafts = (one: SessionDraft, other: SessionDraft) => {
+  const keyOf = ({ date, distanceDetails: [{ startTime }], originalOrder }: SessionDraft) =>
+    [date ? `${date} ${startTime}` : 'undated', String(originalOrder ?? 9999).padStart(4, '0')].join(' ')
+  return keyOf(one).localeCompare(keyOf(other))
+}
+
+/**
+ * The competition's sessions by date and start, those without a date behind. One that has none yet starts with a session
+ * on its first day, which is not stored.
+ */
+export function normalizeSessionDrafts(
+  sessions: readonly SessionRow[],
+  distanceRows: readonly DistanceInformationRow[],
+  setting: SessionSetting,
+): SessionDraft[] {
+  const rows = sessions.filter(({ SesType }) => isQualification(SesType))
+  const distances = groupBy(
+    distanceRows.filter(({ DiType, DiSession }) => isQualification(DiType) && DiSession > 0),
+    ({ DiSession }) => DiSession,
+  )
+  const numbers = new Set([...rows.map(({ SesOrder }) => SesOrder), ...distances.keys()])
+  const drafts = [...numbers].map((number) => {
+    const session = rows.find(({ SesOrder }) => SesOrder === number)
+    return readSession(number, session, distances.get(number) ?? [], setting)
+  })
+  if (drafts.length || !setting.from) return drafts.sort(compareDrafts)
+  return [createSuggestedSession([], setting, setting.from, getDefaultFirstSession(setting.from))]
+}
+
+/** When the first session of a competition begins: on Saturdays after lunch. */
+export const getDefaultFirstSession = (day: Day) => (new Date(day).getUTCDay() === 6 ? '14:00' : '09:00')
+
+/** One for each distance of the competition, as long as no session says what is shot there. */
+function plainDistances({ distances, ends, maxScore }: SessionSetting, startTime: string) {
+  const shape = { ends: ends || 10, arrowsPerEnd: 3, scoringEnds: 0, scoringOffset: 0 }
+  return Array.from({ length: Math.max(1, distances) }, (_, index) => ({
+    ...plainSchedule({ startTime, endTime: addProgramMinutes(startTime, THREE_HOURS) }),
+    ...shape,
+    distanceNo: index + 1,
+    maxScore: maxScore || 10 * shape.ends * shape.arrowsPerEnd,
+  })) as SessionDraft['distanceDetails']
+}
+
+/** A new session of three hours, in the shape of those that there are. */
+export function createSuggestedSession(
+  drafts: readonly SessionDraft[],
+  setting: SessionSetting,
+  date: Day,
+  startTime: string,
+): SessionDraft {
+  const [model] = drafts
+  return {
+    originalOrder: null,
+    name: `Qualification ${drafts.length + 1}`,
+    date,
+    targetsCount: model?.targetsCount ?? 20,
+    archersPerTarget: model?.archersPerTarget ?? 4,
+    location: setting.location,
+    isDifferentiatedDistances: false,
+    distanceDetails: plainDistances(setting, startTime).map((distance, index) => {
+      const known = model?.distanceDetails[index] ?? model?.distanceDetails[0]
+      if (!known) return distance
+      const { ends, arrowsPerEnd, maxScore, scoringEnds, scoringOffset } = known
+      return { ...distance, ends, arrowsPerEnd, maxScore, scoringEnds, scoringOffset }
+    }) as SessionDraft['distanceDetails'],
+  }
+}
+
+/** What was shot over the distances alike is shot alike in its new shape, and its best score follows. */
+export const reshapeDistances = (
+  distances: SessionDraft['distanceDetails'],
+  { ends, arrowsPerEnd }: Pick<DistanceDraft, 'ends' | 'arrowsPerEnd'>,
+) => {
+  const [former] = distances
+  return distances.map((distance) => {
+    const shape = {
+      ends: distance.ends === former.ends ? ends : distance.ends,
+      arrowsPerEnd: distance.arrowsPerEnd === former.arrowsPerEnd ? arrowsPerEnd : distance.arrowsPerEnd,
+    }
+    const growth = (shape.ends * shape.arrowsPerEnd) / (distance.ends * distance.arrowsPerEnd)
+    return { ...distance, ...shape, maxScore: Math.round(distance.maxScore * growth) }
+  }) as SessionDraft['distanceDetails']
+}
+
+/** Whether it ends on the day after its date. */
+export const endsNextDay = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' | 'endTime'>) =>
+  timeToMinutes(endTime) <= timeToMinutes(startTime)
+
+/** The list as a request holds it: of what is stored and stays as it is, the number alone. */
+export const buildSessionsPayload = (
+  drafts: readonly SessionDraft[],
+  stored: readonly SessionDraft[],
+): SessionScheduleItem[] =>
+  drafts.map((draft) =>
+    draft.originalOrder && stored.includes(draft) ? { originalOrder: draft.originalOrder } : draft,
+  )
