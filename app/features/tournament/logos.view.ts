@@ -23,24 +23,23 @@ export function createLogosForm(vm: TournamentViewModel) {
 
   function renderSlot(slot: LogoSlot) {
     const address = vm.state.logos?.[slot]
-    const state = (button: string) => {
-      if (!work) return false
-      return work.slot === slot && work.button === button ? html`aria-busy="true"` : html`disabled`
-    }
+    const isAtWork = (button: string) => work?.slot === slot && work.button === button
+    // What was pressed keeps the focus.
+    const state = (button: string) => work && (isAtWork(button) ? html`aria-busy="true"` : html`disabled`)
     return html`
       <div class="tournament-logo" data-key="${slot}">
         <h4 class="mw-field__label" id="logo-${slot}">${slotLabel(slot, i18n)}</h4>
         <span class="tournament-logo__place">${address && html`<img src="${address}" alt="">`}</span>
         <div class="mw-row" role="group" aria-labelledby="logo-${slot}">
-            <label class="mw-btn mw-btn--secondary mw-btn--small" ${state('choose')}>
-              <input class="mw-visually-hidden" type="file" accept="image/png,image/jpeg" data-logo="${slot}" ${work && html`disabled`}>
-              ${t('tournaments.branding.choose', 'Choose an image')}
-            </label>
-            <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-reset-logo="${slot}" ${state('reset')}>${t('tournaments.branding.resetToDefault', 'Use global default')}</button>
-            ${
-              address &&
-              html`<button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-remove-logo="${slot}" ${state('remove')}>${t('settings.preferences.brandingRemove', 'Remove')}</button>`
-            }
+          <label class="mw-btn mw-btn--secondary mw-btn--small" ${isAtWork('choose') && html`aria-busy="true"`}>
+            <input class="mw-visually-hidden" type="file" accept="image/png,image/jpeg" data-logo="${slot}" ${state('choose')}>
+            ${t('tournaments.branding.choose', 'Choose an image')}
+          </label>
+          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-reset-logo="${slot}" ${state('reset')}>${t('tournaments.branding.resetToDefault', 'Use global default')}</button>
+          ${
+            address &&
+            html`<button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-remove-logo="${slot}" ${state('remove')}>${t('settings.preferences.brandingRemove', 'Remove')}</button>`
+          }
         </div>
         <p class="${answer.isProblem ? 'mw-field__error' : 'mw-field__hint'}" role="status">${answer.slot === slot && answer.text}</p>
       </div>`
@@ -69,6 +68,8 @@ export function createLogosForm(vm: TournamentViewModel) {
         }
         work = undefined
         draw()
+        // There is nothing more to remove.
+        if (!dialog.contains(document.activeElement)) dialog.querySelector<HTMLElement>(`[data-logo=${slot}]`)?.focus()
       }
 
       on(dialog, 'change', '[data-logo]', async (field) => {

@@ -1,3 +1,4 @@
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import type { I18n } from '../../core/i18n/i18n'
 import { writeDay } from '../../core/i18n/typed'
@@ -60,7 +61,10 @@ function fieldsOf(form: Form<Values>, { i18n, state }: TournamentViewModel, show
       t('tournament.infos.organizer', 'Organizer'),
       html`
         <div class="mw-fields">
-          ${textField(form, 'ToComDescr', t('tournament.infos.club', 'Organizing club'), { isWide: true })}
+          ${textField(form, 'ToComDescr', t('tournament.infos.club', 'Organizing club'), {
+            isWide: true,
+            attributes: html`list="settings-clubs"`,
+          })}
           ${textField(form, 'ToCommitee', t('tournament.infos.clubCode', 'Club code'), { attributes: limit(10) })}
           ${textField(form, 'ToIocCode', t('tournament.infos.lookup', 'Licence database'), {
             attributes: html`${limit(5)} placeholder="FRA" autocapitalize="characters"`,
@@ -156,9 +160,21 @@ function conflictsIn(stored: Changes, { t, getLocale }: I18n) {
   )
 }
 
+/** Offers the clubs of the licence base while the organiser is typed. */
+async function suggestClubs({ may, tournamentService }: TournamentViewModel, dialog: HTMLElement) {
+  if (!may(tournamentOperations.listOrganizerHints)) return []
+  const clubs = await tournamentService.listOrganizerHints()
+  const list = document.createElement('datalist')
+  list.id = 'settings-clubs'
+  list.innerHTML =
+    html`${clubs.map(({ LueCoDescr, LueCountry }) => html`<option value="${LueCoDescr}">${LueCountry}</option>`)}`.toString()
+  dialog.append(list)
+  return clubs
+}
+
 /** Changes who the competition is, where it takes place and how it is printed. Only what was changed is saved. */
 export async function openSettings(vm: TournamentViewModel, startIn: SettingsSection = 'identity') {
-  const { i18n, state, toastService } = vm
+  const { i18n, state } = vm
   const { t } = i18n
   const shown = settingsOf(state.tournament)
   const hadDevices = vm.preferences().useScorekeeper === '1'
@@ -166,6 +182,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
   const seen: Record<string, unknown> = { ...state.tournament }
   const logos = createLogosForm(vm)
   let dialog: HTMLElement
+  let clubs: Awaited<ReturnType<typeof suggestClubs>> = []
 
   async function save({ useScorekeeper, ...typed }: Values) {
     const changed = changedSettings(shown, typed)
@@ -191,11 +208,14 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     startIn: `#settings-${startIn}`,
     fields: (form) =>
       html`${fieldsOf(form, vm, shown)}${section('branding', t('tournaments.form.branding', 'Branding'), logos.render())}`,
-    listen(element, draw) {
+    async listen(element, draw) {
       dialog = element
       logos.bind(element, draw)
+      clubs = await suggestClubs(vm, element)
     },
     change(name, values) {
+      const club = name === 'ToComDescr' && clubs.find(({ LueCoDescr }) => LueCoDescr === values.ToComDescr)
+      if (club) values.ToCommitee = club.LueCountry
       // A competition does not end before it begins.
       if (name === 'ToWhenFrom' && values.ToWhenTo && values.ToWhenTo < values.ToWhenFrom) {
         values.ToWhenTo = values.ToWhenFrom
@@ -204,11 +224,5 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     check: (values) => problemsIn(changedSettings(shown, values), i18n),
     save,
   })
-  if (!answers?.length) return
-  if (answers.every(Boolean)) toastService.success(t('tournaments.feedback.saved', 'Tournament changes saved.'))
-  else {
-    toastService.info(
-      t('tournaments.feedback.waiting', 'Marwen does not answer. Your changes are kept, and saved as soon as it does.'),
-    )
-  }
+  if (answers?.length) vm.tellSaved(answers.every(Boolean))
 }

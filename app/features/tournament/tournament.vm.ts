@@ -9,6 +9,8 @@ import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { ServiceLocator } from '../../core/ui/services'
 import type { Logos } from './logos'
+import { createSaving } from './saving'
+import { scheduleChecks } from './schedule-checks'
 
 /** What the views show of the competition besides its own row. A view that shows more adds it here. */
 const LISTS = [
@@ -33,6 +35,8 @@ interface TournamentState extends Pick<TournamentBundle, ShownList> {
 
 /** Answers nothing while no competition is selected. */
 export async function createTournamentViewModel(locator: ServiceLocator) {
+  const i18n = locator.get('i18n')
+  const toastService = locator.get('toastService')
   const tournamentService = locator.get('tournamentService')
   const saveService = locator.get('saveService')
   const featureAccessService = locator.get('featureAccessService')
@@ -46,7 +50,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     ])
     return { ...stored, officials }
   }
-  const first = tournamentId ? await saveService.latest(() => readStored(LISTS)) : null
+  const readAll = () => readStored(LISTS)
+  const first = tournamentId ? ((await saveService.latest(readAll)) ?? (await readAll())) : null
   if (!first?.tournament) return null
 
   const state = first as TournamentState
@@ -84,22 +89,16 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     if (tournament) await show(tournament)
   }
 
-  /** Answers whether the change is stored. While nobody answers it waits, and is sent later by itself. */
-  function storedOrWaiting(
-    shownIn: Element,
-    save: (options: { label: string; shownIn: Element }) => Promise<void>,
-  ): Promise<boolean> {
-    const saving = save({ label: stored.ToName, shownIn }).then(() => true)
-    // One save goes after the other.
-    const isWaiting = () => saveService.list().some(({ state, error }) => state === 'waiting' && error)
-    const waiting = new Promise<false>((answer) => saveService.onChange(shownIn, () => isWaiting() && answer(false)))
-    return Promise.race([saving, waiting])
-  }
+  const saving = createSaving(
+    { i18n, toastService, saveService },
+    { name: () => stored.ToName, checks: () => scheduleChecks(state.tournament, state.sessions, i18n.t) },
+  )
+  const { storedOrWaiting } = saving
 
   return {
-    i18n: locator.get('i18n'),
+    i18n,
     router: locator.get('router'),
-    toastService: locator.get('toastService'),
+    toastService,
     settingsService: locator.get('settingsService'),
     tournamentService,
     sessionService,
@@ -115,6 +114,7 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     },
 
     refresh,
+    ...saving,
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */
     may: (operation: Operation) => featureAccessService.canAsk(operation, stored.ToCode),
@@ -128,6 +128,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
         const sent = { ...change, was }
         const tournament = await saveService.save('tournament', 'updateTournament', [tournamentId, sent], options)
         if (tournament) await show(tournament)
+        // Those that are shot in the same place move along.
+        if ('ToWhere' in change) await refresh('sessions')
       }),
 
     /** What the organiser prefers for this competition, by name. */

@@ -1,4 +1,5 @@
 import type { Html } from '../../core/ui/html'
+import { exportsView } from './exports.view'
 import { infosView } from './infos.view'
 import type { TournamentViewModel } from './tournament.vm'
 
@@ -30,4 +31,4 @@ export interface TournamentView {
  * The views of the screen, in the order of the hub's tiles. Each stands in a file of its own, as a function that is
  * called once per visit and keeps what only this view needs to remember.
  */
-export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView)[] = [infosView]
+export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView)[] = [infosView, exportsView]
