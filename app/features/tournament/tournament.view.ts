@@ -17,10 +17,12 @@ import { type TournamentView, VIEWS } from './views'
 // To add a view, write it in a file of its own as `infos.view.ts` does, and name it in `VIEWS` of `views.ts`. Its tile
 // and its address, `#/tournament?view=<id>`, come from there. All views work on one view model:
 //
-//   vm.state.sessions                       what is stored, by the names of the competition's bundle
+//   vm.state.sessions                       what is stored, by the names of the competition's bundle; kept current
 //   vm.updateTournament(change, was, …)     saves columns of the competition's own row
 //   vm.saveService.save('session', …)       saves anything else; afterwards …
 //   vm.refresh('sessions', 'distance_info') … reads again what that can have changed
+//   vm.storedOrWaiting(dialog, save)        lets a dialog close while the network is away
+//   vm.announce(save)                       tells how a save goes that no dialog stands for
 //   vm.draw()                               shows what has changed
 //   vm.may(operation)                       whether the user may do that here: else its control is not drawn
 //

@@ -7,6 +7,7 @@ import type { TournamentDetails } from '../../core/engine/tournaments/tournament
 import type { TournamentFields } from '../../core/engine/tournaments/tournament-fields'
 import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
+import { keepCurrent } from '../../core/ui/keep-current'
 import type { ServiceLocator } from '../../core/ui/services'
 import type { Logos } from './logos'
 import { createSaving } from './saving'
@@ -23,6 +24,9 @@ const LISTS = [
   'modules_parameters',
 ] as const satisfies ListName[]
 type ShownList = (typeof LISTS)[number]
+
+/** What several people work on at the same time. */
+const SHARED: readonly ShownList[] = ['sessions', 'distance_info', 'scheduler']
 
 /** The competition as it is stored, by the names of its bundle. */
 interface TournamentState extends Pick<TournamentBundle, ShownList> {
@@ -82,11 +86,17 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     await sessionService.save({ ...selection, selectedTournamentCode: tournament.ToCode })
   }
 
+  async function showStored({ tournament, ...others }: Awaited<ReturnType<typeof readStored>>) {
+    // Somebody has deleted the competition.
+    if (!tournament) return void sendPageEvent('marwen:route-retry')
+    Object.assign(state, others)
+    await show(tournament)
+  }
+
   /** Reads lists again, after a save those that it may have changed; the row and the officials come along. */
   async function refresh(...lists: ShownList[]) {
-    const { tournament, ...others } = (await saveService.latest(() => readStored(lists))) ?? {}
-    Object.assign(state, others)
-    if (tournament) await show(tournament)
+    const read = await saveService.latest(() => readStored(lists))
+    if (read) await showStored(read)
   }
 
   const saving = createSaving(
@@ -107,10 +117,11 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
 
     /** Shows what has changed. */
     draw,
-    /** Draws the screen with `listener` from now on, also when a change that waited is stored. */
+    /** Draws the screen with `listener` from now on, also after changes that others have made or that had to wait. */
     drawWith(screen: Element, listener: () => void) {
       drawScreen = listener
       saveService.onChange(screen, draw)
+      keepCurrent(screen, { saveService, read: () => readStored(SHARED), show: showStored })
     },
 
     refresh,
