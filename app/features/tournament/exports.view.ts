@@ -16,7 +16,7 @@ interface Export {
 }
 
 /** What leaves the competition as a file. Exports of other screens are listed once those are there. */
-export function exportsView(vm: TournamentViewModel): TournamentView {
+export function exportsView(vm: TournamentViewModel): TournamentView | null {
   const { i18n, state, router, tournamentService } = vm
   const { t } = i18n
   /** The export that is being made. */
@@ -26,7 +26,7 @@ export function exportsView(vm: TournamentViewModel): TournamentView {
   const isOffered = ({ address }: Export) =>
     address ? hasScreen(address) : vm.may(tournamentFileOperations.exportIanseoTournament)
 
-  const groups = () => [
+  const groups = [
     {
       title: t('tournament.exports.federation', 'For the federation'),
       exports: [
@@ -87,7 +87,8 @@ export function exportsView(vm: TournamentViewModel): TournamentView {
         },
       ].filter(isOffered),
     },
-  ]
+  ].filter(({ exports }) => exports.length)
+  if (!groups.length) return null
 
   function tile(): Tile {
     if (hasScreen('/results')) {
@@ -142,15 +143,13 @@ export function exportsView(vm: TournamentViewModel): TournamentView {
     tile,
     render: () => html`
       ${hasScreen('/results') && html`<p class="mw-muted">${t('tournament.exports.intro', 'Each export uses the tournament as it is now. The FFTA results file is made once the finals are over.')}</p>`}
-      ${groups()
-        .filter(({ exports }) => exports.length)
-        .map(
-          ({ title, exports }) => html`
+      ${groups.map(
+        ({ title, exports }) => html`
             <section class="mw-card mw-card--flush">
               <header class="mw-card__header"><h2 class="mw-card__title">${title}</h2></header>
               <ul class="mw-list tournament-exports">${exports.map(renderRow)}</ul>
             </section>`,
-        )}`,
+      )}`,
     bind(root) {
       on<HTMLElement>(root, 'click', '[data-export]', async ({ dataset }) => {
         work = dataset.export!

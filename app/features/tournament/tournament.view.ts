@@ -43,7 +43,7 @@ function keepInAddress(id: string) {
 export async function createViewModel(locator: ServiceLocator) {
   const vm = await createTournamentViewModel(locator)
   if (!vm) return null
-  const views = VIEWS.map((createView) => createView(vm))
+  const views = VIEWS.flatMap((createView) => createView(vm) ?? [])
   return { ...vm, views, open: views.find(({ id }) => id === viewInAddress()) }
 }
 export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createViewModel>>>

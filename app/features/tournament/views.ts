@@ -29,6 +29,7 @@ export interface TournamentView {
 
 /**
  * The views of the screen, in the order of the hub's tiles. Each stands in a file of its own, as a function that is
- * called once per visit and keeps what only this view needs to remember.
+ * called once per visit and keeps what only this view needs to remember. It answers nothing where the view holds nothing
+ * for this user.
  */
-export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView)[] = [infosView, exportsView]
+export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null)[] = [infosView, exportsView]
