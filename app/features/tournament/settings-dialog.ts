@@ -1,7 +1,9 @@
+import { dayOf } from '../../core/days'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import type { I18n } from '../../core/i18n/i18n'
 import { writeDay } from '../../core/i18n/typed'
+import { on } from '../../core/ui/dom'
 import type { Option } from '../../core/ui/form/combobox'
 import { checkField, dayField, selectField, textField } from '../../core/ui/form/fields'
 import { type Form, fieldErrors } from '../../core/ui/form/form'
@@ -142,27 +144,32 @@ function problemsIn(changed: Changes, { t }: I18n) {
   }
 }
 
+/** What the fields show for a stored value. */
+function shownAs(name: string, stored: unknown, i18n: I18n): string {
+  const text = String(stored ?? '').trim()
+  const choices = { ToPrintPaper: PAPERS, ToPrintChars: charsets(i18n), ToPrintLang: printLanguages(i18n) }[name]
+  const day = name.startsWith('ToWhen') && dayOf(text)
+  if (day) return writeDay(day, i18n.getLocale())
+  return choices?.find(({ value }) => value === text)?.label ?? (text || '—')
+}
+
 /** Says below each field what somebody else has stored there meanwhile. */
-function conflictsIn(stored: Changes, { t, getLocale }: I18n) {
-  const shown = (name: string, value: unknown) =>
-    name.startsWith('ToWhen') ? writeDay(String(value), getLocale()) : String(value).trim() || '—'
-  return fieldErrors(
+const conflictsIn = (stored: object, i18n: I18n) =>
+  fieldErrors(
     Object.fromEntries(
       Object.entries(stored).map(([name, value]) => [
         name,
-        t(
+        i18n.t(
           'tournament.infos.changedMeanwhile',
-          { value: shown(name, value) },
+          { value: shownAs(name, value, i18n) },
           'Somebody else has changed this to “{value}”. Save again to replace it.',
         ),
       ]),
     ),
   )
-}
 
-/** Offers the clubs of the licence base while the organiser is typed. */
-async function suggestClubs({ may, tournamentService }: TournamentViewModel, dialog: HTMLElement) {
-  if (!may(tournamentOperations.listOrganizerHints)) return []
+/** Offers the clubs of the licence base for the organiser. */
+async function suggestClubs({ tournamentService }: TournamentViewModel, dialog: HTMLElement) {
   const clubs = await tournamentService.listOrganizerHints()
   const list = document.createElement('datalist')
   list.id = 'settings-clubs'
@@ -182,7 +189,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
   const seen: Record<string, unknown> = { ...state.tournament }
   const logos = createLogosForm(vm)
   let dialog: HTMLElement
-  let clubs: Awaited<ReturnType<typeof suggestClubs>> = []
+  let clubs: Awaited<ReturnType<typeof suggestClubs>> | undefined
 
   async function save({ useScorekeeper, ...typed }: Values) {
     const changed = changedSettings(shown, typed)
@@ -193,7 +200,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     } catch (error) {
       if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
       Object.assign(seen, error.stored)
-      throw conflictsIn(error.stored as Changes, i18n)
+      throw conflictsIn(error.stored!, i18n)
     }
     if (useScorekeeper !== hadDevices) {
       answers.push(await vm.savePreference('useScorekeeper', String(Number(useScorekeeper)), dialog))
@@ -208,13 +215,18 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     startIn: `#settings-${startIn}`,
     fields: (form) =>
       html`${fieldsOf(form, vm, shown)}${section('branding', t('tournaments.form.branding', 'Branding'), logos.render())}`,
-    async listen(element, draw) {
+    listen(element, draw) {
       dialog = element
       logos.bind(element, draw)
-      clubs = await suggestClubs(vm, element)
+      if (!vm.may(tournamentOperations.listOrganizerHints)) return
+      on(element, 'focusin', '[name=ToComDescr]', async () => {
+        if (clubs) return
+        clubs = []
+        clubs = await suggestClubs(vm, element)
+      })
     },
     change(name, values) {
-      const club = name === 'ToComDescr' && clubs.find(({ LueCoDescr }) => LueCoDescr === values.ToComDescr)
+      const club = name === 'ToComDescr' && clubs?.find(({ LueCoDescr }) => LueCoDescr === values.ToComDescr)
       if (club) values.ToCommitee = club.LueCountry
       // A competition does not end before it begins.
       if (name === 'ToWhenFrom' && values.ToWhenTo && values.ToWhenTo < values.ToWhenFrom) {
