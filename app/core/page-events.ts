@@ -16,6 +16,8 @@ interface PageEvents {
   'marwen:remote-sync-changed': undefined
   /** A write met a lock: the padlocks of the competition read their state again. */
   'mw:lock-refused': { bit?: number }
+  /** Other phases of a competition are locked now than this page knew: its mask `ToBlock`. */
+  'mw:locks-changed': { tournamentId: number; toBlock: number }
 }
 
 export const sendPageEvent = <Name extends keyof PageEvents>(name: Name, detail?: PageEvents[Name]) =>

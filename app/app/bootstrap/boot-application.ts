@@ -9,6 +9,7 @@ import { createCommandPalette } from '../../core/ui/command-palette/command-pale
 import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
+import { initLockToggles } from '../../core/ui/lock/lock-toggle'
 import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
 import { createRouter } from '../../core/ui/router/router'
 import type { Services } from '../../core/ui/services'
@@ -55,6 +56,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   }
   const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
+  initLockToggles(services)
   const routes = createRouteRegistry(createFeatureRegistry())
   const shell = createAppShell({ mountElementId, routes, ...services })
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))

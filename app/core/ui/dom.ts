@@ -1,4 +1,5 @@
 import type { Html } from './html'
+import { applyLocks } from './lock/lock-scope'
 import { patchChildren, settleChoices } from './patch'
 
 type EventOf<Name extends string> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event
@@ -31,10 +32,13 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
  * Fields show what the markup says. What the user typed stays until the markup says something new, and a text that is
  * still being typed stays even then. Choices act at once, so one that the screen did not take up goes back; inside a
  * `<form>`, which is read when it is sent, they stay as typed texts do. So do sections that the user unfolds.
+ *
+ * What writes in a locked area is disabled, whatever the markup says.
  */
 export function redraw(element: HTMLElement, content: Html) {
   const drawn = element.cloneNode(false) as HTMLElement
   drawn.innerHTML = content.toString()
+  applyLocks(drawn, element)
   patchChildren(element, drawn)
   settleChoices(element)
 }

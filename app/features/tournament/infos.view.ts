@@ -4,6 +4,7 @@ import { tournamentOperations } from '../../core/engine/tournaments/tournament.o
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { renderLocksBoard } from './locks-board'
 import { isOris } from './settings'
 import { openSettings, type SettingsSection } from './settings-dialog'
 import type { TournamentViewModel } from './tournament.vm'
@@ -127,7 +128,8 @@ export function infosView(vm: TournamentViewModel): TournamentView {
         ])}
         ${printCard()}
         ${links()}
-      </div>`
+      </div>
+      ${renderLocksBoard(vm)}`
   }
 
   return {

@@ -1,10 +1,14 @@
 import './tournament.css'
 import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { renderRouteState } from '../../core/ui/layout/route-state'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import type { ServiceLocator } from '../../core/ui/services'
 import { renderHub } from './hub'
 import { readLogos } from './logos'
@@ -27,7 +31,6 @@ import { type TournamentView, VIEWS } from './views'
 //   vm.may(operation)                       whether the user may do that here: else its control is not drawn
 //
 // A control that writes the tournament data carries `data-lock-write`, which disables it while that is locked.
-
 /** The view that the address names; none in the hub. */
 const viewInAddress = () => new URLSearchParams(location.hash.split('?')[1]).get('view') ?? ''
 
@@ -60,7 +63,12 @@ const renderView = ({ id, title, actions, render }: TournamentView, { t }: Scree
 
 export function render(vm: TournamentScreen | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
   if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  return html`<div class="mw-page tournament">${vm.open ? renderView(vm.open, i18n) : renderHub(vm)}</div>`
+  const lock = { i18n, tournamentId: vm.state.tournament.ToId, phase: phaseNamed('tournamentData') }
+  return html`
+    <div class="mw-page tournament" ${lockScope(lock.tournamentId, lock.phase)}>
+      ${vm.may(tournamentOperations.setLock) && lockNotice(lock)}
+      ${vm.open ? renderView(vm.open, i18n) : renderHub(vm)}
+    </div>`
 }
 
 export function bind(container: HTMLElement, vm: TournamentScreen | null) {

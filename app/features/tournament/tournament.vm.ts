@@ -8,6 +8,7 @@ import type { TournamentFields } from '../../core/engine/tournaments/tournament-
 import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { keepCurrent } from '../../core/ui/keep-current'
+import { loadLocks } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
 import type { Logos } from './logos'
 import { createSaving } from './saving'
@@ -51,6 +52,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     const [stored, officials] = await Promise.all([
       tournamentService.getTournamentLists(tournamentId, lists.join()),
       tournamentService.getJudges(tournamentId),
+      // The first drawing already shows what is locked.
+      loadLocks(tournamentId),
     ])
     return { ...stored, officials }
   }

@@ -57,6 +57,9 @@ export const MARWEN_PHASES: readonly number[] = [6, 0, 8, 1, 3, 4, 11, 9]
 
 export const phaseById = (id: number) => LOCK_PHASES.find((phase) => phase.id === id)
 
+/** The id of the phase that protects a screen's data, by its name. */
+export const phaseNamed = (key: LockKey) => LOCK_PHASES.find((phase) => phase.key === key)!.id
+
 export function requirePhase(id: number): LockPhase {
   const phase = phaseById(id)
   if (!phase) throw badRequest('locks.errors.unknownPhase')

@@ -8,6 +8,7 @@ import { elementAt, find, focusPath, on, redraw } from '../dom'
 import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
+import { applyLocks } from '../lock/lock-scope'
 import type { Services } from '../services'
 import { mountUnsavedMark } from '../unsaved/unsaved-mark'
 import { renderShellHeader } from './header'
@@ -128,6 +129,7 @@ export function createAppShell(options: AppShellOptions) {
     const focused = focusPath(before)
     const after = before.cloneNode(false) as HTMLElement
     after.innerHTML = markup().toString()
+    applyLocks(after)
     before.replaceWith(after)
     bind?.(after)
 
