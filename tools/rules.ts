@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { gzipSync } from 'node:zlib'
+import { summarizeRawSet } from '../app/core/engine/rules/rule-set'
 import english from '../app/core/i18n/locales/en/competition.json'
 import french from '../app/core/i18n/locales/fr/competition.json'
 import { type SetCatalog, type SetIndex, summaryOf } from '../app/modules/ianseo-sets/domain/set-catalog'
@@ -54,9 +55,15 @@ const federationCatalog: SetCatalog = {
   })),
 }
 
+/** Says what each set holds, so that the page need not read it before somebody chooses it. */
+const builtInCatalog = {
+  ...catalog,
+  sets: catalog.sets.map((entry, index) => ({ ...entry, summary: summarizeRawSet(rawSetOf(sets[index]!)) })),
+}
+
 /** The text of every file by its path below the public folder. */
 export const ruleFiles: Record<string, string> = {
-  [`${BUILT_IN}/sets.catalog.json`]: `${format(catalog)}\n`,
+  [`${BUILT_IN}/sets.catalog.json`]: `${format(builtInCatalog)}\n`,
   [`${MODULE_DATA}/index.json`]: `${JSON.stringify(index, null, 2)}\n`,
   [`${MODULE_DATA}/FR/catalog.json`]: `${JSON.stringify(federationCatalog, null, 2)}\n`,
   ...Object.fromEntries(

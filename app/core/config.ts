@@ -19,6 +19,7 @@ export interface EnvironmentConfig {
   authBaseUrl: string
   updateBaseUrl: string
   assistantBaseUrl: string
+  inscriptionsBaseUrl: string
   updateChannel: string
   buildChannel: string
   appVersion: string

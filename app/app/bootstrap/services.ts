@@ -4,9 +4,11 @@ import type { RepositoryFactory } from '../../core/repositories/factory'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
 import { createConfigService } from '../../core/services/config.service'
+import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
+import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
 import { createOnboardingService } from '../../core/services/onboarding.service'
 import { createSaveService } from '../../core/services/save.service'
 import { createSaveStorage } from '../../core/services/save-storage'
@@ -52,6 +54,8 @@ export function createServices(
     configService,
     saveService,
   })
+  const sessionService = createSessionService({ repository: repositoryFactory.create('session'), appStateService })
+  const tournamentService = repositoryFactory.create('tournament')
 
   return {
     ...foundation,
@@ -62,8 +66,13 @@ export function createServices(
     settingsService,
     backupService: createBackupService({ runtime, apiClient, settingsService }),
     onboardingService: createOnboardingService(settingsService),
-    sessionService: createSessionService({ repository: repositoryFactory.create('session'), appStateService }),
-    tournamentService: repositoryFactory.create('tournament'),
+    sessionService,
+    tournamentService,
+    inscriptionsSync: createInscriptionsSyncService({
+      appConfig,
+      repository: repositoryFactory.create('settings'),
+    }),
+    creationService: createCreationService({ i18n, toastService, settingsService, sessionService, tournamentService }),
     authService,
     featureAccessService: createFeatureAccessService(authService),
     shellHealthService: createShellHealthService(foundation),

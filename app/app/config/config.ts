@@ -22,6 +22,7 @@ export function createEnvironmentConfig({
     authBaseUrl: page.authBaseUrl || '',
     updateBaseUrl: page.updateBaseUrl || '',
     assistantBaseUrl: page.assistantBaseUrl || '',
+    inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
     updateChannel: String(page.updateChannel || buildChannel),
     buildChannel,
     appVersion,

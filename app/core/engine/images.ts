@@ -1,3 +1,5 @@
+import type { FileContent } from '../files'
+
 const SIGNATURES = [
   ['image/jpeg', [0xff, 0xd8, 0xff]],
   ['image/png', [0x89, 0x50, 0x4e, 0x47]],
@@ -39,5 +41,8 @@ export function ianseoImageDataUri(value: Uint8Array | string | null | undefined
   return bytes ? `data:${imageMime(bytes)};base64,${bytesToBase64(bytes)}` : ''
 }
 
-/** The image in a data URI. */
-export const bytesInDataUri = (dataUri: string) => ianseoImageBytes(dataUri.replace(/^data:[^,]*;base64,/, ''))
+/** An image that a setting keeps, as the file that can be uploaded as a logo; none where the setting holds no image. */
+export function logoInDataUri(dataUri: string): FileContent | undefined {
+  const bytes = ianseoImageBytes(dataUri.replace(/^data:[^,]*;base64,/, ''))
+  return bytes && { name: 'logo', type: imageMime(bytes)!, bytes }
+}

@@ -1,7 +1,7 @@
-import { type RawSet, rowsOf } from '../engine/rules/rule-set'
+import { type RawSet, rowsOf, type SetSummary } from '../engine/rules/rule-set'
 
 /** A kind of competition, as the first choice of its creation offers it. */
-interface CompetitionType {
+export interface CompetitionType {
   toType: number
   /** Stays the same from release to release; its words choose the picture. */
   id: string
@@ -11,12 +11,13 @@ interface CompetitionType {
   descriptionKey: string
 }
 
-interface SetEntry {
+export interface SetEntry {
   /** The set's file, which is also its id. */
   file: string
   label: string
   toType: number
   toSubRule: number
+  summary?: SetSummary
 }
 
 export interface SetsCatalog {

@@ -9,8 +9,10 @@ import type { RepositoryFactory } from '../repositories/factory'
 import type { AppStateService } from '../services/app-state.service'
 import type { AuthService } from '../services/auth.service'
 import type { ConfigService } from '../services/config.service'
+import type { CreationService } from '../services/creation.service'
 import type { DbConsistencyService } from '../services/db-consistency.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
+import type { InscriptionsSyncService } from '../services/inscriptions-sync.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
 import type { SaveService } from '../services/save.service'
@@ -40,6 +42,8 @@ export interface Services {
   sessionService: SessionService
   /** The repository itself: screens ask of competitions what it offers. */
   tournamentService: Repositories['tournament']
+  creationService: CreationService
+  inscriptionsSync: InscriptionsSyncService
   configService: ConfigService
   backupService: BackupService
   authService: AuthService

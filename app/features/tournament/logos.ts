@@ -1,4 +1,4 @@
-import { bytesInDataUri, bytesToBase64, imageMime } from '../../core/engine/images'
+import { bytesToBase64, logoInDataUri } from '../../core/engine/images'
 import type { LogoSlot } from '../../core/engine/tournaments/logos.store'
 import { contentOf, type FileContent } from '../../core/files'
 import { resizeImageFileToFit } from '../../core/ui/resize-image'
@@ -75,8 +75,7 @@ export function logoActions(vm: TournamentViewModel, shownIn: Element) {
 
     /** Puts the installation's own logo there, which may be none. */
     async reset(slot: LogoSlot): Promise<LogoAnswer> {
-      const bytes = bytesInDataUri(vm.settingsService.getSettings()[STANDARDS[slot]])
-      await writeLogo(vm, slot, bytes && { name: 'logo', type: imageMime(bytes)!, bytes }, shownIn)
+      await writeLogo(vm, slot, logoInDataUri(vm.settingsService.getSettings()[STANDARDS[slot]]), shownIn)
       return { text: t('tournaments.branding.resetDone', 'Reset to the global default.') }
     },
   }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { rowOf } from '../../core/db/rows'
 import { Tournament } from '../../core/db/schema/competition'
+import { guessOffset, normalizeTimezoneValue } from '../../core/timezone'
 import { changedSettings, refusedSettings, type Settings, settingsOf } from './settings'
-import { guessOffset, normalizeTimezoneValue } from './timezone'
 
 /** Imported, with all that the settings dialog would not accept. */
 const shown = settingsOf(

@@ -1,6 +1,6 @@
 import { dayOf } from '../../core/days'
 import type { TournamentDetails } from '../../core/engine/tournaments/tournament-details'
-import { guessOffset, normalizeTimezoneValue } from './timezone'
+import { guessOffset, normalizeTimezoneValue } from '../../core/timezone'
 
 /** The columns that the settings dialog shows as texts. */
 const TEXTS = [

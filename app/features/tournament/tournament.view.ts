@@ -10,6 +10,8 @@ import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import type { ServiceLocator } from '../../core/ui/services'
+import { bindCreation, renderCreation } from './creation/creation.view'
+import { type CreationViewModel, createCreationViewModel } from './creation/creation.vm'
 import { renderHub } from './hub'
 import { readLogos } from './logos'
 import { openSettings } from './settings-dialog'
@@ -31,8 +33,8 @@ import { type TournamentView, VIEWS } from './views'
 //   vm.may(operation)                       whether the user may do that here: else its control is not drawn
 //
 // A control that writes the tournament data carries `data-lock-write`, which disables it while that is locked.
-/** The view that the address names; none in the hub. */
-const viewInAddress = () => new URLSearchParams(location.hash.split('?')[1]).get('view') ?? ''
+
+const inAddress = (name: string) => new URLSearchParams(location.hash.split('?')[1]).get(name) ?? ''
 
 /** Names the open view in the address, without opening the screen anew. */
 function keepInAddress(id: string) {
@@ -43,13 +45,23 @@ function keepInAddress(id: string) {
   history.replaceState(history.state, '', params.size ? `${path}?${params}` : path)
 }
 
-export async function createViewModel(locator: ServiceLocator) {
+async function createScreen(locator: ServiceLocator) {
   const vm = await createTournamentViewModel(locator)
   if (!vm) return null
   const views = VIEWS.flatMap((createView) => createView(vm) ?? [])
-  return { ...vm, views, open: views.find(({ id }) => id === viewInAddress()) }
+  // The view that the address names; none in the hub.
+  return { ...vm, views, open: views.find(({ id }) => id === inAddress('view')) }
 }
-export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createViewModel>>>
+export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createScreen>>>
+
+type ViewModel = TournamentScreen | CreationViewModel | null
+const isCreation = (vm: TournamentScreen | CreationViewModel): vm is CreationViewModel => 'creating' in vm
+
+/** Without a competition, the screen creates one. */
+export async function createViewModel(locator: ServiceLocator): Promise<ViewModel> {
+  const vm = inAddress('mode') === 'create' ? null : await createScreen(locator)
+  return vm ?? createCreationViewModel(locator)
+}
 
 const renderView = ({ id, title, actions, render }: TournamentView, { t }: ScreenContext['i18n']): Html => html`
   <div class="tournament-view" id="tournament-${id}" data-role="view">
@@ -61,8 +73,9 @@ const renderView = ({ id, title, actions, render }: TournamentView, { t }: Scree
     ${render()}
   </div>`
 
-export function render(vm: TournamentScreen | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+export function render(vm: ViewModel, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
   if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  if (isCreation(vm)) return renderCreation(vm)
   const lock = { i18n, tournamentId: vm.state.tournament.ToId, phase: phaseNamed('tournamentData') }
   return html`
     <div class="mw-page tournament" ${lockScope(lock.tournamentId, lock.phase)}>
@@ -71,14 +84,13 @@ export function render(vm: TournamentScreen | null, { i18n }: Pick<ScreenContext
     </div>`
 }
 
-export function bind(container: HTMLElement, vm: TournamentScreen | null) {
-  if (!vm) return
+function bindScreen(container: HTMLElement, vm: TournamentScreen) {
   const draw = () => redraw(container, render(vm, vm))
   const bindView = () => vm.open?.bind?.(find(container, 'view'))
 
   function open(view?: TournamentView) {
-    const left = vm!.open
-    vm!.open = view
+    const left = vm.open
+    vm.open = view
     keepInAddress(view?.id ?? '')
     draw()
     bindView()
@@ -95,4 +107,10 @@ export function bind(container: HTMLElement, vm: TournamentScreen | null) {
   vm.drawWith(container, draw)
   bindView()
   readLogos(vm)
+}
+
+export function bind(container: HTMLElement, vm: ViewModel) {
+  if (!vm) return
+  if (isCreation(vm)) bindCreation(container, vm)
+  else bindScreen(container, vm)
 }

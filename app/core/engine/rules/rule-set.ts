@@ -68,7 +68,7 @@ export function rowsOf<Row>(part: Items<Row> | undefined): Row[] {
   return Array.isArray(rows) ? rows : []
 }
 
-interface SetSummary {
+export interface SetSummary {
   /** The names of the divisions for archers. */
   divisions: string[]
   classes: number

@@ -2,7 +2,7 @@ import type { Database } from '../../db/database'
 import { updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import type { FileContent } from '../../files'
-import { bytesInDataUri, ianseoImageBytes, imageMime } from '../images'
+import { ianseoImageBytes, imageMime } from '../images'
 
 /** Where a competition's logos stand on its documents: left, right and at the bottom. */
 const COLUMNS = { L: 'ToImgL', R: 'ToImgR', B: 'ToImgB' } as const
@@ -54,10 +54,4 @@ export function createLogosStore(db: Database) {
       return { ok: true }
     },
   }
-}
-
-/** An image that a setting keeps, as the file that can be uploaded; none where the setting holds no image. */
-export function logoInDataUri(dataUri: string): FileContent | undefined {
-  const bytes = bytesInDataUri(dataUri)
-  return bytes && { name: 'logo', type: imageMime(bytes)!, bytes }
 }

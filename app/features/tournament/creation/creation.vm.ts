@@ -1,0 +1,39 @@
+import { tournamentOperations } from '../../../core/engine/tournaments/tournament.operations'
+import type { NewCompetition } from '../../../core/services/creation.service'
+import type { CompetitionExport } from '../../../core/services/inscriptions-sync.service'
+import { loadRawSet, loadSetsCatalog, type SetEntry } from '../../../core/services/rule-sets'
+import type { ServiceLocator } from '../../../core/ui/services'
+import { competitionFrom, setFor } from './inscriptions'
+
+/** Answers nothing to who may create no competition. */
+export async function createCreationViewModel(locator: ServiceLocator) {
+  const creationService = locator.get('creationService')
+  const inscriptionsSync = locator.get('inscriptionsSync')
+  const toastService = locator.get('toastService')
+  if (!locator.get('featureAccessService').canAsk(tournamentOperations.createFromRulePack)) return null
+  const catalog = await loadSetsCatalog()
+
+  const createFromSet = async ({ file, label }: SetEntry, competition: NewCompetition = {}) =>
+    creationService.createFromRawSet(await loadRawSet(file), { templateId: file, label, ...competition })
+
+  return {
+    i18n: locator.get('i18n'),
+    router: locator.get('router'),
+    toastService,
+    catalog,
+    /** The card whose competition is being made. */
+    creating: '',
+    createFromSet,
+
+    hasInscriptions: inscriptionsSync.isConfigured(),
+    fetchCompetition: inscriptionsSync.fetchCompetition,
+
+    /** Creates the competition as the online registration service has it, and links both by the code. */
+    async createFromInscriptions({ competition = {} }: CompetitionExport, syncCode: string) {
+      const tournament = await createFromSet(setFor(competition, catalog.sets), competitionFrom(competition))
+      await inscriptionsSync.storeSyncCode(tournament.ToId, syncCode).catch(toastService.error)
+      return tournament
+    },
+  }
+}
+export type CreationViewModel = NonNullable<Awaited<ReturnType<typeof createCreationViewModel>>>
