@@ -8,10 +8,12 @@ import type { CreationViewModel } from './creation.vm'
 
 const joined = (parts: readonly unknown[], separator: string) => parts.filter(Boolean).join(separator)
 
+const dayText = (moment = '', { getLocale }: I18n) => (moment ? writeDay(moment.slice(0, 10), getLocale()) : '')
+
 /** What the service says of the competition, for its organiser to know it again. */
 function factsOf({ competition = {}, entries = {}, payments = {} }: CompetitionExport, i18n: I18n) {
   const { t, getLocale } = i18n
-  const day = (moment = '') => (moment ? writeDay(moment.slice(0, 10), getLocale()) : '')
+  const day = (moment?: string) => dayText(moment, i18n)
   const statuses = Object.entries(entries.countsByStatus ?? {}).map(([status, count]) => `${status}: ${count}`)
   const { paidEntries = 0, unpaidEntries = 0, collectedCents = 0 } = payments
   const money = new Intl.NumberFormat(getLocale(), { style: 'currency', currency: 'EUR' })
@@ -59,7 +61,7 @@ function renderCompetition(found: CompetitionExport, i18n: I18n): Html {
     ${renderList(
       t('tournaments.inscriptions.sessions', 'Sessions'),
       sessions.map(({ name, sessionDate, startsAt, currentEntries = 0, maxPlaces = 0 }) =>
-        joined([name, joined([sessionDate, startsAt], ' '), `${currentEntries}/${maxPlaces}`], ' – '),
+        joined([name, joined([dayText(sessionDate, i18n), startsAt], ' '), `${currentEntries}/${maxPlaces}`], ' – '),
       ),
     )}
     ${renderList(

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createInscriptionsSyncService } from './inscriptions-sync.service'
+
+const setSetting = vi.fn(async () => undefined as never)
+const service = createInscriptionsSyncService({
+  appConfig: { inscriptionsBaseUrl: 'https://online.example/' },
+  repository: { setSetting },
+})
+const answering = (body: string, status = 200) => {
+  const fetcher = vi.fn(async () => new Response(body, { status }))
+  vi.stubGlobal('fetch', fetcher)
+  return fetcher
+}
+afterEach(() => vi.unstubAllGlobals())
+
+test('the code alone opens a competition, and links it', async () => {
+  const fetcher = answering('{"competition":{"name":"Cup"}}')
+  expect(await service.fetchCompetition(' abc ')).toEqual({ competition: { name: 'Cup' } })
+  expect(fetcher).toHaveBeenCalledWith('https://online.example/api/v1/registrations/sync/competition', {
+    headers: { Accept: 'application/json', 'X-Sync-Token': 'abc' },
+  })
+  await service.storeSyncCode(5, ' abc ')
+  expect(setSetting).toHaveBeenCalledWith('inscriptionsSync.code.5', 'abc')
+})
+
+test.each([
+  ['{"ok":false,"error":"expired","message":"Too old"}', 200, 'Too old', 'expired'],
+  ['{"error":"unknown"}', 401, 'unknown', 'unknown'],
+  ['<html>', 502, /^HTTP 502: https/, 'http_502'],
+])('a refusal with %s under status %i says why', async (body, status, message, code) => {
+  answering(body, status)
+  await expect(service.fetchCompetition('secret')).rejects.toMatchObject({
+    code,
+    message: expect.stringMatching(message),
+  })
+})
