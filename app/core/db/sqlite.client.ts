@@ -2,7 +2,7 @@ import type { Runtime } from '../config'
 import type { DatabaseHealth, DesktopApi } from '../platform/desktop-api'
 import type { Database } from './database'
 
-export interface SqliteClient extends Database {
+export interface SqliteClient extends Database, Pick<DesktopApi['db'], 'importLookupEntries'> {
   health(): Promise<DatabaseHealth>
 }
 
@@ -15,7 +15,7 @@ export function createSqliteClient({ runtime }: { runtime: Runtime }): SqliteCli
       'The desktop runtime was detected but its database bridge is unavailable. Check that the host publishes desktopAPI to the page.',
     )
   }
-  return { ...overBridge(db), health: () => db.health() }
+  return { ...overBridge(db), importLookupEntries: (file) => db.importLookupEntries(file), health: () => db.health() }
 }
 
 /** With a `hold`, the database of the transaction that the host keeps under that number. */

@@ -1,9 +1,10 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { inspectSnapshot } from './backup/snapshot'
+import { readLicenceFile } from './licence-file'
 import { readTournamentFile } from './tournament-file'
 
 /** What runs in a thread of its own, by name. */
-const jobs = { inspectSnapshot, readTournamentFile }
+const jobs = { inspectSnapshot, readLicenceFile, readTournamentFile }
 export type Jobs = typeof jobs
 
 type Job = (...args: unknown[]) => unknown

@@ -45,6 +45,24 @@ export interface DatabaseHealth {
   databaseSizeBytes?: number
 }
 
+/** A federation's list of licensed archers, as its user chose it. */
+export interface LookupImport {
+  /** The country whose list it replaces; FRA without one. */
+  iocCode?: string
+  fileName?: string
+  fileContentBase64?: string
+}
+
+export interface LookupImportAnswer {
+  ok: true
+  iocCode: string
+  fileName: string
+  insertedCount: number
+  deletedScope: string
+  /** How long the database took. */
+  durationMs: number
+}
+
 export interface SaveDialogOptions {
   title?: string
   defaultPath?: string
@@ -136,6 +154,7 @@ export interface DesktopApi {
     begin(hold?: number): Promise<number>
     commit(hold: number): Promise<void>
     rollback(hold: number): Promise<void>
+    importLookupEntries(file?: LookupImport): Promise<LookupImportAnswer>
     health(): Promise<DatabaseHealth>
     importIanseoPreview(sent: SentTournament): Promise<ImportPreview>
     /** Answers the competition's whole row. */

@@ -3,6 +3,7 @@ import { desktopImport } from '../../../core/engine/tournament-files/import-rule
 import type { TournamentToImport } from '../../../core/engine/tournament-files/tournament-files.operations'
 import { createTournamentFiles } from '../../../core/node/tournament-files'
 import type { DesktopDbService } from '../../services/desktop-db.service'
+import { importLookupEntries } from '../../services/lookup-import'
 import type { BridgeHost } from '../bridge-host'
 import { createHolds } from '../holds'
 
@@ -25,6 +26,7 @@ export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
       begin,
       commit,
       rollback,
+      importLookupEntries: (file) => importLookupEntries(service.database, file),
       health: async () => service.health(),
       importIanseoPreview: files.preview,
       importIanseoTournament: importTournament,
