@@ -47,3 +47,6 @@ export const RECOVERY_KIT_REQUIRED_FILES = ['manifest.json', 'database.sqlite', 
 
 /** Copies that belong to no single competition are filed under this code. */
 export const GLOBAL_CODE = 'global'
+
+/** A competition's code as the name of a folder; copies go by it. */
+export const safeCode = (code = '') => (code || GLOBAL_CODE).replace(/[^\w-]/gu, '_').slice(0, 64)

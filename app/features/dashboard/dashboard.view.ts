@@ -1,6 +1,8 @@
 import './dashboard.css'
+import copyIcon from 'lucide-static/icons/archive.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { openBackups } from '../../core/ui/backups/backups.view'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { keepCurrent } from '../../core/ui/keep-current'
@@ -34,6 +36,13 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     i18n,
     label: t('dashboard.actions.more', 'Tournament actions'),
     getItems: () => [
+      {
+        id: 'backups',
+        icon: copyIcon,
+        label: t('dashboard.actions.backups', 'Backups'),
+        hidden: !vm.mayBackUp(),
+        handler: () => openBackups(vm.backups()),
+      },
       {
         id: 'delete-current-tournament',
         icon: binIcon,

@@ -1,3 +1,4 @@
+import { backupOperations } from '../../core/backup/backup.operations'
 import { type Day, localDay } from '../../core/days'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import type { TournamentBundle, TournamentSummary } from '../../core/engine/tournaments/tournament.store'
@@ -64,6 +65,24 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     saveService: locator.get('saveService'),
     settings: locator.get('settingsService').getSettings(),
     state,
+    /** Whether the user may copy the selected competition. */
+    mayBackUp() {
+      const code = state.selected?.tournament.ToCode
+      return code !== undefined && locator.get('featureAccessService').canAsk(backupOperations.create, code)
+    },
+
+    /** The selected competition's copies. One that is restored brings its settings along, and this screen opens anew. */
+    backups() {
+      const { ToId: id, ToCode: code } = state.selected!.tournament
+      const [backupService, i18n, runtime, toastService] = [
+        locator.get('backupService'),
+        locator.get('i18n'),
+        locator.get('runtime'),
+        locator.get('toastService'),
+      ]
+      const reload = () => locator.get('settingsService').initialize()
+      return { services: { backupService, i18n, runtime, toastService }, tournament: { id, code }, reload }
+    },
 
     /** Makes a competition the one that all screens work on. Of choices in quick succession the last one counts. */
     async selectTournament(tournamentId: number) {

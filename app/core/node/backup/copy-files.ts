@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { BACKUP_FORMAT_VERSION, BACKUP_REASONS, GLOBAL_CODE } from '../../backup/backup.constants'
+import { BACKUP_FORMAT_VERSION, BACKUP_REASONS, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry, BackupManifest, BackupRequest } from '../../backup/manifest'
 import { isCoded } from '../../errors'
 import { syncFolder } from '../sync-folder'
@@ -12,9 +12,6 @@ const APP_NAME = 'Marwen'
 const MANIFEST = 'manifest.json'
 /** Ends the names of files that are not complete yet. */
 const PART = '.part'
-
-/** A competition's code as the name of a folder. */
-export const safeCode = (code = '') => (code || GLOBAL_CODE).replace(/[^\w-]/gu, '_').slice(0, 64)
 
 /** What manifests of copies and kits have in common. */
 export const describe = (edition: Edition, moment: Date, { reason, tournamentCode, tournamentId }: BackupRequest) => ({

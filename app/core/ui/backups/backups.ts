@@ -1,0 +1,136 @@
+import { BACKUP_REASONS, type BackupSettings, safeCode } from '../../backup/backup.constants'
+import type { BackupEntry } from '../../backup/manifest'
+import { openConfirmDialog } from '../modal/dialogs'
+import type { Services } from '../services'
+import { formatBackupDate, formatBackupSize } from './backup-labels'
+
+interface BackupItem {
+  id: string
+  createdAt: string
+  label: string
+  sizeLabel: string
+  reason: string
+  tournamentCode: string
+}
+
+/** The copies of a competition, as far as they are read. */
+export interface BackupRecord {
+  loading: boolean
+  /** The code of the competition whose copies were read last, also in vain. */
+  loadedFor: string
+  items: BackupItem[]
+  settings?: BackupSettings
+  error: string
+  /** Whether each copy holds every competition, as on the desktop. */
+  holdsAll?: boolean
+  /** What is being done with the copies: it goes on when nobody looks any more. */
+  work?: 'copying' | 'restoring'
+}
+
+export const noBackups = (): BackupRecord => ({ loading: false, loadedFor: '', items: [], error: '' })
+
+/** The copies of one competition and whatever shows them: a dialog, or the competition's own screen. */
+export interface HubBackups {
+  services: Pick<Services, 'backupService' | 'i18n' | 'toastService' | 'runtime'>
+  tournament: { id: number; code: string }
+  backup: BackupRecord
+  draw(): void
+  /** Reads the competition anew once it was restored. */
+  reload(): unknown
+}
+
+function itemOf(
+  { id, createdAt, size, reason, tournamentCode }: BackupEntry,
+  code: string,
+  locale: string,
+): BackupItem {
+  const label = formatBackupDate(createdAt, locale)
+  return { id, createdAt, label, sizeLabel: formatBackupSize(size), reason, tournamentCode: tournamentCode || code }
+}
+
+/** Lists the competition's copies, unless they are known or being read already. */
+export async function loadHubBackups(hub: HubBackups, { force = false } = {}) {
+  const { backup, tournament, draw } = hub
+  const { backupService, i18n, runtime } = hub.services
+  const { code } = tournament
+  if (!code || backup.loading || (!force && backup.loadedFor === code)) return
+  backup.loading = true
+  backup.error = ''
+  draw()
+  try {
+    const [settings, entries] = await Promise.all([
+      backupService.getBackupSettings(),
+      backupService.listBackups({ tournamentCode: code }),
+    ])
+    backup.settings = settings
+    backup.holdsAll = runtime === 'desktop'
+    backup.items = entries
+      .filter(({ tournamentCode }) => !tournamentCode || tournamentCode === safeCode(code))
+      .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
+      .map((entry) => itemOf(entry, code, i18n.getLocale()))
+  } catch {
+    backup.items = []
+    backup.error = i18n.t('tournament.backup.unavailable', 'Backups are not available here.')
+  }
+  backup.loading = false
+  backup.loadedFor = code
+  draw()
+}
+
+/** Works on the copies, one thing after the other, and lists them anew. */
+async function working(hub: HubBackups, work: BackupRecord['work'], run: () => Promise<void>) {
+  const { backup, draw, services } = hub
+  backup.work = work
+  draw()
+  try {
+    await run()
+  } catch (error) {
+    services.toastService.error(error as Error)
+  } finally {
+    backup.work = undefined
+    await loadHubBackups(hub, { force: true })
+  }
+}
+
+export function makeHubBackup(hub: HubBackups) {
+  const { backupService, i18n, toastService } = hub.services
+  const { code: tournamentCode, id: tournamentId } = hub.tournament
+  return working(hub, 'copying', async () => {
+    await backupService.createBackup({ reason: BACKUP_REASONS.MANUAL, tournamentCode, tournamentId })
+    toastService.success(i18n.t('tournament.backup.done', 'Backup made.'))
+  })
+}
+
+function askToRestore({ backup, services: { i18n } }: HubBackups, date: string) {
+  const { t } = i18n
+  return openConfirmDialog({
+    i18n,
+    danger: true,
+    title: t('tournament.backup.restoreTitle', 'Restore this backup?'),
+    message: backup.holdsAll
+      ? t(
+          'tournament.backup.restoreAllMessage',
+          { date },
+          'All tournaments on this computer go back to their state of {date}. A safety copy of the current state is made first.',
+        )
+      : t(
+          'tournament.backup.restoreMessage',
+          { date },
+          'The tournament goes back to its state of {date}. A safety copy of the current state is made first.',
+        ),
+    confirmLabel: t('tournament.backup.restore', 'Restore'),
+  })
+}
+
+export async function restoreHubBackup(backupId: string, hub: HubBackups) {
+  const { backupService, i18n, toastService } = hub.services
+  const item = hub.backup.items.find(({ id }) => id === backupId)
+  if (!item || !(await askToRestore(hub, item.label))) return
+  await working(hub, 'restoring', async () => {
+    await backupService.restoreBackup({ backupId, tournamentCode: item.tournamentCode })
+    toastService.success(
+      i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
+    )
+    await hub.reload()
+  })
+}
