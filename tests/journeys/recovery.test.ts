@@ -1,25 +1,40 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useEdition } from './support/edition'
 
 const { openPage, withDatabase, folder } = useEdition('desktop')
+const web = useEdition('web')
+
+async function readKit(page: Page, kit: string | { name: string; mimeType: string; buffer: Buffer }) {
+  await page.getByLabel('Open Recovery Kit').setInputFiles(kit)
+  await page.getByRole('button', { name: 'Archers' }).click()
+  expect(await page.getByText('30 rows').isVisible()).toBe(true)
+  await page.getByRole('button', { name: 'Diagnostics' }).click()
+  expect(await page.getByText('FAIL').count()).toBe(0)
+}
 
 test('the viewer shows a kit without a network, opened as a file', async () => {
   await withDatabase((db) => insertCompetition(db, createCompetition({ archers: 30 })))
   const page = await openPage()
   await page.evaluate(() => window.desktopAPI!.backup.createRecoveryKit({ tournamentCode: 'TEST1', tournamentId: 1 }))
   const kits = join(folder, 'marwen/recovery-kits/TEST1')
-
   await page.context().setOffline(true)
   await page.goto(pathToFileURL('dist/dev-page/recovery/index.html').href)
-  await page.getByLabel('Open Recovery Kit').setInputFiles(join(kits, readdirSync(kits)[0]!))
-  await page.getByRole('button', { name: 'Archers' }).click()
-  expect(await page.getByText('30 rows').isVisible()).toBe(true)
-  await page.getByRole('button', { name: 'Diagnostics' }).click()
-  expect(await page.getByText('FAIL').count()).toBe(0)
+  await readKit(page, join(kits, readdirSync(kits)[0]!))
+})
+
+test('the web server has the viewer too, and its kits open there', async () => {
+  await web.withDatabase((db) => insertCompetition(db, createCompetition({ archers: 30 })))
+  const page = await web.openPage()
+  const answer = await page.request.post(new URL('api/v1/recovery-kits?download=1', page.url()).href, {
+    data: { tournamentId: 1 },
+  })
+  await page.goto(new URL('recovery/index.html', page.url()).href)
+  await readKit(page, { name: 'kit.zip', mimeType: 'application/zip', buffer: await answer.body() })
 })
 
 test('a restore makes other windows start anew before they can write', async () => {

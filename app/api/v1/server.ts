@@ -13,7 +13,7 @@ const appFolder = join(import.meta.dirname, '../..')
 const END_LIMIT = 10_000
 
 const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
-const databases = createDatabases(appFolder)
+const databases = createDatabases(appFolder, process.env.MARWEN_DATA_FOLDER)
 await resumeReplacements(databases)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({

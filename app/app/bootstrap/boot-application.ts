@@ -1,3 +1,4 @@
+import { backupOperations } from '../../core/backup/backup.operations'
 import { createSqliteClient } from '../../core/db/sqlite.client'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
@@ -72,7 +73,9 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   shell.mount()
   commandPalette.mount()
   router.start()
-  if (runtime === 'desktop') services.backupService.runStartupBackupIfEnabled()
+  if (services.featureAccessService.canAsk(backupOperations.create, '')) {
+    services.backupService.runStartupBackupIfEnabled()
+  }
   // Not for those who could save nothing in it.
   if (services.featureAccessService.canAccessFeature('settings')) openOnboardingModal(services)
 }

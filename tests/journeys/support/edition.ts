@@ -22,7 +22,10 @@ const programs = {
     const configFile = join(folder, 'config.json')
     const tenant = { dsn: `sqlite:${join(folder, 'marwen.sqlite')}`, user: '', pass: '' }
     if (isSetUp) writeFileSync(configFile, JSON.stringify({ dbTenants: { default: tenant } }))
-    return { file: 'dist/web/server.js', env: { MARWEN_CONFIG_FILE: configFile, PORT: '0' } }
+    return {
+      file: 'dist/web/server.js',
+      env: { MARWEN_CONFIG_FILE: configFile, MARWEN_DATA_FOLDER: folder, PORT: '0' },
+    }
   },
 }
 

@@ -126,6 +126,14 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /categories/pack': DESK,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
+  'POST /backups': OF_ALL_COMPETITIONS,
+  'GET /backups': ['elsewhere', 'organizer', 'everywhere', 'owner'],
+  'POST /backups/:backupId/restore': SIGNED_IN,
+  'DELETE /backups/:backupId': SIGNED_IN,
+  'POST /backups/:backupId/validate': SIGNED_IN,
+  'POST /recovery-kits': OF_ALL_COMPETITIONS,
+  'GET /recovery-kits': ['elsewhere', 'organizer', 'everywhere', 'owner'],
+
   'GET /module-preferences': ANYBODY,
   'POST /module-preferences': OF_ALL_COMPETITIONS,
   'POST /module-preferences/reset': OF_ALL_COMPETITIONS,

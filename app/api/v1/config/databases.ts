@@ -45,7 +45,7 @@ export const tenantNamed = ({ dbTenants }: ApiConfig, id: string) =>
   Object.hasOwn(dbTenants, id) ? id : DEFAULT_TENANT
 
 /** The server's databases. Each opens when a request first asks for it and then serves all requests. */
-export function createDatabases(appFolder: string) {
+export function createDatabases(appFolder: string, folder = appFolder) {
   const opened = new Map<string, OpenDatabase>()
   /** Those that are being replaced. */
   const closed = new Set<string>()
@@ -57,8 +57,8 @@ export function createDatabases(appFolder: string) {
   }
 
   return {
-    /** The folder of the application, which also holds its copies. */
-    folder: appFolder,
+    /** Holds their copies. */
+    folder,
 
     tenant(config: ApiConfig, id: string) {
       const connection = config.dbTenants[tenantNamed(config, id)]

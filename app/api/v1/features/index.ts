@@ -6,6 +6,7 @@ import { type Answering, routesOf } from '../lib/domains'
 import type { Route } from '../lib/routes'
 import { app } from './app/app.routes'
 import { auth } from './auth/auth.routes'
+import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
@@ -35,6 +36,7 @@ export const routes: Route[] = [
   ...tournamentFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...modulePreferences,
+  ...backups,
   ...health,
   ...remoteDatabase,
   ...app,

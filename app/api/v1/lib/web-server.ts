@@ -2,8 +2,10 @@ import { join } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import { fastify } from 'fastify'
-import { PAGE_POLICY } from '../../../core/page-policy'
+import { PAGE_POLICY, RECOVERY_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
+
+const RECOVERY_PAGE = join('/', 'recovery', 'index.html')
 
 const PAGE_FILE = /\.(?:html|js|css|json|webmanifest|svg|png|ico|jpg|webp|woff2|wasm|map|gz)$/
 
@@ -34,7 +36,8 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
       const built = path.includes(join('/', 'assets', '/'))
       response.setHeader('Cache-Control', built ? 'public, max-age=31536000, immutable' : 'no-cache')
       response.setHeader('X-Content-Type-Options', 'nosniff')
-      if (path.endsWith('.html')) response.setHeader('Content-Security-Policy', PAGE_POLICY)
+      const policy = path.endsWith(RECOVERY_PAGE) ? RECOVERY_POLICY : PAGE_POLICY
+      if (path.endsWith('.html')) response.setHeader('Content-Security-Policy', policy)
     },
   })
   server.get(`/${PAGE_CONFIG}`, (_request, reply) =>

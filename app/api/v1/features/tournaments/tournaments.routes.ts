@@ -10,6 +10,7 @@ import { openOnes } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
 import { normalizeRow } from '../../lib/name-case'
 import { route } from '../../lib/routes'
+import { copyBeforeDeletion } from '../backups/backup-service'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
 import { syncOfficials } from '../roles/officials'
 import { templateForCreation, templateIn } from './creation'
@@ -39,8 +40,10 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
     updateJudge: (id, judgeId, input) => withReferees(id, store.updateJudge(id, judgeId, input)),
     deleteJudge: (id, judgeId) => withReferees(id, store.deleteJudge(id, judgeId)),
     listOrganizerHints: async () => (await store.listOrganizerHints()).map((hint) => normalizeRow(hint)),
-    deleteTournament: (id, asked) =>
-      deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id, asked)),
+    async deleteTournament(id, asked) {
+      await copyBeforeDeletion(request, id)
+      return deleteWithRights(db, id, (db) => createTournamentStore(db).deleteTournament(id, asked))
+    },
   }
 }
 

@@ -1,0 +1,184 @@
+import { createReadStream } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { BACKUP_REASONS, GLOBAL_CODE, safeCode } from '../../../../core/backup/backup.constants'
+import { readBackupSettings } from '../../../../core/backup/backup.settings'
+import type { BackupEntry, BackupRequest, Validation } from '../../../../core/backup/manifest'
+import { createQueue } from '../../../../core/db/drivers/connection'
+import { codeOf, holderOf, tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
+import { codedError, notFound } from '../../../../core/errors'
+import { checksumOf, createCopyFiles } from '../../../../core/node/backup/copy-files'
+import { webEdition } from '../../../../core/node/backup/edition'
+import { createKitFiles } from '../../../../core/node/backup/kit-files'
+import { inThread } from '../../../../core/node/in-thread'
+import { versionOf } from '../../../../core/node/release'
+import type { Databases } from '../../config/databases'
+import { Answer } from '../../lib/answers'
+import type { ApiRequest } from '../../lib/request'
+import { syncOfficials } from '../roles/officials'
+import { writeCopy } from './copied-rows'
+import { restoreMirror } from './restore'
+
+const HOUR = 60 * 60 * 1000
+
+/** The folder that holds the page's and the API's. */
+const APP_FOLDER = join(import.meta.dirname, '../../../..')
+
+function openFolders(folder: string, tenant: string) {
+  const edition = webEdition(versionOf(APP_FOLDER))
+  const own = tenant === 'default' ? folder : join(folder, 'tenants', encodeURIComponent(tenant))
+  return {
+    copies: createCopyFiles(join(own, 'backups'), edition),
+    kits: createKitFiles(join(own, 'recovery-kits'), edition),
+    // Two at a time would write the same files, and each takes its share of the database.
+    inTurn: createQueue().run,
+  }
+}
+
+/** What the server keeps of each installation, from request to request. */
+const opened = new WeakMap<Databases, Map<string, ReturnType<typeof openFolders>>>()
+
+function foldersOf({ databases, tenant }: ApiRequest) {
+  const folders = opened.get(databases) ?? new Map<string, ReturnType<typeof openFolders>>()
+  const own = folders.get(tenant) ?? openFolders(databases.folder, tenant)
+  opened.set(databases, folders.set(tenant, own))
+  return own
+}
+
+/** Which competition is meant, with its own code: no request files a copy under another's. */
+async function subjectOf({ db }: ApiRequest, { tournamentId = 0, tournamentCode: code = '' }: BackupRequest) {
+  const isGlobal = !tournamentId && (!code || code === GLOBAL_CODE)
+  const id = tournamentId || (isGlobal ? 0 : await holderOf(db, codeOf(code)))
+  const known = id ? await tournamentCode(db, id) : undefined
+  if (!isGlobal && known === undefined) throw notFound('Tournament not found')
+  return { tournamentId: id ?? 0, tournamentCode: known || GLOBAL_CODE }
+}
+
+const titleOf = (code: string) => `Marwen backup | tournament: ${safeCode(code)} | ${new Date().toISOString()}`
+
+/** Many people open the page, and each of them asks for a copy. */
+const isRecent = ({ reason, createdAt }: BackupEntry) =>
+  reason === BACKUP_REASONS.AUTO_STARTUP && Date.now() - Date.parse(createdAt) < HOUR
+
+export async function createBackup(request: ApiRequest, asked: BackupRequest) {
+  const { copies, kits, inTurn } = foldersOf(request)
+  const { db } = request
+  const reason = asked.reason || BACKUP_REASONS.MANUAL
+  const subject = await subjectOf(request, asked)
+  const { tournamentCode, tournamentId } = subject
+  return inTurn(async () => {
+    if (reason === BACKUP_REASONS.AUTO_STARTUP) {
+      const recent = (await copies.list(tournamentCode)).map(({ entry }) => entry).find(isRecent)
+      if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
+    }
+    const { id, manifest } = await copies.make({ reason, ...subject }, (sql, sqlite) =>
+      writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sql, sqlite }),
+    )
+    if (reason !== BACKUP_REASONS.MANUAL) {
+      const { keepLast } = await readBackupSettings(db)
+      await copies.prune(keepLast, tournamentCode)
+      await kits.prune(keepLast, tournamentCode)
+    }
+    return { ok: true, id, tournamentCode: manifest.tournamentCode, manifest }
+  })
+}
+
+export const listBackups = async (request: ApiRequest, code?: string): Promise<BackupEntry[]> =>
+  (await foldersOf(request).copies.list(code)).map(({ entry }) => entry)
+
+const backupNotFound = (id: string) => notFound(`Backup not found: ${id}`)
+
+export async function findBackup(request: ApiRequest, id: string) {
+  const found = (await foldersOf(request).copies.list()).find(({ entry }) => entry.id === id)
+  if (!found) throw backupNotFound(id)
+  return found
+}
+export type FoundBackup = Awaited<ReturnType<typeof findBackup>>
+
+export async function restoreBackup(request: ApiRequest, { entry, files }: FoundBackup) {
+  const { copies, inTurn } = foldersOf(request)
+  const { db } = request
+  const { sqlite } = files
+  if (!sqlite) throw notFound(`SQLite file not found for backup: ${entry.id}`)
+  const { tournamentCode } = entry
+  await inTurn(async () => {
+    if (entry.checksum !== (await checksumOf(sqlite))) {
+      throw codedError('DAMAGED', 'errors.copyDamaged', { status: 409 })
+    }
+    const standing = tournamentCode === GLOBAL_CODE ? 0 : await holderOf(db, codeOf(tournamentCode))
+    const safety = { reason: BACKUP_REASONS.BEFORE_RESTORE, tournamentCode, tournamentId: standing }
+    const ids = await restoreMirror(db, sqlite, async (db) => {
+      // Of a competition that was deleted, nothing stands that could be saved.
+      if (standing === undefined) return
+      await copies.make(safety, (sql, sqlite) =>
+        writeCopy(db, { tournamentId: standing, title: titleOf(tournamentCode), holds: true }, { sql, sqlite }),
+      )
+    })
+    for (const id of ids) await syncOfficials(db, id)
+  })
+  return { ok: true, restoredFrom: entry.id }
+}
+
+export async function deleteBackup(request: ApiRequest, { entry, files }: FoundBackup) {
+  const { copies, inTurn } = foldersOf(request)
+  await inTurn(() => copies.remove(files))
+  return { ok: true, deleted: entry.id }
+}
+
+export async function validateBackup({ entry, files }: FoundBackup): Promise<Validation> {
+  const { sql, sqlite } = files
+  const checks: Validation['checks'] = { sqlFileExists: Boolean(sql), sqliteFileExists: Boolean(sqlite) }
+  const errors: string[] = []
+  if (sqlite && entry.checksum) {
+    checks.checksum = entry.checksum === (await checksumOf(sqlite))
+    if (!checks.checksum) errors.push('Checksum mismatch.')
+  }
+  if (sqlite) {
+    const { integrity, error } = await inThread('inspectSnapshot', [sqlite])
+    checks.integrity = integrity === 'ok'
+    if (error) errors.push(`Cannot open SQLite backup: ${error}`)
+    else if (!checks.integrity) errors.push('SQLite integrity check failed.')
+  }
+  const { id: _id, ...manifest } = entry
+  return { ok: !errors.length, checks, errors, manifest }
+}
+
+export async function createRecoveryKit(request: ApiRequest, asked: BackupRequest) {
+  const { kits, inTurn } = foldersOf(request)
+  const { db } = request
+  const subject = await subjectOf(request, asked)
+  const { tournamentCode, tournamentId } = subject
+  return inTurn(async () => {
+    const moment = new Date()
+    const folder = await mkdtemp(join(tmpdir(), 'mw_recovery_'))
+    try {
+      const sqlite = join(folder, 'database.sqlite')
+      await writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sqlite })
+      const { integrity, tables, error } = await inThread('inspectSnapshot', [sqlite])
+      return await kits.make({ reason: asked.reason, ...subject }, moment, sqlite, {
+        checks: { mariadbConnection: 'ok', sqliteIntegrity: integrity === 'ok' ? 'ok' : 'fail' },
+        tables,
+        errors: error ? [error] : [],
+      })
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  })
+}
+
+export const listRecoveryKits = (request: ApiRequest, code?: string) => foldersOf(request).kits.list(code)
+
+export const sendKit = ({ filePath, filename, size }: { filePath: string; filename: string; size: number }) =>
+  new Answer(createReadStream(filePath), 200, {
+    'Content-Type': 'application/zip',
+    'Content-Disposition': `attachment; filename="${filename}"`,
+    'Content-Length': String(size),
+  })
+
+/** Keeps what somebody deletes, unless the installation does without. */
+export async function copyBeforeDeletion(request: ApiRequest, tournamentId: number) {
+  if (request.isOffline || (await tournamentCode(request.db, tournamentId)) === undefined) return
+  const { beforeDangerousActions } = await readBackupSettings(request.db)
+  if (beforeDangerousActions) await createBackup(request, { reason: BACKUP_REASONS.BEFORE_DELETE, tournamentId })
+}

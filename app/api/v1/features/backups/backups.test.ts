@@ -1,0 +1,164 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
+import { useOpenAccess } from '../../../../../tests/support/open-access'
+import { useTeamServer } from '../../../../../tests/support/team'
+import { useWebServer } from '../../../../../tests/support/web-server'
+import { comparableRows, createWholeCompetition, insertTables } from '../../../../../tests/support/whole-competition'
+import type { BackupEntry } from '../../../../core/backup/manifest'
+import { rowOf } from '../../../../core/db/rows'
+import { Entries } from '../../../../core/db/schema/participants'
+import { insertRows } from '../../../../core/db/statements'
+import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
+import { readTournamentState } from '../../../../core/engine/tournaments/tournament-state'
+import { readZip } from '../../../../recovery/zip-reader'
+
+describe.each(DIALECTS)('copies on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const server = useWebServer(db)
+  useOpenAccess(db)
+  beforeEach(async () => {
+    await insertTables(db, createWholeCompetition())
+    await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 2 }))
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+    for (const name of ['backups', 'recovery-kits']) rmSync(join(server.folder, name), { recursive: true, force: true })
+  })
+
+  const copy = async (body: object = { tournamentId: 1 }) =>
+    (await server.send('POST', '/backups', body)).data.id as string
+  const restore = (id: string) => server.send('POST', `/backups/${id}/restore`, {})
+  const list = async (): Promise<BackupEntry[]> => (await server.send('GET', '/backups')).data
+  const state = () => readTournamentState(db, 1)
+
+  test('a competition goes back to its state, whatever was changed, added or removed since', async () => {
+    const before = await state()
+    const other = await readTournamentState(db, 2)
+    const id = await copy()
+    await db.execute("UPDATE Qualifications SET QuScore = 1, QuD1Arrowstring = 'X'")
+    await db.execute('DELETE FROM Finals')
+    await db.execute('DELETE FROM Entries WHERE EnId = 10001')
+    await db.execute("INSERT INTO Countries (CoTournament, CoCode) VALUES (1, 'NEW')")
+    const changed = await state()
+    await db.execute('UPDATE Qualifications SET QuScore = 2 WHERE QuId > 20000')
+
+    expect(await restore(id)).toMatchObject({ data: { ok: true, restoredFrom: id } })
+    expect(await state()).toEqual(before)
+    expect(await readTournamentState(db, 2)).toMatchObject({
+      Entries: other.Entries,
+      Qualifications: [{ QuScore: 2 }, {}],
+    })
+
+    const safety = (await list()).find(({ reason }) => reason === 'before_restore')!
+    expect(safety).toMatchObject({ tournamentCode: 'TEST1', tournamentId: 1, runtime: 'web' })
+    await restore(safety.id)
+    expect(await state()).toEqual(changed)
+  })
+
+  test('rights, links to services and devices stay as they are', async () => {
+    const settings = createSettingsStore(db, 'Marwen', 0)
+    await db.execute("INSERT INTO IskDevices (IskDvDevice, IskDvTournament) VALUES ('d', 1)")
+    await createSettingsStore(db, 'MarwenRoles', 1).setSetting('anna', 'organizer')
+    await settings.setSetting('inscriptionsSync.code.1', 'old')
+    const id = await copy()
+    await createSettingsStore(db, 'MarwenRoles', 1).setSetting('anna', 'reader')
+    await settings.setSetting('inscriptionsSync.code.1', 'new')
+    await restore(id)
+    expect(await createSettingsStore(db, 'MarwenRoles', 1).getAllSettings()).toMatchObject({ anna: 'reader' })
+    expect(await settings.getAllSettings()).toMatchObject({ 'inscriptionsSync.code.1': 'new' })
+    expect(await db.query('SELECT IskDvTournament FROM IskDevices')).toEqual([{ IskDvTournament: 1 }])
+  })
+
+  test('a deleted competition comes back from the copy that was made before, beside those that took its ids', async () => {
+    const before = await comparableRows(db, 1)
+    await server.send('DELETE', '/tournaments/1')
+    expect(await db.query('SELECT ToId FROM Tournament')).toEqual([{ ToId: 2 }])
+    const [made] = await list()
+    expect(made).toMatchObject({ reason: 'before_delete', tournamentCode: 'TEST1' })
+    await db.execute("INSERT INTO Tournament (ToId, ToCode) VALUES (1, 'OTHER')")
+    await db.transaction(insertRows('Entries', [rowOf(Entries, { EnId: 10001, EnTournament: 1, EnCode: 'other' })]))
+    await restore(made!.id)
+    const [restored] = await db.query<{ ToId: number }>("SELECT ToId FROM Tournament WHERE ToCode = 'TEST1'")
+    expect(restored!.ToId).toBeGreaterThan(2)
+    expect(await comparableRows(db, restored!.ToId)).toEqual(before)
+    expect(await db.query('SELECT EnCode FROM Entries WHERE EnTournament = 1')).toEqual([{ EnCode: 'other' }])
+  })
+
+  test('a copy of all takes each competition back, and only adds to what they share', async () => {
+    await db.execute(
+      "INSERT INTO LookUpEntries (LueCode, LueIocCode, LueDivision, LueClass) VALUES ('1', 'FRA', '', '')",
+    )
+    const before = [await readTournamentState(db, 1), await readTournamentState(db, 2)]
+    const id = await copy({})
+    await server.send('DELETE', '/tournaments/2')
+    await db.execute('DELETE FROM Finals')
+    await db.execute("UPDATE LookUpEntries SET LueName = 'Newer'")
+    await restore(id)
+    expect([await readTournamentState(db, 1), await readTournamentState(db, 2)]).toEqual(before)
+    expect(await db.query('SELECT LueName FROM LookUpEntries')).toEqual([{ LueName: 'Newer' }])
+  })
+
+  test('a copy that was changed on the disk changes nothing, nor does one that the database refuses', async () => {
+    const id = await copy()
+    const file = join(server.folder, 'backups/TEST1', `${id}.sqlite`)
+    const bytes = readFileSync(file)
+    bytes[5000] = bytes[5000]! ^ 1
+    writeFileSync(file, bytes)
+    const before = await state()
+    expect(await restore(id)).toMatchObject({ error: { message: 'errors.copyDamaged' } })
+    expect(await server.send('POST', `/backups/${id}/validate`, {})).toMatchObject({ data: { ok: false } })
+    expect(await restore('..%2F..%2Fmarwen')).toMatchObject({ status: 404 })
+    expect(await state()).toEqual(before)
+  })
+
+  test('a kit holds the competition without rights and credentials, and downloads as a file', async () => {
+    await createSettingsStore(db, 'SendToIanseo', 1).setSetting('Credentials', 'secret')
+    const made = (await server.send('POST', '/recovery-kits', { tournamentId: 1 })).data
+    expect(made).toMatchObject({
+      diagnostic: { checks: { sqliteIntegrity: 'ok' }, tables: { Entries: 24, Tournament: 1 } },
+    })
+    const answer = await server.fetch(`/api/v1/recovery-kits?download=1&kit=${made.kitFilename}`)
+    expect(answer.headers.get('Content-Disposition')).toBe(`attachment; filename="${made.kitFilename}"`)
+    const kit = new Sqlite(Buffer.from((await readZip(await answer.arrayBuffer())('database.sqlite'))!))
+    expect(kit.prepare('SELECT MpModule FROM ModulesParameters').pluck().all()).toEqual(['Awards'])
+    kit.close()
+  })
+
+  test('the copies that every page asks for at its start are made once an hour, and the oldest go', async () => {
+    await createSettingsStore(db).setSetting('backup', '{"keepLast":2}')
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2027-05-01T08:00:00Z') })
+    const start = () => server.send('POST', '/backups', { reason: 'auto_startup' })
+    await copy({})
+    for (const minutes of [0, 20, 65, 70, 130, 200]) {
+      vi.setSystemTime(Date.parse('2027-05-01T08:00:00Z') + minutes * 60_000)
+      await start()
+    }
+    expect((await list()).map(({ id }) => id)).toEqual([
+      'global_2027-05-01_11-20_auto_startup',
+      'global_2027-05-01_10-10_auto_startup',
+      'global_2027-05-01_08-00_manual',
+    ])
+    expect(readdirSync(join(server.folder, 'backups/global'))).toHaveLength(9)
+  })
+})
+
+describe('rights to copies', () => {
+  const db = useDatabase('sqlite')
+  const { ask } = useTeamServer(db)
+
+  test('follow the competition of each copy', async () => {
+    const { id: own } = await ask('organizer', 'POST /backups', { tournamentId: 1 })
+    const { id: foreign } = await ask('owner', 'POST /backups', { tournamentId: 2 })
+    await ask('owner', 'POST /backups')
+    expect((await ask('organizer', 'GET /backups')).map(({ id }: BackupEntry) => id)).toEqual([own])
+    expect(await ask('everywhere', 'GET /backups')).toHaveLength(3)
+    for (const request of ['POST /backups/ID/restore', 'POST /backups/ID/validate', 'DELETE /backups/ID']) {
+      expect(await ask('organizer', request.replace('ID', foreign), {})).toMatchObject({ code: 'APP_FORBIDDEN' })
+      expect(await ask('organizer', request.replace('ID', own), {})).toMatchObject({ ok: true })
+    }
+  })
+})
