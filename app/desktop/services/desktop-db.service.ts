@@ -11,14 +11,23 @@ import { isCoded } from '../../core/errors'
 import { inThread } from '../../core/node/in-thread'
 import { syncFolder } from '../../core/node/sync-folder'
 
+/** A copy lets others work after each step. */
+const PAGES_AT_ONCE = 25
+
 /** Owns the desktop's database file, which opens on first use. Nothing else opens it. */
 export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
   const dbPath = join(dataFolder, 'marwen.sqlite')
+  /** The next database, while it is prepared. */
+  const incoming = `${dbPath}.incoming`
   const queue = createQueue()
   let handle: Sqlite.Database | undefined
 
   function open() {
-    handle ??= openDesktopFile(dbPath)
+    if (!handle) {
+      // What a crash left of a restore is as large as the database.
+      removeDatabase(incoming)
+      handle = openDesktopFile(dbPath)
+    }
     return handle
   }
   function close() {
@@ -32,7 +41,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
    */
   async function backupTo(destPath: string) {
     // The driver takes a file that somebody is writing to at the start for an empty one.
-    while (!(await open().backup(destPath)).totalPages) await pause(50)
+    while (!(await open().backup(destPath, { progress: () => PAGES_AT_ONCE })).totalPages) await pause(50)
     return { ok: true, destPath }
   }
 
@@ -73,7 +82,6 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
      * `beforehand` runs last, when nobody can write any more; if it fails, everything stays as it is.
      */
     async replaceDatabase(sourcePath: string, beforehand?: () => Promise<unknown>) {
-      const incoming = `${dbPath}.incoming`
       // SQLite would take what a crash left of another one into this file.
       removeDatabase(incoming)
       try {

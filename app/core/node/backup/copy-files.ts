@@ -12,6 +12,8 @@ const APP_NAME = 'Marwen'
 const MANIFEST = 'manifest.json'
 /** Ends the names of files that are not complete yet. */
 const PART = '.part'
+/** With what SQLite keeps beside a file while it writes it. */
+const REMAINS = /\.part(?:-journal)?$/
 
 /** What manifests of copies and kits have in common. */
 export const describe = (edition: Edition, moment: Date, { reason, tournamentCode, tournamentId }: BackupRequest) => ({
@@ -73,7 +75,7 @@ export function createCopyFiles(root: string, edition: Edition) {
   /** Ends what a crash has interrupted: a copy with its manifest is whole and gets its name, all other parts go. */
   async function clearRemains() {
     for (const folder of await foldersIn(root)) {
-      const parts = (await namesIn(folder)).filter((name) => name.endsWith(PART))
+      const parts = (await namesIn(folder)).filter((name) => REMAINS.test(name))
       for (const name of parts.filter((part) => part.endsWith(MANIFEST + PART))) {
         if (await readManifest(join(folder, name)))
           await giveNames(folder, name.slice(0, -`.${MANIFEST}${PART}`.length))
@@ -142,7 +144,7 @@ export function createCopyFiles(root: string, edition: Edition) {
         }
         await writeFile(manifestFile + PART, JSON.stringify(manifest, null, edition.indent), { flush: true })
       } catch (error) {
-        for (const file of [...files, manifestFile + PART]) await rm(file, { force: true })
+        for (const name of await namesIn(folder)) if (REMAINS.test(name)) await rm(join(folder, name), { force: true })
         throw error
       }
       await giveNames(folder, id)

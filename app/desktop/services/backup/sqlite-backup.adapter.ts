@@ -6,6 +6,7 @@ import { codedError } from '../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../core/node/backup/copy-files'
 import { desktopEdition } from '../../../core/node/backup/edition'
 import { createKitFiles } from '../../../core/node/backup/kit-files'
+import { orDiskFull } from '../../../core/node/disk-full'
 import { inThread } from '../../../core/node/in-thread'
 import type { DesktopDbService } from '../desktop-db.service'
 
@@ -26,7 +27,8 @@ export function createSqliteBackupAdapter({ dataFolder, appVersion, dbService }:
   const copies = createCopyFiles(join(dataFolder, 'marwen/backups'), edition)
   const kits = createKitFiles(join(dataFolder, 'marwen/recovery-kits'), edition)
   // Two at a time would only wait for each other at the disk, or write the same file.
-  const { run: inTurn } = createQueue()
+  const queue = createQueue()
+  const inTurn = <T>(work: () => Promise<T>) => orDiskFull(queue.run(work))
 
   const copy = (request: BackupRequest) => copies.make(request, (file) => dbService.backupTo(file))
 

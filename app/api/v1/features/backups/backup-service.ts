@@ -11,6 +11,7 @@ import { codedError, notFound } from '../../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../../core/node/backup/copy-files'
 import { webEdition } from '../../../../core/node/backup/edition'
 import { createKitFiles } from '../../../../core/node/backup/kit-files'
+import { orDiskFull } from '../../../../core/node/disk-full'
 import { inThread } from '../../../../core/node/in-thread'
 import { versionOf } from '../../../../core/node/release'
 import type { Databases } from '../../config/databases'
@@ -28,11 +29,12 @@ const APP_FOLDER = join(import.meta.dirname, '../../../..')
 function openFolders(folder: string, tenant: string) {
   const edition = webEdition(versionOf(APP_FOLDER))
   const own = tenant === 'default' ? folder : join(folder, 'tenants', encodeURIComponent(tenant))
+  const queue = createQueue()
   return {
     copies: createCopyFiles(join(own, 'backups'), edition),
     kits: createKitFiles(join(own, 'recovery-kits'), edition),
     // Two at a time would write the same files, and each takes its share of the database.
-    inTurn: createQueue().run,
+    inTurn: <T>(work: () => Promise<T>) => orDiskFull(queue.run(work)),
   }
 }
 

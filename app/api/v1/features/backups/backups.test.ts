@@ -74,7 +74,8 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
   })
 
   test('a deleted competition comes back from the copy that was made before, beside those that took its ids', async () => {
-    const before = await comparableRows(db, 1)
+    // Its judges get their rights anew.
+    const { ModulesParameters: _parameters, ...before } = await comparableRows(db, 1)
     await server.send('DELETE', '/tournaments/1')
     expect(await db.query('SELECT ToId FROM Tournament')).toEqual([{ ToId: 2 }])
     const [made] = await list()
@@ -84,7 +85,7 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
     await restore(made!.id)
     const [restored] = await db.query<{ ToId: number }>("SELECT ToId FROM Tournament WHERE ToCode = 'TEST1'")
     expect(restored!.ToId).toBeGreaterThan(2)
-    expect(await comparableRows(db, restored!.ToId)).toEqual(before)
+    expect(await comparableRows(db, restored!.ToId)).toMatchObject(before)
     expect(await db.query('SELECT EnCode FROM Entries WHERE EnTournament = 1')).toEqual([{ EnCode: 'other' }])
   })
 

@@ -1,4 +1,4 @@
-import { closeSync, openSync, writeSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync, writeSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { escape as literalOf } from 'mysql2'
 import { quoteName, type RowValues } from '../../../../core/db/statements'
@@ -50,7 +50,9 @@ export function openMirror(sqliteFile: string, sqlFile?: string) {
     close() {
       database.close()
       write('\nSET FOREIGN_KEY_CHECKS=1;')
-      if (dump !== undefined) closeSync(dump)
+      if (dump === undefined) return
+      fsyncSync(dump)
+      closeSync(dump)
     },
   }
 }
