@@ -169,6 +169,7 @@ test('marked changes outlive their page, and the window asks before it closes on
   expect(isAsked()).toBe(true)
 
   trouble = undefined
+  localStorage.setItem('marwen-saves https://club.example/api/v1 older', '[{"domain":"gone","name":"set"}, 7]')
   const next = openPage()
   expect(next.list()).toMatchObject([{ label: 'Cup' }])
   await next.whenIdle()
@@ -183,6 +184,16 @@ test('a refusal that its own dialog shows is not listed, unless the dialog is go
   expect(await refused()).toBe(0)
   shownIn.remove()
   expect(await refused()).toBe(1)
+})
+
+test('a dialog learns whether its change is stored, or has to wait', async () => {
+  const page = openPage()
+  expect(await page.isStored(rename(page, 'Old', 'One'))).toBe(true)
+  trouble = 'offline'
+  expect(await page.isStored(rename(page, 'One', 'Two'))).toBe(false)
+  trouble = codedError('LOCKED', '')
+  const refused = page.isStored(rename(page, 'Two', 'Three'))
+  await expect(refused).rejects.toBe(trouble)
 })
 
 test('a read that a save has overtaken is read again', async () => {

@@ -13,6 +13,9 @@ import type { SaveStorage } from './save-storage'
 const PAUSE_MILLISECONDS = 5_000
 
 type Args = readonly unknown[]
+/** A save that takes longer holds no screen up. */
+const MOST_MILLISECONDS_BEFORE_READING = 1_000
+
 type ArgsOf<Called> = Called extends (...args: infer Given) => unknown ? Given : never
 type AnswerOf<Called> = Called extends (...args: never[]) => Promise<infer Answer> ? Answer : never
 
@@ -55,6 +58,8 @@ interface Pending extends Save {
 }
 
 const operationOf = ({ domain, name }: Save) => (operations[domain] as Record<string, Operation>)[name]!
+/** An older release may have had other operations. */
+const isDeclared = ({ domain, name }: Save) => name in (operations[domain] ?? {})
 
 const isAbout = (one: Save, other: Save) =>
   one !== other &&
@@ -83,6 +88,8 @@ export function createSaveService({ repositories, authService, storage }: Collab
   /** Counts when a save leaves and when it comes back. */
   let trips = 0
   const listeners = new Map<() => void, Element>()
+  /** Told when those under way have met an obstacle. */
+  const impatient: (() => void)[] = []
 
   const currentUser = () => authService.getState().user?.user ?? ''
   const own = () => saves.filter(({ user }) => user === currentUser())
@@ -157,12 +164,13 @@ export function createSaveService({ repositories, authService, storage }: Collab
   async function sendAll() {
     clearTimeout(pause)
     const next = () => own().find(({ state }) => state === 'waiting')
-    for (let save = next(); save; save = next()) {
-      if (await send(save)) continue
-      pause = setTimeout(resume, PAUSE_MILLISECONDS)
-      break
-    }
+    let save = next()
+    while (save && (await send(save))) save = next()
     isSending = false
+    const told = impatient.splice(0)
+    if (!save) return
+    for (const tell of told) tell()
+    pause = setTimeout(resume, PAUSE_MILLISECONDS)
   }
 
   /** Sends what waits. */
@@ -208,7 +216,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
     start() {
       lastUser = currentUser()
       storage?.inherit((left) => {
-        saves.unshift(...left.map((save) => ({ ...save, outcomes: [] })))
+        saves.unshift(...left.filter(isDeclared).map((save) => ({ ...save, outcomes: [] })))
         changed()
         resume()
       })
@@ -240,6 +248,15 @@ export function createSaveService({ repositories, authService, storage }: Collab
       })
       return answer as Promise<AnswerOf<Api[Domain][Name]>>
     },
+
+    /** Whether a save is stored: for dialogs, which hold nobody up with one that has to wait for the network. */
+    isStored: (saving: Promise<unknown>): Promise<boolean> =>
+      Promise.race([
+        saving.then(() => true),
+        new Promise<false>((answer) => {
+          impatient.push(() => answer(false))
+        }),
+      ]),
 
     /** All that its user has not saved yet, the oldest first. */
     list: (): readonly Save[] => own(),
@@ -278,7 +295,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
     /** What `read` answers, unless saves overtake it: it could lack what this page has just stored. */
     async latest<Data>(read: () => Promise<Data>): Promise<Data | undefined> {
       for (let attempt = 0; attempt < 3; attempt++) {
-        await whenIdle()
+        await Promise.race([whenIdle(), new Promise((go) => setTimeout(go, MOST_MILLISECONDS_BEFORE_READING))])
         const before = trips
         const data = await read()
         if (trips === before) return data

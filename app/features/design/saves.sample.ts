@@ -29,7 +29,7 @@ export const render = ({ i18n }: DesignViewModel) => html`
     <div class="mw-fields" data-role="saved-fields"></div>
   </section>
   <section class="mw-card">
-    <h2 class="mw-card__title">${i18n.t('shell.unsaved.title', 'Not saved yet')}</h2>
+    <h2 class="mw-card__title">${i18n.t('shell.unsaved.title', 'Unsaved changes')}</h2>
     ${renderUnsaved(waiting as Save[], i18n)}
   </section>`
 

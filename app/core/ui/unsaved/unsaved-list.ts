@@ -59,12 +59,12 @@ function renderDialog(saves: readonly Save[], i18n: Translator): Html {
     <div class="mw-modal__overlay" data-mw-modal-overlay></div>
     <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="unsaved-title" tabindex="-1">
       <div class="mw-modal__header">
-        <h2 class="mw-modal__title" id="unsaved-title">${t('shell.unsaved.title', 'Not saved yet')}</h2>
+        <h2 class="mw-modal__title" id="unsaved-title">${t('shell.unsaved.title', 'Unsaved changes')}</h2>
         <button class="mw-modal__close" type="button" data-mw-modal-close="dismiss" aria-label="${t('common.close', 'Close')}">×</button>
       </div>
       <div class="mw-modal__body">
         ${isWaiting && html`<p>${t('shell.unsaved.waitingNote', 'Marwen does not answer at the moment. What waits goes out by itself: keep this window open.')}</p>`}
-        ${saves.length ? renderUnsaved(saves, i18n) : html`<p role="status">${t('shell.unsaved.none', 'Everything is saved.')}</p>`}
+        ${saves.length ? renderUnsaved(saves, i18n) : html`<p role="status">${t('shell.unsaved.none', 'Nothing is left to save.')}</p>`}
       </div>
       <div class="mw-modal__footer">
         ${refused.length > 1 && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry>${t('shell.unsaved.retryAll', 'Retry all')}</button>`}
