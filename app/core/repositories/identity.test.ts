@@ -85,10 +85,10 @@ inBothEditions((create, db) => {
         SchTimestamp: '2026-01-01 00:00:00',
         ...values,
       })
-    const untimed = line('untimed', { SchStart: '00:00:00', SchOrder: 1, SchText: '', SchLink: 'x', SchShift: 5 })
+    const untimed = line('untimed', { SchStart: '00:00:00', SchOrder: 5, SchText: '', SchLink: 'x', SchShift: 5 })
     const finals = line('', {
       SchStart: '14:00:00',
-      SchOrder: 2,
+      SchOrder: 7,
       SchSesType: 'F',
       SchTitle: 'Finals',
       SchTargets: '1-12',
@@ -100,14 +100,14 @@ inBothEditions((create, db) => {
     const was = { scheduler: await read() }
     const program = [
       { uid: 'untimed' },
-      { uid: '2026-05-16 14:00:00 2', startTime: '15:30' },
+      { uid: '2026-05-16 14:00:00 7', startTime: '15:30' },
       { day: '2026-05-17', title: 'Podium' },
       {},
     ]
     await repository().replaceProgram(7, { program, was })
     expect(await read()).toMatchObject([
       untimed,
-      { ...finals, SchStart: '15:30:00', SchTimestamp: expect.anything() },
+      { ...finals, SchStart: '15:30:00', SchOrder: 2, SchTimestamp: expect.anything() },
       { SchTitle: 'Podium', SchStart: '08:00:00', SchOrder: 3, SchUID: expect.stringMatching(/./) },
     ])
     await expect(repository().replaceProgram(7, { program: [], was })).rejects.toMatchObject({

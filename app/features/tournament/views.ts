@@ -1,6 +1,7 @@
 import type { Html } from '../../core/ui/html'
 import { exportsView } from './exports.view'
 import { infosView } from './infos.view'
+import { planningView } from './planner/planning.view'
 import type { TournamentViewModel } from './tournament.vm'
 
 /** What the hub says of a view: two lines, and whether something is still to be done there. */
@@ -32,4 +33,8 @@ export interface TournamentView {
  * called once per visit and keeps what only this view needs to remember. It answers nothing where the view holds nothing
  * for this user.
  */
-export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null)[] = [infosView, exportsView]
+export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null)[] = [
+  infosView,
+  planningView,
+  exportsView,
+]

@@ -101,9 +101,17 @@ export function createProgrammeStore(db: Database) {
         const rows = program.flatMap((line) => {
           const known = line.uid ? stored.find((row) => programLineId(row) === line.uid) : undefined
           const row = rowFor(tournamentId, line, known)
-          return known || isComplete(row) ? [row] : []
+          return known || isComplete(row) ? [{ row, isUntouched: known && Object.keys(line).length === 1 }] : []
         })
-        const numbered = rows.map((row, index) => ({ ...row, SchOrder: index + 1 }))
+        const placeOf = ({ SchDay, SchStart, SchOrder }: SchedulerRow) => [SchDay, SchStart, SchOrder].join(' ')
+        const taken = new Set(rows.flatMap(({ row, isUntouched }) => (isUntouched ? placeOf(row) : [])))
+        const numbered = rows.map(({ row, isUntouched }, index) => {
+          if (isUntouched) return row
+          const placed = { ...row, SchOrder: index + 1 }
+          while (taken.has(placeOf(placed))) placed.SchOrder++
+          taken.add(placeOf(placed))
+          return placed
+        })
         const key = ['SchTournament', 'SchDay', 'SchStart', 'SchOrder']
         const stamp = { SchTimestamp: currentSqlDateTime() }
         await db.transaction(alignRows('Scheduler', key, stored, await fitRows(db, 'Scheduler', numbered), stamp))

@@ -1,4 +1,5 @@
-import { find, redraw } from '../dom'
+import { failureText } from '../../i18n/failures'
+import { find, on, redraw } from '../dom'
 import type { FormTexts } from '../form/check-fields'
 import { bindComboboxes, type OptionSource } from '../form/combobox'
 import { bindForm, createForm, type Form, type FormHandlers, submitButton, submitProblem } from '../form/form'
@@ -16,13 +17,15 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   fields: (form: Form<Values>) => Html
   /** The section to begin in, as a selector; without one, the first. */
   startIn?: string
-  /** Listens to what the dialog holds besides fields; `draw` shows what that has changed. */
-  listen?: (dialog: HTMLElement, draw: () => void) => void
+  /** Listens to what the dialog holds besides fields; `draw` shows what that has changed, `drop` closes it unasked. */
+  listen?: (dialog: HTMLElement, draw: () => void, drop: () => void) => void
   /** Where the comboboxes among them search, by name. */
   sources?: Record<string, OptionSource>
   saveLabel?: string
   /** A failure is shown in the dialog, which stays open with all that was typed. */
   save: (values: Values) => Saved | Promise<Saved>
+  /** Deletes what the dialog is about, once the user has confirmed it. */
+  remove?: { title: string; message: string; run: () => Promise<unknown> }
   /** At the window's side, beside the list that it is about. */
   isDrawer?: boolean
 }
@@ -55,6 +58,7 @@ export function openFormDialog<Values extends object, Saved>(
     sources = {},
     saveLabel,
     save,
+    remove,
     check,
     change,
     isDrawer,
@@ -76,6 +80,7 @@ export function openFormDialog<Values extends object, Saved>(
       html`
         <div class="mw-modal__body" ${form.isSaving && html`inert`}>${fields(form)}</div>
         <div class="mw-modal__footer">
+          ${remove && html`<button class="mw-btn mw-btn--secondary mw-form-dialog__remove" type="button" data-role="remove">${t('common.delete', 'Delete')}</button>`}
           ${submitProblem(form)}
           <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
           ${submitButton(form, saveLabel || t('common.save', 'Save'))}
@@ -121,7 +126,23 @@ export function openFormDialog<Values extends object, Saved>(
       if (isDropped) controller.close('dropped')
     }
 
-    listen?.(modal, draw)
+    async function removeIt({ title, message, run }: NonNullable<typeof remove>) {
+      if (form.isSaving) return
+      const confirmLabel = t('common.delete', 'Delete')
+      if (!(await openConfirmDialog({ i18n, title, message, confirmLabel, danger: true }))) return
+      Object.assign(form, { problem: '', isSaving: true })
+      draw()
+      try {
+        await run()
+        controller.close('saved')
+      } catch (error) {
+        Object.assign(form, { problem: failureText(error, i18n), isSaving: false })
+        draw()
+      }
+    }
+
+    listen?.(modal, draw, () => controller.close('dropped'))
+    on(modal, 'click', '[data-role=remove]', () => removeIt(remove!))
     bindComboboxes(modal, i18n, sources)
     bindForm(modal, form, {
       draw,

@@ -1,0 +1,215 @@
+import './planner.css'
+import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
+import copyIcon from 'lucide-static/icons/copy.svg?raw'
+import pencilIcon from 'lucide-static/icons/pencil.svg?raw'
+import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import trashIcon from 'lucide-static/icons/trash-2.svg?raw'
+import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
+import { sessionOperations } from '../../../core/engine/sessions/sessions.operations'
+import { tournamentOperations } from '../../../core/engine/tournaments/tournament.operations'
+import { failureText } from '../../../core/i18n/failures'
+import { readTime } from '../../../core/i18n/typed'
+import { addProgramMinutes, computeDurationMinutes } from '../../../core/times'
+import type { ActionEntry } from '../../../core/ui/actions-menu/action-items'
+import { createMenu } from '../../../core/ui/actions-menu/menu'
+import { find, on } from '../../../core/ui/dom'
+import { html } from '../../../core/ui/html'
+import { icon } from '../../../core/ui/icons/icons'
+import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
+import { placeBeside } from '../../../core/ui/placement'
+import { tabPanel, tabs } from '../../../core/ui/tabs'
+import type { TournamentViewModel } from '../tournament.vm'
+import type { Tile, TournamentView } from '../views'
+import type { PlannerBlock } from './blocks'
+import { type Board, type PlaceEdit, renderCalendar, renderTimeline } from './board'
+import { createPlannerSchedulerDraft, openLineDialog } from './line-dialog'
+import { createPlan } from './plan'
+import { removalTexts } from './removal'
+import { openSessionDialog } from './session-dialog'
+
+/** Where the days have no room side by side, they stand one below the other. */
+const NARROW = matchMedia('(width <= 980px)')
+
+/** What takes place when: shooting sessions, the programme, and the finals as their own screen has planned them. */
+export function planningView(vm: TournamentViewModel): TournamentView {
+  const { i18n, may, toastService } = vm
+  const { t } = i18n
+  const plan = createPlan(vm)
+  let view = 'calendar'
+  let edit: PlaceEdit | undefined
+
+  const mayEditSessions = () => may(sessionOperations.replaceTournamentSessions)
+  const mayEditProgram = () => may(tournamentOperations.replaceProgram)
+  const mayEdit = ({ session, line }: PlannerBlock) =>
+    session ? mayEditSessions() : line !== undefined && mayEditProgram()
+
+  function tile(): Tile {
+    const [sessions, blocks] = [plan.sessions().length, plan.blocks().length]
+    return {
+      lines: [
+        sessions === 1
+          ? t('tournament.tile.planning.sessionsOne', { n: sessions }, '{n} session')
+          : t('tournament.tile.planning.sessions', { n: sessions }, '{n} sessions'),
+        blocks === 1
+          ? t('tournament.tile.planning.blocksOne', { n: blocks }, '{n} item in the schedule')
+          : t('tournament.tile.planning.blocks', { n: blocks }, '{n} items in the schedule'),
+      ],
+      status: sessions
+        ? t('tournament.tile.planning.ok', 'Schedule ready')
+        : t('tournament.tile.planning.todo', 'No session yet'),
+      tone: sessions ? 'ok' : 'todo',
+    }
+  }
+
+  function render() {
+    const board: Board = { i18n, blocks: plan.blocks(), dates: plan.dates(), edit, mayEdit }
+    const menu = html`<div data-role="menu" data-kept></div>`
+    if (!board.blocks.length) {
+      return html`
+        <div class="mw-card mw-empty">${icon(calendarIcon)}<p class="mw-empty__text">${t('tournaments.cockpit.planner.empty', 'No planner item yet.')}</p></div>
+        ${menu}`
+    }
+    if (NARROW.matches) return html`${renderTimeline(board)}${menu}`
+    return html`
+      ${tabs({
+        id: 'planner',
+        label: t('tournaments.cockpit.planner.views', 'Planner views'),
+        tabs: [
+          { id: 'calendar', label: t('tournaments.cockpit.planner.calendar', 'Calendar') },
+          { id: 'timeline', label: t('tournaments.cockpit.planner.timeline', 'Timeline') },
+        ],
+        selected: view,
+      })}
+      ${tabPanel('planner', view, view === 'timeline' ? renderTimeline(board) : renderCalendar(board))}
+      ${menu}`
+  }
+
+  const openBlock = ({ session, line }: PlannerBlock) =>
+    session ? openSessionDialog(vm, plan, session) : openLineDialog(vm, plan, line!)
+
+  function copyBlock({ session, line }: PlannerBlock) {
+    const copyOf = (title: string) => title && t('tournaments.planner.copyOf', { title }, '{title} Copy')
+    if (session)
+      return openSessionDialog(vm, plan, { ...session, originalOrder: null, name: copyOf(session.name) }, true)
+    return openLineDialog(vm, plan, { ...line!, uid: '', title: copyOf(line!.title) }, true)
+  }
+
+  async function removeBlock({ session, line }: PlannerBlock) {
+    const confirmLabel = t('common.delete', 'Delete')
+    if (!(await openConfirmDialog({ i18n, ...removalTexts(t), confirmLabel, danger: true }))) return
+    await (session ? plan.editSession(session) : plan.editLine(line)).remove()
+    vm.draw()
+    toastService.success(t('tournaments.feedback.schedulerDeleted', 'Schedule entry deleted.'))
+  }
+
+  const actionsOf = (block: PlannerBlock): ActionEntry[] => [
+    { id: 'edit', label: t('common.edit', 'Edit'), icon: pencilIcon, handler: () => openBlock(block) },
+    { id: 'copy', label: t('common.copy', 'Copy'), icon: copyIcon, handler: () => copyBlock(block) },
+    {
+      id: 'delete',
+      label: t('common.delete', 'Delete'),
+      icon: trashIcon,
+      danger: true,
+      handler: () => removeBlock(block),
+    },
+  ]
+
+  /** The session as the fields in its block describe it; nothing where they cannot be read. */
+  function typedSession(session: SessionDraft, fields: HTMLElement): SessionDraft | undefined {
+    const textIn = (name: string) => fields.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim() ?? ''
+    if (edit!.field === 'title') return { ...session, name: textIn('title') || session.name }
+    const [main, ...others] = session.distanceDetails
+    const [startTime, typedEnd] = [readTime(textIn('startTime')), readTime(textIn('endTime'))]
+    if (!startTime || !typedEnd) return
+    // A session that only starts at another time keeps its length.
+    const length = computeDurationMinutes(main.startTime, main.endTime)
+    const endTime = typedEnd === main.endTime ? addProgramMinutes(startTime, length) : typedEnd
+    return { ...session, distanceDetails: [{ ...main, startTime, endTime }, ...others] }
+  }
+
+  function bind(root: HTMLElement) {
+    const blockOf = (element: Element) => {
+      const { block } = element.closest<HTMLElement>('[data-block]')!.dataset
+      return plan.blocks().find(({ id }) => id === block)
+    }
+
+    function show(next?: PlaceEdit) {
+      const left = edit
+      edit = next
+      vm.draw()
+      const block = root.querySelector(`[data-block="${CSS.escape((next ?? left)?.block.id ?? '')}"]`)
+      const field = block?.querySelector<HTMLInputElement>('input')
+      if (next) field?.select()
+      else if (document.activeElement === document.body) {
+        block?.querySelector<HTMLElement>(`[data-edit=${left?.field}]`)?.focus({ preventScroll: true })
+      }
+    }
+
+    /** What was typed stays in its place until it is stored. */
+    async function save(fields: HTMLElement) {
+      if (!edit || edit.isSaving) return
+      const { session } = edit.block
+      const typed = typedSession(session!, fields)
+      if (!typed || JSON.stringify(typed) === JSON.stringify(session)) return show()
+      edit.isSaving = true
+      vm.draw()
+      try {
+        await plan.editSession(session).save(typed)
+        show()
+      } catch (error) {
+        edit.isSaving = false
+        vm.draw()
+        toastService.error(failureText(error, i18n))
+      }
+    }
+
+    let chosen: PlannerBlock | undefined
+    const menu = createMenu(find(root, 'menu'), {
+      label: () => t('common.actions.more', 'More actions'),
+      getItems: () => (chosen ? actionsOf(chosen) : []),
+      place: (menu, button) => placeBeside(menu, button, 'right'),
+    })
+
+    on<HTMLElement>(root, 'click', '[data-tab]', ({ dataset }) => {
+      view = dataset.tab!
+      vm.draw()
+    })
+    on(root, 'click', '[data-role=add]', () => openLineDialog(vm, plan, createPlannerSchedulerDraft(plan), true))
+    on<HTMLElement>(root, 'click', '[data-role=more]', (button) => {
+      chosen = blockOf(button)
+      menu.toggle(button)
+    })
+    on<HTMLElement>(root, 'click', '[data-edit]', (button) => {
+      const block = blockOf(button)
+      if (block) show({ block, field: button.dataset.edit as PlaceEdit['field'] })
+    })
+    on<HTMLElement, 'keydown'>(root, 'keydown', '.planner-block__text', (fields, { key, target }) => {
+      if (!(target instanceof HTMLInputElement)) return
+      if (key === 'Escape') show()
+      if (key === 'Enter') save(fields)
+    })
+    on<HTMLElement, 'focusout'>(root, 'focusout', '.planner-block__text', (fields, { target, relatedTarget }) => {
+      const isLeft = !fields.contains(relatedTarget as Node | null)
+      if (target instanceof HTMLInputElement && target.isConnected && isLeft && document.hasFocus()) save(fields)
+    })
+    NARROW.onchange = () => vm.draw()
+  }
+
+  return {
+    id: 'planning',
+    icon: calendarIcon,
+    title: t('tournament.view.planning', 'Planning and sessions'),
+    help: t(
+      'tournament.help.planning',
+      'What happens during the competition: sessions, practice, finals, breaks, prize-giving.',
+    ),
+    tile,
+    actions: () =>
+      html`${
+        (mayEditProgram() || mayEditSessions()) &&
+        html`<button class="mw-btn mw-btn--primary" type="button" data-role="add" data-lock-write>${icon(plusIcon)}${t('tournaments.cockpit.planner.addItem', 'Add item')}</button>`
+      }`,
+    render,
+    bind,
+  }
+}
