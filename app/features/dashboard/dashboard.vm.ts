@@ -74,14 +74,16 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     /** The selected competition's copies. One that is restored brings its settings along, and this screen opens anew. */
     backups() {
       const { ToId: id, ToCode: code } = state.selected!.tournament
-      const [backupService, i18n, runtime, toastService] = [
+      const [backupService, saveService, i18n, runtime, toastService] = [
         locator.get('backupService'),
+        locator.get('saveService'),
         locator.get('i18n'),
         locator.get('runtime'),
         locator.get('toastService'),
       ]
       const reload = () => locator.get('settingsService').initialize()
-      return { services: { backupService, i18n, runtime, toastService }, tournament: { id, code }, reload }
+      const services = { backupService, saveService, i18n, runtime, toastService }
+      return { services, tournament: { id, code }, reload }
     },
 
     /** Makes a competition the one that all screens work on. Of choices in quick succession the last one counts. */

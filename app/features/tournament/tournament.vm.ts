@@ -117,6 +117,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     router: locator.get('router'),
     toastService,
     settingsService: locator.get('settingsService'),
+    backupService: locator.get('backupService'),
+    runtime: locator.get('runtime'),
     tournamentService,
     sessionService,
     saveService,

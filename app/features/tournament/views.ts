@@ -1,4 +1,5 @@
 import type { Html } from '../../core/ui/html'
+import { backupView } from './backup.view'
 import { exportsView } from './exports.view'
 import { infosView } from './infos.view'
 import { planningView } from './planner/planning.view'
@@ -37,4 +38,5 @@ export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null
   infosView,
   planningView,
   exportsView,
+  backupView,
 ]

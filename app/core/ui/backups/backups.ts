@@ -31,7 +31,7 @@ export const noBackups = (): BackupRecord => ({ loading: false, loadedFor: '', i
 
 /** The copies of one competition and whatever shows them: a dialog, or the competition's own screen. */
 export interface HubBackups {
-  services: Pick<Services, 'backupService' | 'i18n' | 'toastService' | 'runtime'>
+  services: Pick<Services, 'backupService' | 'saveService' | 'i18n' | 'toastService' | 'runtime'>
   tournament: { id: number; code: string }
   backup: BackupRecord
   draw(): void
@@ -123,10 +123,13 @@ function askToRestore({ backup, services: { i18n } }: HubBackups, date: string) 
 }
 
 export async function restoreHubBackup(backupId: string, hub: HubBackups) {
-  const { backupService, i18n, toastService } = hub.services
+  const { backupService, saveService, i18n, toastService } = hub.services
   const item = hub.backup.items.find(({ id }) => id === backupId)
   if (!item || !(await askToRestore(hub, item.label))) return
   await working(hub, 'restoring', async () => {
+    // What still waits was changed in what the copy replaces.
+    saveService.drop()
+    await saveService.whenIdle()
     await backupService.restoreBackup({ backupId, tournamentCode: item.tournamentCode })
     toastService.success(
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),

@@ -96,13 +96,20 @@ export const renderBackupMarkup = (backup: Partial<BackupRecord> | undefined, i1
   return html`<div class="backups">${summary(record, i18n)}${settingRows(record, i18n)}${copies(record, i18n)}</div>`
 }
 
-function action({ work }: BackupRecord, { t }: Texts): Html {
+/** The button that makes a copy; while one is made or restored, how that goes. */
+export function renderBackupAction({ work }: BackupRecord, { t }: Texts): Html {
   if (work === 'copying') return progress({ label: t('tournament.backup.copying', 'Making a backup…') })
   if (work === 'restoring') return progress({ label: t('tournament.backup.restoring', 'Restoring the backup…') })
   return html`
     <button class="mw-btn mw-btn--primary" type="button" data-role="backup-now">
       ${icon(copyIcon)}${t('tournament.action.backupNow', 'Back up now')}
     </button>`
+}
+
+/** Listens to the controls above, wherever they stand. */
+export function bindBackups(root: HTMLElement, hub: HubBackups) {
+  on(root, 'click', '[data-role=backup-now]', () => makeHubBackup(hub))
+  on<HTMLElement>(root, 'click', '[data-restore]', ({ dataset }) => restoreHubBackup(dataset.restore!, hub))
 }
 
 /** Shows a competition's copies in a dialog. What was begun in it goes on when it is closed. */
@@ -112,13 +119,12 @@ export function openBackups({ services, tournament, reload }: Pick<HubBackups, '
   const drawer = openDrawer({
     i18n,
     title: i18n.t('tournament.view.backup', 'Backup'),
-    content: () => html`${action(hub.backup, i18n)}${renderBackupMarkup(hub.backup, i18n)}`,
+    content: () => html`${renderBackupAction(hub.backup, i18n)}${renderBackupMarkup(hub.backup, i18n)}`,
     onClose() {
       hub.draw = () => {}
     },
   })
   hub.draw = drawer.draw
-  on(drawer.element, 'click', '[data-role=backup-now]', () => makeHubBackup(hub))
-  on<HTMLElement>(drawer.element, 'click', '[data-restore]', ({ dataset }) => restoreHubBackup(dataset.restore!, hub))
+  bindBackups(drawer.element, hub)
   return loadHubBackups(hub)
 }
