@@ -43,7 +43,7 @@ const readMe = (edition: Edition, { createdAt, tournamentCode }: KitManifest) =>
   ].join('\n')
 
 /** The first file of an archive that `createZip` made is its manifest. */
-async function readManifest(kit: string): Promise<Partial<KitManifest>> {
+export async function readKitManifest(kit: string): Promise<Partial<KitManifest>> {
   const file = await open(kit)
   try {
     const { buffer } = await file.read(Buffer.alloc(64 * 1024), 0, 64 * 1024, 0)
@@ -128,7 +128,7 @@ export function createKitFiles(root: string, edition: Edition) {
     async prune(keepLast: number, code?: string) {
       let kept = 0
       for (const { filePath } of await list(code)) {
-        const { reason = BACKUP_REASONS.MANUAL } = await readManifest(filePath)
+        const { reason = BACKUP_REASONS.MANUAL } = await readKitManifest(filePath)
         if (reason !== BACKUP_REASONS.MANUAL && ++kept > keepLast) await rm(filePath, { force: true })
       }
     },

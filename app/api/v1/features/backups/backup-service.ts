@@ -10,7 +10,7 @@ import { codeOf, holderOf, tournamentCode } from '../../../../core/engine/tourna
 import { codedError, notFound } from '../../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../../core/node/backup/copy-files'
 import { webEdition } from '../../../../core/node/backup/edition'
-import { createKitFiles } from '../../../../core/node/backup/kit-files'
+import { createKitFiles, readKitManifest } from '../../../../core/node/backup/kit-files'
 import { orDiskFull } from '../../../../core/node/disk-full'
 import { inThread } from '../../../../core/node/in-thread'
 import { versionOf } from '../../../../core/node/release'
@@ -59,29 +59,33 @@ async function subjectOf({ db }: ApiRequest, { tournamentId = 0, tournamentCode:
 
 const titleOf = (code: string) => `Marwen backup | tournament: ${safeCode(code)} | ${new Date().toISOString()}`
 
-/** Many people open the page, and each of them asks for a copy. */
-const isRecent = ({ reason, createdAt }: BackupEntry) =>
-  reason === BACKUP_REASONS.AUTO_STARTUP && Date.now() - Date.parse(createdAt) < HOUR
+/** Many people open the page, and each of them asks for a copy and a kit. */
+const isRecent = ({ createdAt }: { createdAt: string }) => Date.now() - Date.parse(createdAt) < HOUR
+
+/** Makes room for the next of those that nobody asked for by hand. */
+async function prune(request: ApiRequest, code: string) {
+  const { copies, kits } = foldersOf(request)
+  const { keepLast } = await readBackupSettings(request.db)
+  await copies.prune(keepLast, code)
+  await kits.prune(keepLast, code)
+}
 
 export async function createBackup(request: ApiRequest, asked: BackupRequest) {
-  const { copies, kits, inTurn } = foldersOf(request)
+  const { copies, inTurn } = foldersOf(request)
   const { db } = request
   const reason = asked.reason || BACKUP_REASONS.MANUAL
   const subject = await subjectOf(request, asked)
   const { tournamentCode, tournamentId } = subject
   return inTurn(async () => {
     if (reason === BACKUP_REASONS.AUTO_STARTUP) {
-      const recent = (await copies.list(tournamentCode)).map(({ entry }) => entry).find(isRecent)
+      const entries = (await copies.list(tournamentCode)).map(({ entry }) => entry)
+      const recent = entries.find((entry) => entry.reason === reason && isRecent(entry))
       if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
     }
     const { id, manifest } = await copies.make({ reason, ...subject }, (sql, sqlite) =>
       writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sql, sqlite }),
     )
-    if (reason !== BACKUP_REASONS.MANUAL) {
-      const { keepLast } = await readBackupSettings(db)
-      await copies.prune(keepLast, tournamentCode)
-      await kits.prune(keepLast, tournamentCode)
-    }
+    if (reason !== BACKUP_REASONS.MANUAL) await prune(request, tournamentCode)
     return { ok: true, id, tournamentCode: manifest.tournamentCode, manifest }
   })
 }
@@ -108,13 +112,13 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
     if (entry.checksum !== (await checksumOf(sqlite))) {
       throw codedError('DAMAGED', 'errors.copyDamaged', { status: 409 })
     }
-    const standing = tournamentCode === GLOBAL_CODE ? 0 : await holderOf(db, codeOf(tournamentCode))
-    const safety = { reason: BACKUP_REASONS.BEFORE_RESTORE, tournamentCode, tournamentId: standing }
-    const ids = await restoreMirror(db, sqlite, async (db) => {
+    const ids = await restoreMirror(db, sqlite, async (db, standing) => {
+      const tournamentId = tournamentCode === GLOBAL_CODE ? 0 : standing[0]
       // Of a competition that was deleted, nothing stands that could be saved.
-      if (standing === undefined) return
+      if (tournamentId === undefined) return
+      const safety = { reason: BACKUP_REASONS.BEFORE_RESTORE, tournamentCode, tournamentId }
       await copies.make(safety, (sql, sqlite) =>
-        writeCopy(db, { tournamentId: standing, title: titleOf(tournamentCode), holds: true }, { sql, sqlite }),
+        writeCopy(db, { tournamentId, title: titleOf(tournamentCode), holds: true }, { sql, sqlite }),
       )
     })
     for (const id of ids) await syncOfficials(db, id)
@@ -146,23 +150,35 @@ export async function validateBackup({ entry, files }: FoundBackup): Promise<Val
   return { ok: !errors.length, checks, errors, manifest }
 }
 
+async function findRecentKit(request: ApiRequest, code: string) {
+  for (const { filePath: kitPath, filename: kitFilename } of (await listRecoveryKits(request, code)).filter(isRecent)) {
+    const manifest = await readKitManifest(kitPath)
+    if (manifest.reason === BACKUP_REASONS.AUTO_STARTUP) return { ok: true, kitPath, kitFilename, manifest }
+  }
+}
+
 export async function createRecoveryKit(request: ApiRequest, asked: BackupRequest) {
   const { kits, inTurn } = foldersOf(request)
   const { db } = request
   const subject = await subjectOf(request, asked)
   const { tournamentCode, tournamentId } = subject
+  const isAutomatic = asked.reason === BACKUP_REASONS.AUTO_STARTUP
   return inTurn(async () => {
+    const recent = isAutomatic && (await findRecentKit(request, tournamentCode))
+    if (recent) return recent
     const moment = new Date()
     const folder = await mkdtemp(join(tmpdir(), 'mw_recovery_'))
     try {
       const sqlite = join(folder, 'database.sqlite')
       await writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sqlite })
       const { integrity, tables, error } = await inThread('inspectSnapshot', [sqlite])
-      return await kits.make({ reason: asked.reason, ...subject }, moment, sqlite, {
+      const made = await kits.make({ reason: asked.reason, ...subject }, moment, sqlite, {
         checks: { mariadbConnection: 'ok', sqliteIntegrity: integrity === 'ok' ? 'ok' : 'fail' },
         tables,
         errors: error ? [error] : [],
       })
+      if (isAutomatic) await prune(request, tournamentCode)
+      return made
     } finally {
       await rm(folder, { recursive: true, force: true })
     }

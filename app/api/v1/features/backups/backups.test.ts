@@ -132,7 +132,9 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
   test('the copies that every page asks for at its start are made once an hour, and the oldest go', async () => {
     await createSettingsStore(db).setSetting('backup', '{"keepLast":2}')
     vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2027-05-01T08:00:00Z') })
-    const start = () => server.send('POST', '/backups', { reason: 'auto_startup' })
+    const start = async () => {
+      for (const path of ['/backups', '/recovery-kits']) await server.send('POST', path, { reason: 'auto_startup' })
+    }
     await copy({})
     for (const minutes of [0, 20, 65, 70, 130, 200]) {
       vi.setSystemTime(Date.parse('2027-05-01T08:00:00Z') + minutes * 60_000)
@@ -144,6 +146,7 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
       'global_2027-05-01_08-00_manual',
     ])
     expect(readdirSync(join(server.folder, 'backups/global'))).toHaveLength(9)
+    expect(readdirSync(join(server.folder, 'recovery-kits/global'))).toHaveLength(2)
   })
 })
 

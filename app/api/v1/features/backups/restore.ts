@@ -12,19 +12,25 @@ import {
 } from '../../../../core/engine/tournaments/tournament-state'
 import { SHARED } from './copied-rows'
 
-/** Takes every competition of a mirror back to its state there, all or none, and answers their ids. */
-export async function restoreMirror(db: Database, file: string, beforehand: (db: Database) => Promise<unknown>) {
+/**
+ * Takes every competition of a mirror back to its state there, all or none, and answers their ids. `beforehand` gets those
+ * of them that stand now, when nobody else can change them any more.
+ */
+export async function restoreMirror(
+  db: Database,
+  file: string,
+  beforehand: (db: Database, standing: readonly number[]) => Promise<unknown>,
+) {
   const handle = new Sqlite(file, { fileMustExist: true })
   const mirror = createSqliteDatabase(() => handle)
   try {
     const copied = await mirror.query<{ ToId: string; ToCode: string }>('SELECT ToId, ToCode FROM Tournament')
-    const standing = await Promise.all(
-      copied.map(async ({ ToId, ToCode }) => (await holderOf(db, codeOf(ToCode))) ?? Number(ToId)),
-    )
-    const locks = [CODES_LOCK, ...standing.sort((a, b) => a - b).map(rankingLock)]
+    const holders = await Promise.all(copied.map(({ ToCode }) => holderOf(db, codeOf(ToCode))))
+    const standing = holders.filter((id) => id !== undefined).sort((a, b) => a - b)
+    const locks = [CODES_LOCK, ...standing.map(rankingLock)]
     return await db.exclusive(
       async (db) => {
-        await beforehand(db)
+        await beforehand(db, standing)
         const ids: number[] = []
         for (const { ToId } of copied) {
           ids.push(await restoreTournamentState(db, await readTournamentState(mirror, Number(ToId))))
