@@ -1,13 +1,17 @@
 import './dashboard.css'
 import copyIcon from 'lucide-static/icons/archive.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
+import { backupOperations } from '../../core/backup/backup.operations'
+import { sendPageEvent } from '../../core/page-events'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { openBackups } from '../../core/ui/backups/backups.view'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { openTournamentImport } from '../../core/ui/tournament-import/import-dialog'
 import type { DashboardViewModel } from './dashboard.vm'
+import { exportItem } from './files'
 import { renderInvitation } from './invitation'
 import { renderOthers } from './others'
 import { renderSelected } from './selected'
@@ -36,11 +40,12 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     i18n,
     label: t('dashboard.actions.more', 'Tournament actions'),
     getItems: () => [
+      exportItem(vm),
       {
         id: 'backups',
         icon: copyIcon,
         label: t('dashboard.actions.backups', 'Backups'),
-        hidden: !vm.mayBackUp(),
+        hidden: !state.selected || !vm.may(backupOperations.create, state.selected.tournament),
         handler: () => openBackups(vm.backups()),
       },
       {
@@ -87,6 +92,10 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     find(container, 'title').focus()
     toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))
   }
+
+  on(container, 'click', '[data-role=import]', () =>
+    openTournamentImport({ ...vm, open: () => sendPageEvent('marwen:tournament-changed') }),
+  )
 
   on(container, 'input', '[data-role=search]', ({ value }) => {
     state.query = value

@@ -1,5 +1,5 @@
-import { backupOperations } from '../../core/backup/backup.operations'
 import { type Day, localDay } from '../../core/days'
+import type { Operation } from '../../core/engine/operations/declare'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import type { TournamentBundle, TournamentSummary } from '../../core/engine/tournaments/tournament.store'
 import {
@@ -64,12 +64,13 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     toastService: locator.get('toastService'),
     saveService: locator.get('saveService'),
     settings: locator.get('settingsService').getSettings(),
+    tournamentService,
+    sessionService,
     state,
-    /** Whether the user may copy the selected competition. */
-    mayBackUp() {
-      const code = state.selected?.tournament.ToCode
-      return code !== undefined && locator.get('featureAccessService').canAsk(backupOperations.create, code)
-    },
+
+    /** Whether the user may ask for this: on a competition, or on none. */
+    may: (operation: Operation, tournament?: TimedTournament) =>
+      locator.get('featureAccessService').canAsk(operation, tournament?.ToCode),
 
     /** The selected competition's copies. One that is restored brings its settings along, and this screen opens anew. */
     backups() {

@@ -1,12 +1,12 @@
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import flagIcon from 'lucide-static/icons/flag.svg?raw'
-import importIcon from 'lucide-static/icons/import.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { DashboardViewModel } from './dashboard.vm'
+import { importButton } from './files'
 import { CREATION, comingSoon, leadsTo } from './screen-link'
 
 /** What the page says while no competition runs or is to come. */
@@ -54,7 +54,7 @@ export function renderInvitation(vm: DashboardViewModel): Html {
       <p class="mw-empty__text">${text}</p>
       <div class="mw-row">
         <a class="mw-btn mw-btn--primary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${create}</a>
-        <a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(importIcon)}${vm.i18n.t('dashboard.actions.import', 'Import')}</a>
+        ${importButton(vm)}
       </div>
       <p class="mw-muted">${comingSoon(vm, CREATION) || hint}</p>
     </section>`

@@ -6,6 +6,7 @@ import { isFound } from '../../core/search'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { DashboardViewModel } from './dashboard.vm'
+import { importButton } from './files'
 import { CREATION, comingSoon, leadsTo } from './screen-link'
 import { formatDates, formatTournamentTitle, timingLabel } from './tournament-texts'
 
@@ -61,6 +62,7 @@ export function renderOthers(vm: DashboardViewModel): Html {
           html`
             <div class="mw-row mw-muted">
               <a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${t('dashboard.actions.createTournament', 'Create tournament')}</a>
+              ${importButton(vm)}
               ${comingSoon(vm, CREATION)}
             </div>`
         }

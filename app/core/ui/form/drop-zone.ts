@@ -8,6 +8,8 @@ interface DropZone {
   /** What to drop: "Drop the list of archers here, or choose it". */
   label: string
   hint?: string
+  /** Names a button, which chooses files as the whole zone does. */
+  button?: string
   /** As in the `accept` of a file field: ".csv,.xlsx". */
   accept?: string
   takesMany?: boolean
@@ -18,12 +20,13 @@ interface DropZone {
  *
  *     on(container, 'change', '[name=list]', ({ files }) => vm.readList(files![0]!))
  */
-export const dropZone = ({ name, label, hint, accept, takesMany }: DropZone) => html`
+export const dropZone = ({ name, label, hint, button, accept, takesMany }: DropZone) => html`
   <label class="mw-drop">
     <input class="mw-visually-hidden" type="file" name="${name}" accept="${accept}" ${takesMany && html`multiple`}>
     ${icon(uploadIcon)}
     <strong>${label}</strong>
     ${hint && html`<span class="mw-muted">${hint}</span>`}
+    ${button && html`<span class="mw-btn mw-btn--secondary">${button}</span>`}
   </label>`
 
 export interface FileProblem {

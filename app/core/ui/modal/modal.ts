@@ -72,7 +72,9 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     if (!isOpen || onBeforeClose?.(reason) === false) return
     if (modal.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
     show(false)
+    // The screen may have changed below the dialog.
     if (opener?.isConnected) opener.focus()
+    else document.querySelector('main')?.focus({ preventScroll: true })
     opener = null
     onClose?.(reason)
   }

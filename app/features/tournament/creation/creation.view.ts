@@ -2,6 +2,7 @@ import './creation.css'
 import onlineIcon from 'lucide-static/icons/cloud-download.svg?raw'
 import cardIcon from 'lucide-static/icons/crosshair.svg?raw'
 import runIcon from 'lucide-static/icons/footprints.svg?raw'
+import importIcon from 'lucide-static/icons/import.svg?raw'
 import animalIcon from 'lucide-static/icons/paw-print.svg?raw'
 import targetIcon from 'lucide-static/icons/target.svg?raw'
 import courseIcon from 'lucide-static/icons/tree-pine.svg?raw'
@@ -14,6 +15,7 @@ import { helpTooltipMarkup } from '../../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { openChoiceDialog } from '../../../core/ui/modal/dialogs'
+import { openTournamentImport } from '../../../core/ui/tournament-import/import-dialog'
 import type { CreationViewModel } from './creation.vm'
 import { askForOnlineCompetition } from './inscriptions-dialog'
 
@@ -62,6 +64,12 @@ export function renderCreation(vm: CreationViewModel): Html {
     description: t(type.descriptionKey, type.description),
     isEmpty: !catalog.sets.some(({ toType }) => toType === type.toType),
   }))
+  const imported = {
+    id: 'import',
+    glyph: importIcon,
+    label: t('competition.discipline.import', 'Import competition'),
+    description: t('competition.discipline.import.description', 'Import an existing Ianseo competition file.'),
+  }
   const online = {
     id: 'online',
     glyph: onlineIcon,
@@ -89,14 +97,13 @@ export function renderCreation(vm: CreationViewModel): Html {
           ? html`<ul class="mw-grid creation-cards">${types.map((card) => renderCard(card, vm))}</ul>`
           : html`<p class="mw-alert mw-alert--warning">${t('tournaments.noRulePack', 'No rule pack available.')}</p>`
       }
-      ${
-        hasInscriptions &&
-        html`
-          <section class="mw-stack" aria-labelledby="creation-others">
-            <h2 class="mw-eyebrow" id="creation-others">${t('tournaments.create.otherMethods', 'or another way')}</h2>
-            <ul class="mw-grid creation-cards">${renderCard(online, vm)}</ul>
-          </section>`
-      }
+      <section class="mw-stack" aria-labelledby="creation-others">
+        <h2 class="mw-eyebrow" id="creation-others">${t('tournaments.create.otherMethods', 'or another way')}</h2>
+        <ul class="mw-grid creation-cards">
+          ${renderCard(imported, vm)}
+          ${hasInscriptions && renderCard(online, vm)}
+        </ul>
+      </section>
     </div>`
 }
 
@@ -138,6 +145,7 @@ export function bindCreation(container: HTMLElement, vm: CreationViewModel) {
   }
 
   on<HTMLElement>(container, 'click', '[data-card]', async ({ dataset: { card = '' } }) => {
+    if (card === 'import') return openTournamentImport({ ...vm, open: () => router.navigate('/tournament') })
     if (card === 'online') {
       if (await askForOnlineCompetition(vm)) router.navigate('/tournament')
       return

@@ -20,6 +20,8 @@ export async function createCreationViewModel(locator: ServiceLocator) {
     i18n: locator.get('i18n'),
     router: locator.get('router'),
     toastService,
+    tournamentService: locator.get('tournamentService'),
+    sessionService: locator.get('sessionService'),
     catalog,
     /** The card whose competition is being made. */
     creating: '',
