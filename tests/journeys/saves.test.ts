@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, test } from 'vitest'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
 const fieldOf = (page: Page) => page.locator('[data-role=saved-fields] [name=name]')
@@ -55,6 +56,7 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await next.getByRole('button', { name: '1 not saved' }).click()
     const list = next.getByRole('dialog', { name: 'Unsaved changes' })
     await list.getByText('Now: A colleague’s · Yours: Mine').waitFor()
+    await expectAccessible(next)
     await list.getByRole('button', { name: 'Save mine' }).click()
     await list.getByText('Nothing is left to save.').waitFor()
     await next.keyboard.press('Escape')
