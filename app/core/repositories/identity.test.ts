@@ -53,6 +53,29 @@ inBothEditions((create, db) => {
     expect((await repository().createJudge(7, { lastName: 'Neuf' })).id).toBeGreaterThan(deputy.id)
   })
 
+  test('nobody replaces a chairman of judges, or what stands there of an official, without having seen it', async () => {
+    const { id } = await repository().createJudge(7, { lastName: 'Petit', firstName: 'Luc', typeId: 20 })
+    await repository().createJudge(7, { lastName: 'Roux', typeId: 5 })
+    const unseen = (responsibleJudge: string) => ({ code: 'CHANGED_MEANWHILE', stored: { responsibleJudge } })
+    const zola = { lastName: 'Zola', typeId: 5 }
+    await expect(repository().createJudge(7, { ...zola, was: { responsibleJudge: '' } })).rejects.toMatchObject(
+      unseen('Roux'),
+    )
+    await repository().createJudge(7, { ...zola, was: { responsibleJudge: 'Roux' } })
+    const promoted = { typeId: 5, was: { typeId: 20, responsibleJudge: 'Roux' } }
+    await expect(repository().updateJudge(7, id, promoted)).rejects.toMatchObject(unseen('Zola'))
+
+    await repository().updateJudge(7, id, { lastName: 'Grand', was: { lastName: 'Petit' } })
+    await expect(
+      repository().updateJudge(7, id, { lastName: 'Le Petit', was: { lastName: 'Petit' } }),
+    ).rejects.toMatchObject({ stored: { lastName: 'Grand' } })
+    await repository().updateJudge(7, id, { firstName: 'Luca', was: { firstName: 'Luc' } })
+    expect((await repository().getJudges(7)).allJudges.map(({ displayName }) => displayName)).toEqual([
+      'Zola',
+      'Grand Luca',
+    ])
+  })
+
   const png = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 1, 2, 0, 255)
   const logo = (bytes: Uint8Array, name = 'Logo été.png') => ({ file: { name, type: 'image/png', bytes } })
 

@@ -13,7 +13,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { createLogosForm } from './logos.view'
 import { changedSettings, refusedSettings, type Settings, SHORT_NAME_LENGTH, settingsOf } from './settings'
 import type { TournamentViewModel } from './tournament.vm'
-import { charsets, PAPERS } from './tournament-texts'
+import { changedMeanwhile, charsets, PAPERS } from './tournament-texts'
 
 export type SettingsSection = 'identity' | 'organizer' | 'place' | 'localization' | 'print' | 'rules' | 'branding'
 
@@ -150,21 +150,14 @@ function shownAs(name: string, stored: unknown, i18n: I18n): string {
   const choices = { ToPrintPaper: PAPERS, ToPrintChars: charsets(i18n), ToPrintLang: printLanguages(i18n) }[name]
   const day = name.startsWith('ToWhen') && dayOf(text)
   if (day) return writeDay(day, i18n.getLocale())
-  return choices?.find(({ value }) => value === text)?.label ?? (text || '—')
+  return choices?.find(({ value }) => value === text)?.label ?? text
 }
 
 /** Says below each field what somebody else has stored there meanwhile. */
 const conflictsIn = (stored: object, i18n: I18n) =>
   fieldErrors(
     Object.fromEntries(
-      Object.entries(stored).map(([name, value]) => [
-        name,
-        i18n.t(
-          'tournament.infos.changedMeanwhile',
-          { value: shownAs(name, value, i18n) },
-          'Somebody else has changed this to “{value}”. Save again to replace it.',
-        ),
-      ]),
+      Object.entries(stored).map(([name, value]) => [name, changedMeanwhile(shownAs(name, value, i18n), i18n)]),
     ),
   )
 

@@ -35,3 +35,11 @@ export const charsets = ({ t }: I18n) => [
   { value: '2', label: t('tournament.infos.charset.chinese', 'Chinese') },
   { value: '3', label: t('tournament.infos.charset.japanese', 'Japanese') },
 ]
+
+/** Says below a field what somebody else has stored there since it was opened. */
+export const changedMeanwhile = (value: string | undefined, { t }: I18n) =>
+  t(
+    'tournament.infos.changedMeanwhile',
+    { value: value?.trim() || '—' },
+    'Somebody else has changed this to “{value}”. Save again to replace it.',
+  )

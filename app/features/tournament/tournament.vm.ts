@@ -23,6 +23,7 @@ const LISTS = [
   'team_finals',
   'grids',
   'fin_schedule',
+  'countries',
   'divisions',
   'classes',
   'events',

@@ -2,6 +2,7 @@ import type { Html } from '../../core/ui/html'
 import { backupView } from './backup.view'
 import { exportsView } from './exports.view'
 import { infosView } from './infos.view'
+import { officialsView } from './officials.view'
 import { planningView } from './planner/planning.view'
 import type { TournamentViewModel } from './tournament.vm'
 
@@ -37,6 +38,7 @@ export interface TournamentView {
 export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null)[] = [
   infosView,
   planningView,
+  officialsView,
   exportsView,
   backupView,
 ]

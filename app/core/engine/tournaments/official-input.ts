@@ -18,6 +18,9 @@ export const OFFICIAL_TYPES = [
   { id: 40, description: 'OrgResponsible', names: ['orgresponsible', 'organizer', 'organizerresponsible'] },
 ] as const
 
+/** Those of Ianseo's types of officials that are judges. */
+export const JUDGE_TYPES = { additional: 1, responsible: 5, deputy: 20 }
+
 /** What may be said of an official, under the names of forms, of Ianseo's rows and of the licence base. */
 const NAMES = {
   typeId: ['typeId', 'TiType', 'role', 'typeKey'],
@@ -35,6 +38,8 @@ export type OfficialInput = Partial<Record<(typeof NAMES)[Name][number], string 
   /** A record found in the licence base; what stands beside it wins. */
   judge?: OfficialInput
   lookup?: OfficialInput
+  /** What stood there before. Who is named chairman of judges takes the place of the one whose name stands here. */
+  was?: Partial<Omit<OfficialValues, 'gender'>> & { responsibleJudge?: string }
 }
 
 export interface OfficialValues {

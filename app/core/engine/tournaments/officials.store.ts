@@ -5,10 +5,8 @@ import { noneWhereMissing } from '../../db/missing'
 import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolvedRow } from '../../db/schema'
 import { deleteRows, insertRow, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
-import { OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
-
-/** Those of Ianseo's types of officials that are judges. */
-export const JUDGE_TYPES = { additional: 1, responsible: 5, deputy: 20 }
+import { requireSeen } from '../operations/seen'
+import { JUDGE_TYPES, OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
 
 const TYPE_KEYS: Record<number, 'responsible' | 'deputy' | undefined> = {
   [JUDGE_TYPES.responsible]: 'responsible',
@@ -156,6 +154,7 @@ export function createOfficialsStore(db: Database) {
         const official = readOfficial(input, JUDGE_TYPES.additional)
         const { responsibleJudge } = await store.getJudges(tournamentId)
         if (official.typeId === JUDGE_TYPES.responsible && responsibleJudge) {
+          requireSeen({ responsibleJudge: responsibleJudge.displayName }, input)
           return store.updateJudge(tournamentId, responsibleJudge.id, { ...input, typeId: JUDGE_TYPES.responsible })
         }
         const row = await rowFor(db, tournamentId, official)
@@ -167,7 +166,11 @@ export function createOfficialsStore(db: Database) {
     updateJudge: (tournamentId: number, judgeId: number, input: OfficialInput): Promise<Official> =>
       db.exclusive(async (db) => {
         const store = createOfficialsStore(db)
-        const stored = await store.getJudge(tournamentId, judgeId)
+        const { allJudges } = await store.getJudges(tournamentId)
+        const stored = allJudges.find(({ id }) => id === judgeId)
+        if (!stored) throw notFound('Judge not found')
+        const chairman = allJudges.find(({ id, typeId }) => typeId === JUDGE_TYPES.responsible && id !== judgeId)
+        requireSeen({ ...stored, responsibleJudge: chairman?.displayName }, input)
         const key = { TiId: judgeId, TiTournament: tournamentId }
         const [own] = await db.query<Pick<TournamentInvolvedRow, 'TiCodeLocal'>>(
           'SELECT TiCodeLocal FROM TournamentInvolved WHERE TiId = ?',

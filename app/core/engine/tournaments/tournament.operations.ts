@@ -24,6 +24,10 @@ const official = record<OfficialInput>({
     firstName: { type: 'string' },
     lastName: { type: 'string' },
     countryId: { type: 'integer' },
+    was: {
+      ...WAS,
+      description: `${WAS.description}. \`responsibleJudge\` names the chairman of judges who is replaced.`,
+    },
   },
 })
 

@@ -12,8 +12,10 @@ export interface Option {
   note?: string
 }
 
-/** What a combobox offers for the typed text: from a list at hand, or asked of a service. */
-export type OptionSource = (typed: string) => readonly Option[] | Promise<readonly Option[]>
+type Options = readonly Option[]
+
+/** What a combobox offers for the typed text: from a list at hand, or asked of a service; null while that is too short. */
+export type OptionSource = (typed: string) => Options | null | Promise<Options | null>
 
 /** More than fit a list; the user types on to see the others. */
 const MOST_SHOWN = 50
@@ -22,7 +24,7 @@ const MOST_SHOWN = 50
 const PATIENCE_MILLISECONDS = 10_000
 
 /** Searches a list at hand; names that begin with the typed text come first. */
-export function optionsOf(options: readonly Option[]): OptionSource {
+export function optionsOf(options: Options): OptionSource {
   return (typed) => {
     const start = normalizeSearchText(typed)
     const isFirst = ({ label }: Option) => normalizeSearchText(label).startsWith(start)
@@ -49,7 +51,8 @@ interface Shown {
   /** What is looked for, and for what the options were found; null until the first are there. */
   typed: string
   answered: string | null
-  options: readonly Option[]
+  isTooShort: boolean
+  options: Options
   active: number
   /** Why the source could not be asked. */
   problem: string
@@ -79,12 +82,14 @@ const renderOption = ({ label, note }: Option, place: number, active: number): H
     ${note && html`<span class="mw-muted">${note}</span>`}
   </li>`
 
-function noticeOf({ typed, answered, options, problem }: Shown, { t }: Translator) {
+function noticeOf({ typed, answered, isTooShort, options, problem }: Shown, { t }: Translator) {
   if (problem) return problem
   if (answered === null) return t('form.options.searching', 'Searching…')
   if (options.length > MOST_SHOWN) return t('form.options.more', 'Type on to see others.')
   if (options.length) return ''
-  return typed ? t('form.options.none', 'Nothing found.') : t('form.options.start', 'Type a part of the name.')
+  return typed && !isTooShort
+    ? t('form.options.none', 'Nothing found.')
+    : t('form.options.start', 'Type a part of the name.')
 }
 
 /**
@@ -131,7 +136,7 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
     if (shown?.input === input) shown.typed = typed
     else {
       close()
-      shown = { input, typed, answered: null, options: [], active: -1, problem: '' }
+      shown = { input, typed, answered: null, isTooShort: false, options: [], active: -1, problem: '' }
       // Of a dialog's outside, screen readers say nothing.
       const home = input.closest('[role=dialog]') ?? document.body
       home.append(list)
@@ -163,7 +168,8 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
       const { input, typed } = current
       current.problem = ''
       try {
-        current.options = await inTime(Promise.resolve(sources[input.name]!(typed)), PATIENCE_MILLISECONDS, '')
+        const found = await inTime(Promise.resolve(sources[input.name]!(typed)), PATIENCE_MILLISECONDS, '')
+        Object.assign(current, { options: found ?? [], isTooShort: !found })
       } catch (error) {
         current.options = []
         current.problem = failureText(error, i18n)

@@ -1,6 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import type { TournamentInvolvedRow } from '../../../../core/db/schema'
-import { JUDGE_TYPES } from '../../../../core/engine/tournaments/officials.store'
+import { JUDGE_TYPES } from '../../../../core/engine/tournaments/official-input'
 import { withAccountTables } from '../../lib/account-tables'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
