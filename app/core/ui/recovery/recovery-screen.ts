@@ -60,6 +60,7 @@ function recoveryScreen(failure: Failure, i18n: Translator) {
       <button class="gate__button" type="button" data-role="retry">${t('recovery.action.retry', 'Retry connection')}</button>
       <button class="gate__button" type="button" data-role="export">${t('recovery.action.exportDiagnostic', 'Export diagnostic report')}</button>
     </div>
+    <div class="gate__answer" data-role="problem"></div>
     ${runtime === 'desktop' ? desktopHelp(i18n) : serverHelp(i18n)}
     <details>
       <summary>${t('recovery.details', 'Technical details')}</summary>
@@ -84,7 +85,14 @@ export function mountRecoveryShell({
   const gate = mountGate(mountElementId, 'recovery-screen-styles', i18n)
   if (!gate) return
   gate.innerHTML = gateCard(recoveryScreen(failure, i18n), 'Recovery').toString()
-  on(gate, 'click', '[data-role=open-kit]', () => openRecoveryPage())
+  on(gate, 'click', '[data-role=open-kit]', async () => {
+    try {
+      await openRecoveryPage()
+    } catch (error) {
+      // It names the page, which opens by a double click as well.
+      find(gate, 'problem').innerHTML = notice('danger', messageOf(error)).toString()
+    }
+  })
   on(gate, 'click', '[data-role=retry]', () => location.reload())
   on(gate, 'click', '[data-role=export]', () => exportDiagnostic(failure))
   if (failure.runtime === 'desktop') {
