@@ -38,8 +38,11 @@ export function failureOf(error: unknown): Answer {
   }
   const { statusCode } = error as { statusCode?: number }
   if (statusCode) return refused(statusCode, statusCode === 413 ? 'TOO_LARGE' : 'BAD_REQUEST', messageOf(error))
-  return refused(500, 'INTERNAL_ERROR', publicMessage(error), isDatabaseLost(error) ? { reason: 'databaseLost' } : {})
+  const reason = isDatabaseLost(error) ? 'databaseLost' : isDiskFull(error) ? 'diskFull' : undefined
+  return refused(500, 'INTERNAL_ERROR', publicMessage(error), { reason })
 }
+
+const isDiskFull = (error: unknown) => isCoded(error, 'ER_RECORD_FILE_FULL') || isCoded(error, 'ER_DISK_FULL')
 
 /** The driver marks as fatal what ended its connection; a server that has none left refuses in its own words. */
 const isDatabaseLost = (error: unknown) =>

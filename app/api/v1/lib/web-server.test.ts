@@ -91,6 +91,7 @@ describe('a handler', () => {
         openMariaDb({ host: '127.0.0.1', port: 1, database: '', user: '' }).query('SELECT 1'),
       ),
       route(get('/crowded', open), fail(codedError('ER_CON_COUNT_ERROR', 'Too many connections'))),
+      route(get('/full', open), fail(codedError('ER_RECORD_FILE_FULL', "The table 'Entries' is full"))),
       route(
         get('/denied', open),
         fail(codedError('ER_TABLEACCESS_DENIED_ERROR', "SELECT command denied to user 'club'")),
@@ -108,6 +109,7 @@ describe('a handler', () => {
     ['/database', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'no such table: Missing' } }],
     ['/lost', 500, { ok: false, error: LOST }],
     ['/crowded', 500, { ok: false, error: LOST }],
+    ['/full', 500, { ok: false, error: expect.objectContaining({ reason: 'diskFull' }) }],
     ['/denied', 500, { ok: false, error: expect.not.objectContaining({ message: expect.stringContaining('club') }) }],
     ['/disk', 500, { ok: false, error: { code: 'INTERNAL_ERROR', message: 'A file on the server could not be used' } }],
   ])('%s is answered %i', async (path, status, envelope) => {
