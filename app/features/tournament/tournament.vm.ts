@@ -26,7 +26,11 @@ const LISTS = [
   'countries',
   'divisions',
   'classes',
+  'sub_class',
+  'tournament_distances',
+  'target_faces',
   'events',
+  'event_class',
   'modules_parameters',
 ] as const satisfies ListName[]
 type ShownList = (typeof LISTS)[number]
@@ -121,6 +125,7 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     backupService: locator.get('backupService'),
     runtime: locator.get('runtime'),
     tournamentService,
+    rulesService: locator.get('repositoryFactory').create('rules'),
     sessionService,
     saveService,
     state,

@@ -4,6 +4,7 @@ import { exportsView } from './exports.view'
 import { infosView } from './infos.view'
 import { officialsView } from './officials.view'
 import { planningView } from './planner/planning.view'
+import { rulesView } from './rules/rules.view'
 import type { TournamentViewModel } from './tournament.vm'
 
 /** What the hub says of a view: two lines, and whether something is still to be done there. */
@@ -38,6 +39,7 @@ export interface TournamentView {
 export const VIEWS: readonly ((vm: TournamentViewModel) => TournamentView | null)[] = [
   infosView,
   planningView,
+  rulesView,
   officialsView,
   exportsView,
   backupView,

@@ -1,0 +1,147 @@
+import { numQualifiedByPhase } from '../../../core/engine/finals/phases'
+import { isSameCode } from '../../../core/engine/rules/codes'
+import { lostWith } from '../../../core/engine/rules/main-events'
+import type { Translator } from '../../../core/i18n/i18n'
+import type { Option } from '../../../core/ui/form/combobox'
+import { choicesField, numberField, selectField, textField } from '../../../core/ui/form/fields'
+import type { Form } from '../../../core/ui/form/form'
+import { type Html, html } from '../../../core/ui/html'
+import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
+import { openFormDialog } from '../../../core/ui/modal/form-dialog'
+import type { TournamentViewModel } from '../tournament.vm'
+import type { RuleField, RuleGroup, RuleValues } from './field-kit'
+import { groupsOf, storedValue, valuesOf } from './rule-fields'
+import type { RuleItem, RuleSection } from './sections'
+
+/** What every rule that is written may change of what the screen shows. */
+export const RULE_LISTS = [
+  ...(['divisions', 'classes', 'sub_class', 'tournament_distances', 'target_faces'] as const),
+  ...(['events', 'event_class'] as const),
+]
+
+/** What another program has stored stays a choice. */
+const withStored = (choices: readonly Option[] = [], stored: RuleValues[string] = '') => {
+  const values = Array.isArray(stored) ? stored : [String(stored)]
+  const unknown = values.filter((value) => !choices.some((choice) => choice.value === value))
+  return [...choices, ...unknown.map((value) => ({ value, label: value }))]
+}
+
+function renderField(form: Form<RuleValues>, field: RuleField, stored: RuleValues): Html {
+  const { name, label, control, length, isWide } = field
+  const hint = field.hint
+  if (control === 'number') {
+    return numberField(form as Form<Record<string, number | null>>, name, label, { hint, isWide, min: 0 })
+  }
+  const choices = withStored(field.choices, stored[name])
+  if (control === 'codes') return choicesField(form as Form<Record<string, string[]>>, name, label, { hint, choices })
+  const texts = form as Form<Record<string, string>>
+  if (control === 'select') return selectField(texts, name, label, { hint, isWide, choices })
+  const attributes = length ? html`maxlength="${length}"` : undefined
+  return textField(texts, name, label, { hint, isWide, attributes, required: field.isCode })
+}
+
+/** Which classification events a choice takes away, before it does. */
+function lossHint({ event }: RuleItem, { MarwenRankingMode, EvNumQualified }: RuleValues, { t }: Translator) {
+  const lost = event ? lostWith(event, String(MarwenRankingMode), Number(EvNumQualified)) : []
+  if (!lost.length) return undefined
+  const names = lost.map(({ EvEventName, EvCode }) => EvEventName || EvCode).join(', ')
+  return t('tournaments.cockpit.rules.rankingLoses', { names }, 'These go with all that was shot in them: {names}.')
+}
+
+const titleOf = ({ title }: RuleSection, item: RuleItem | undefined, { t }: Translator) =>
+  item
+    ? t('tournaments.cockpit.rules.modal.edit', { section: title, name: item.label }, '{section}: {name}')
+    : t('tournaments.cockpit.rules.modal.add', { section: title }, '{section}: add')
+
+const ORDER = /ViewOrder$|^EvProgr$/
+
+/** A new item stands behind the others. */
+function newValues(groups: readonly RuleGroup[], { items }: RuleSection): RuleValues {
+  const values = valuesOf(groups)
+  const order = Object.keys(values).find((name) => ORDER.test(name))
+  if (!order) return values
+  const last = Math.max(0, ...items.map(({ row }) => Number((row as Record<string, unknown>)[order])))
+  return { ...values, [order]: last + 1 }
+}
+
+/** Asks for an item of the rules, which is new where none is given, and stores what was changed of it. */
+export async function openRuleModal(vm: TournamentViewModel, section: RuleSection, item?: RuleItem) {
+  const { i18n, state, rulesService } = vm
+  const { t } = i18n
+  const { kind } = section
+  const groups = groupsOf[kind](vm, !item)
+  const stored = item ? valuesOf(groups, item) : newValues(groups, section)
+  const changesIn = (values: RuleValues) =>
+    Object.keys(stored).filter((name) => storedValue(name, values[name]) !== storedValue(name, stored[name]))
+  const pick = (values: RuleValues, names: readonly string[]) =>
+    Object.fromEntries(names.map((name) => [name, storedValue(name, values[name])]))
+
+  const renderGroup = (form: Form<RuleValues>, { title, fields }: RuleGroup) => html`
+    ${title && html`<h3 class="rules-group">${title}</h3>`}
+    <div class="mw-fields">
+      ${fields.map((field) => {
+        const hint = field.name === 'MarwenRankingMode' && item && lossHint(item, form.values, i18n)
+        return renderField(form, hint ? { ...field, hint } : field, stored)
+      })}
+    </div>`
+
+  const saved = await openFormDialog({
+    i18n,
+    title: titleOf(section, item, i18n),
+    values: stored,
+    fields: (form) => html`${groups.map((group) => renderGroup(form, group))}`,
+    change(name, values) {
+      if (name === 'EvFinalFirstPhase') values.EvNumQualified = numQualifiedByPhase(Number(values[name]))
+    },
+    check(values) {
+      const code = groups.flatMap(({ fields }) => fields).find(({ isCode }) => isCode)?.name
+      const isTaken = code && section.items.some(({ id }) => isSameCode(id, values[code]))
+      return isTaken ? { [code]: t('tournaments.cockpit.rules.codeTaken', 'This code exists already.') } : {}
+    },
+    async save(values) {
+      const changed = item ? changesIn(values) : Object.keys(values).filter((name) => storedValue(name, values[name]))
+      if (!changed.length) return true
+      const request = { kind, id: item?.id, fields: pick(values, changed) }
+      try {
+        await rulesService.setRules(
+          state.tournament.ToId,
+          item ? { ...request, was: pick(stored, changed) } : { ...request, action: 'create' },
+        )
+      } finally {
+        // A refusal may come from what somebody else has changed.
+        await vm.refresh(...RULE_LISTS)
+      }
+      return true
+    },
+  })
+  if (saved) vm.toastService.success(t('tournaments.cockpit.rules.saved', 'Rule item saved.'))
+}
+
+/** Deletes an item once its user has seen what goes with it. */
+export async function deleteRule(vm: TournamentViewModel, { kind }: RuleSection, { id, label, event }: RuleItem) {
+  const { i18n, state, rulesService, toastService } = vm
+  const { t } = i18n
+  const isConfirmed = await openConfirmDialog({
+    i18n,
+    title: t('tournaments.cockpit.rules.deleteTitle', { name: label }, 'Delete {name}?'),
+    message: event
+      ? t(
+          'tournaments.cockpit.rules.deleteEvent',
+          'Its rankings, its matches and the events for its later places are lost. The archers stay registered.',
+        )
+      : t(
+          'tournaments.cockpit.rules.modal.deleteNote',
+          'This item will be removed from the tournament rules. Existing registrations may need to be checked afterwards.',
+        ),
+    confirmLabel: t('common.delete', 'Delete'),
+    danger: true,
+  })
+  if (!isConfirmed) return
+  try {
+    await rulesService.setRules(state.tournament.ToId, { kind, id, action: 'delete' })
+    toastService.success(t('tournaments.cockpit.rules.deleted', 'Rule item deleted.'))
+  } catch (error) {
+    toastService.error(error as Error)
+  }
+  await vm.refresh(...RULE_LISTS)
+}
