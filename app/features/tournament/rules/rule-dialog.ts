@@ -10,7 +10,7 @@ import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import type { TournamentViewModel } from '../tournament.vm'
 import type { RuleField, RuleGroup, RuleValues } from './field-kit'
-import { groupsOf, storedValue, valuesOf } from './rule-fields'
+import { changeOf, groupsOf, storedFields, valuesOf } from './rule-fields'
 import type { RuleItem, RuleSection } from './sections'
 
 /** What every rule that is written may change of what the screen shows. */
@@ -26,13 +26,13 @@ const withStored = (choices: readonly Option[] = [], stored: RuleValues[string] 
   return [...choices, ...unknown.map((value) => ({ value, label: value }))]
 }
 
-function renderField(form: Form<RuleValues>, field: RuleField, stored: RuleValues): Html {
+function renderField(form: Form<RuleValues>, field: RuleField, shown: RuleValues): Html {
   const { name, label, control, length, isWide } = field
   const hint = field.hint
   if (control === 'number') {
     return numberField(form as Form<Record<string, number | null>>, name, label, { hint, isWide, min: 0 })
   }
-  const choices = withStored(field.choices, stored[name])
+  const choices = withStored(field.choices, shown[name])
   if (control === 'codes') return choicesField(form as Form<Record<string, string[]>>, name, label, { hint, choices })
   const texts = form as Form<Record<string, string>>
   if (control === 'select') return selectField(texts, name, label, { hint, isWide, choices })
@@ -70,25 +70,22 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
   const { t } = i18n
   const { kind } = section
   const groups = groupsOf[kind](vm, !item)
-  const stored = item ? valuesOf(groups, item) : newValues(groups, section)
-  const changesIn = (values: RuleValues) =>
-    Object.keys(stored).filter((name) => storedValue(name, values[name]) !== storedValue(name, stored[name]))
-  const pick = (values: RuleValues, names: readonly string[]) =>
-    Object.fromEntries(names.map((name) => [name, storedValue(name, values[name])]))
+  const stored = item ? storedFields(item) : {}
+  const shown = item ? valuesOf(groups, stored) : newValues(groups, section)
 
   const renderGroup = (form: Form<RuleValues>, { title, fields }: RuleGroup) => html`
     ${title && html`<h3 class="rules-group">${title}</h3>`}
     <div class="mw-fields">
       ${fields.map((field) => {
         const hint = field.name === 'MarwenRankingMode' && item && lossHint(item, form.values, i18n)
-        return renderField(form, hint ? { ...field, hint } : field, stored)
+        return renderField(form, hint ? { ...field, hint } : field, shown)
       })}
     </div>`
 
   const saved = await openFormDialog({
     i18n,
     title: titleOf(section, item, i18n),
-    values: stored,
+    values: shown,
     fields: (form) => html`${groups.map((group) => renderGroup(form, group))}`,
     change(name, values) {
       if (name === 'EvFinalFirstPhase') values.EvNumQualified = numQualifiedByPhase(Number(values[name]))
@@ -99,13 +96,12 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
       return isTaken ? { [code]: t('tournaments.cockpit.rules.codeTaken', 'This code exists already.') } : {}
     },
     async save(values) {
-      const changed = item ? changesIn(values) : Object.keys(values).filter((name) => storedValue(name, values[name]))
-      if (!changed.length) return true
-      const request = { kind, id: item?.id, fields: pick(values, changed) }
+      const { fields, was } = changeOf(values, item ? shown : {}, stored)
+      if (!Object.keys(fields).length) return true
       try {
         await rulesService.setRules(
           state.tournament.ToId,
-          item ? { ...request, was: pick(stored, changed) } : { ...request, action: 'create' },
+          item ? { kind, id: item.id, fields, was } : { kind, action: 'create', fields },
         )
       } finally {
         // A refusal may come from what somebody else has changed.

@@ -1,6 +1,7 @@
 import { codesOf, teamSizeOf } from '../../../core/engine/rules/event-links'
 import type { RuleKind } from '../../../core/engine/rules/rule-edit'
 import { charsToValues, TIEBREAK_CHAR_FIELD, valuesToChars } from '../../../core/engine/scoring/tiebreak-chars'
+import type { Fields } from '../../../core/records'
 import type { TournamentViewModel } from '../tournament.vm'
 import { eventGroups } from './event-fields'
 import {
@@ -257,30 +258,47 @@ export const groupsOf: Record<RuleKind, GroupsOf> = {
   'team-event': eventGroups(true),
 }
 
-/** What stands in the fields before anybody types: the item as it is stored. */
-export function valuesOf(groups: readonly RuleGroup[], item?: RuleItem): RuleValues {
-  const { event } = item ?? {}
-  const row: Record<string, unknown> = {
-    ...item?.row,
-    ...(event && {
-      MarwenDivisions: codesOf(event.links, 'EcDivision').join(),
-      MarwenClasses: codesOf(event.links, 'EcClass').join(),
-      MarwenSubClasses: codesOf(event.links, 'EcSubClass').join(),
-      MarwenTeamSize: teamSizeOf(event.links),
-      MarwenRankingMode: event.mode,
-    }),
-  }
+/** The item as it is stored, with what the dialog asks of an event besides its own columns. */
+export const storedFields = ({ row, event }: RuleItem): Fields => ({
+  ...row,
+  ...(event && {
+    MarwenDivisions: codesOf(event.links, 'EcDivision').join(),
+    MarwenClasses: codesOf(event.links, 'EcClass').join(),
+    MarwenSubClasses: codesOf(event.links, 'EcSubClass').join(),
+    MarwenTeamSize: teamSizeOf(event.links),
+    MarwenRankingMode: event.mode,
+  }),
+})
+
+/** What stands in the dialog before anybody types. */
+export function valuesOf(groups: readonly RuleGroup[], stored: Fields = {}): RuleValues {
   const read = ({ name, control, value = '' }: RuleField) => {
-    const stored = String(row[name] ?? value)
-    if (control === 'codes') return stored.split(',').filter(Boolean)
-    if (control === 'number') return stored === '' ? null : Number(stored)
-    return TIEBREAK_CHAR_FIELD.test(name) ? charsToValues(stored) : stored
+    const text = String(stored[name] ?? value)
+    if (control === 'codes') return text.split(',').filter(Boolean)
+    if (control === 'number') return text === '' ? null : Number(text)
+    return TIEBREAK_CHAR_FIELD.test(name) ? charsToValues(text) : text
   }
   return Object.fromEntries(groups.flatMap(({ fields }) => fields).map((field) => [field.name, read(field)]))
 }
 
-/** The value as the store takes it. */
-export function storedValue(name: string, value: RuleValues[string] = ''): string {
-  if (Array.isArray(value)) return [...value].sort().join()
-  return TIEBREAK_CHAR_FIELD.test(name) ? valuesToChars(String(value)) : String(value ?? '')
+const textIn = (value: RuleValues[string] = '') => (Array.isArray(value) ? [...value].sort().join() : `${value ?? ''}`)
+
+/** The letters of what was typed, be it values or letters. Several letters print "X": one that counts already stays. */
+function lettersIn(typed: string, counted: string) {
+  const letters = valuesToChars(typed.toLowerCase()) || valuesToChars(typed)
+  const isSamePrint = (letter: string) => (other: string) => charsToValues(other) === charsToValues(letter)
+  return [...letters].map((letter) => [...counted].find(isSamePrint(letter)) ?? letter).join('')
+}
+
+/** What somebody has changed, as the store takes it, and what stood there before. */
+export function changeOf(values: RuleValues, shown: RuleValues, stored: Fields) {
+  const names = Object.keys(values).filter((name) => textIn(values[name]) !== textIn(shown[name]))
+  const written = (name: string) => {
+    const text = textIn(values[name])
+    return TIEBREAK_CHAR_FIELD.test(name) ? lettersIn(text, String(stored[name] ?? '')) : text
+  }
+  return {
+    fields: Object.fromEntries(names.map((name) => [name, written(name)])),
+    was: Object.fromEntries(names.map((name) => [name, stored[name]])),
+  }
 }

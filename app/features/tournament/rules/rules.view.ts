@@ -73,7 +73,7 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
       <section class="rules-section" aria-labelledby="rules-${kind}">
         <header class="mw-row">
           <div class="mw-list__text">
-            <h3 id="rules-${kind}">${title} ${items.length > 1 && html`<span class="mw-pill">${items.length}</span>`}</h3>
+            <h2 id="rules-${kind}">${title} ${items.length > 1 && html`<span class="mw-pill">${items.length}</span>`}</h2>
             <p class="mw-list__note">${hint}</p>
           </div>
           ${mayEdit() && flowOf(kind)}
