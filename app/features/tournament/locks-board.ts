@@ -45,10 +45,13 @@ export function renderLocksBoard({ i18n, state, may }: TournamentViewModel): Htm
           <p class="mw-eyebrow">${t('locks.panel.eyebrow', 'Protection')}</p>
           <h2 class="mw-card__title">${t('locks.panel.title', 'Locks')}</h2>
         </div>
-        <p class="mw-card__note">${t(
-          'locks.panel.intro',
-          'Lock a phase once it is finished: its data stays readable but can no longer be changed, here or in Ianseo. Like in Ianseo, locking a phase also locks the ones before it.',
-        )}</p>
+        ${
+          !isFixed &&
+          html`<p class="mw-card__note">${t(
+            'locks.panel.intro',
+            'Lock a phase once it is finished: its data stays readable but can no longer be changed, here or in Ianseo. Like in Ianseo, locking a phase also locks the ones before it.',
+          )}</p>`
+        }
       </header>
       ${renderPhases(LOCK_PHASES.filter(isOwn))}
       <details class="mw-fold">

@@ -158,17 +158,17 @@ ${state.countries.length > 0 && comboboxField(form, 'country', t('tournaments.co
         else await saveService.save('tournament', 'createJudge', [ToId, person], about)
       } catch (error) {
         if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
-        await vm.refresh()
+        await vm.refresh('countries')
         Object.assign(seen, error.stored)
         throw conflictsIn(error.stored as Partial<Input>)
       }
-      await vm.refresh()
+      await vm.refresh('countries')
     })
   }
 
   async function remove() {
     await tournamentService.deleteJudge(ToId, official!.id)
-    await vm.refresh()
+    await vm.refresh('countries')
     toastService.success(t('tournaments.judges.deleted', 'Official removed'))
   }
 

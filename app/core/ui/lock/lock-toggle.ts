@@ -60,7 +60,7 @@ function renderState({ i18n, tournamentId, phase, compact, isFixed }: LockToggle
     ? t('locks.toggle.unlockTitle', { phase: label }, '{phase} is locked: changes are refused. Click to unlock.')
     : t('locks.toggle.lockTitle', { phase: label }, '{phase} is open. Click to lock it once it is finished.')
   return html`
-    <button class="mw-btn mw-btn--secondary mw-btn--small ${look}" type="button" aria-pressed="${String(isLocked)}" aria-label="${label}: ${state}" title="${title}" ${isBusy && html`aria-busy="true"`}>${content}</button>`
+    <button class="mw-btn mw-btn--secondary mw-btn--small ${look}" type="button" aria-pressed="${String(isLocked)}" aria-label="${t('locks.toggle.name', { phase: label, state }, '{phase}: {state}')}" title="${title}" ${isBusy && html`aria-busy="true"`}>${content}</button>`
 }
 
 /** A phase's padlock, through which it is locked and unlocked. It keeps itself up to date, wherever it stands. */
