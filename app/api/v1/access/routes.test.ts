@@ -14,6 +14,8 @@ const SIGNED_IN = without('unpaired', 'stranger')
 const TEAM = without('unpaired', 'stranger', 'elsewhere')
 /** Who may see the registrations. */
 const DESK = without('unpaired', 'stranger', 'elsewhere', 'scorer')
+/** Who may register archers. */
+const REGISTRARS: Person[] = ['desk', 'organizer', 'everywhere', 'owner']
 const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
 const OF_ALL_COMPETITIONS: Person[] = ['everywhere', 'owner']
 const OWNER: Person[] = ['owner']
@@ -124,6 +126,16 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /categories/divisions': DESK,
   'GET /categories/pairs': DESK,
   'GET /categories/pack': DESK,
+  'GET /registrations/sessions/#tournamentId': DESK,
+  'GET /tournaments/#tournamentId/registrations': DESK,
+  'GET /registrations/#tournamentId/archer/:archerCode': DESK,
+  'GET /registrations/classes': without('unpaired', 'stranger', 'scorer'),
+  'POST /registrations/upsert': REGISTRARS,
+  'POST /tournaments/#tournamentId/registrations': REGISTRARS,
+  'PATCH /tournaments/#tournamentId/registrations/#qualificationId': REGISTRARS,
+  'DELETE /registrations/session/#qualificationId': REGISTRARS,
+  'DELETE /tournaments/#tournamentId/registrations/#qualificationId': REGISTRARS,
+  'POST /registrations/participation/recalculate': REGISTRARS,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'POST /backups': OF_ALL_COMPETITIONS,
@@ -152,7 +164,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 }
 
 /** Tells routes whose path has no competition which one is meant. */
-const WITHOUT_IN_PATH = /^GET \/categories/
+const WITHOUT_IN_PATH = /^(GET \/categories|(POST|DELETE) \/registrations)/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

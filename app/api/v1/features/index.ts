@@ -10,6 +10,7 @@ import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
+import { answerRegistrations, registrations } from './registrations/registrations.routes'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
 import { tournamentFiles } from './tournaments/tournament-files'
@@ -22,6 +23,7 @@ export { admitLong } from '../access/guard'
 
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
+  registration: answerRegistrations,
   rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,
@@ -35,6 +37,7 @@ export const routes: Route[] = [
   ...tournaments,
   ...tournamentFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
+  ...registrations,
   ...modulePreferences,
   ...backups,
   ...health,

@@ -1,3 +1,4 @@
+import { registrationOperations } from '../registrations/registrations.operations'
 import { rulesOperations } from '../rules/rules.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
@@ -6,6 +7,7 @@ import type { ApiOf } from './declare'
 
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
+  registration: registrationOperations,
   rules: rulesOperations,
   session: sessionOperations,
   settings: settingsOperations,

@@ -1,6 +1,9 @@
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 export const MOST_ARCHERS_PER_TARGET = LETTERS.length
 
+/** The letters of the places on a target. */
+export const lettersOf = (archersPerTarget: number) => [...LETTERS.slice(0, archersPerTarget)]
+
 /** Target numbers have four digits in the text that names a place. */
 export const LAST_TARGET = 9999
 
@@ -16,7 +19,7 @@ export function placesOf(
   targets: number,
   archersPerTarget: number,
 ) {
-  const letters = [...LETTERS.slice(0, archersPerTarget)]
+  const letters = lettersOf(archersPerTarget)
   return Array.from({ length: targets }, (_, index) => firstTarget + index).flatMap((target) =>
     letters.map((letter) => ({
       AtTournament: tournamentId,

@@ -3,6 +3,7 @@ import type { ApiClient } from '../../http/api-client'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthApiRepository } from './auth'
 import { askingFor, createApiTwin } from './operations'
+import { createRegistrationApiRepository } from './registration'
 import { createSessionApiRepository } from './session'
 import { createSettingsApiRepository } from './settings'
 
@@ -10,6 +11,7 @@ import { createSettingsApiRepository } from './settings'
 export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   ...buildersOf((domain) => createApiTwin(apiClient, domain)),
   auth: () => createAuthApiRepository({ apiClient }),
+  registration: () => createRegistrationApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   tournament: () => ({
     ...createApiTwin(apiClient, 'tournament'),

@@ -1,0 +1,90 @@
+import { placeholders } from '../../../../core/db/statements'
+import { get } from '../../../../core/engine/operations/declare'
+import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
+import { normalizeDisplayText } from '../../../../core/engine/registrations/names'
+import type { PlacementAnswer, PlacementChange } from '../../../../core/engine/registrations/registration'
+import { createRegistrationsStore } from '../../../../core/engine/registrations/registrations.store'
+import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
+import { isCoded, messageOf } from '../../../../core/errors'
+import { openOnes } from '../../access/caller'
+import { competitionOf } from '../../access/competitions'
+import type { Answering } from '../../lib/domains'
+import type { ApiRequest } from '../../lib/request'
+import { route } from '../../lib/routes'
+
+/** A registration as other programs list it to place or to remove an archer. */
+interface PlacementRow extends PlacementChange {
+  QuId: number
+  toUpdate?: boolean
+  toDelete?: boolean
+}
+
+const ACTIONS = ['modifySessionRegistration', 'addSessionWithOtherEntry', 'addSessionRegistration']
+
+/** A refusal stands within the answer, where other programs look for it. */
+const withinAnswer = (written: Promise<PlacementAnswer>): Promise<PlacementAnswer> =>
+  written.catch((error) => {
+    if (isCoded(error)) throw error
+    return { error: 'server_error', message: messageOf(error) }
+  })
+
+/** Writes all rows or none. */
+const writeRows = ({ db }: ApiRequest, tournamentId: number, rows: readonly PlacementRow[]) =>
+  db.exclusive(async (db) => {
+    const store = createRegistrationsStore(db)
+    for (const { QuId, toUpdate, toDelete, ...placement } of rows) {
+      if (toDelete) await store.removeArcherFromSession(QuId, { autoNormalizeParticipationFlags: false })
+      else if (toUpdate) await store.updateTargetAssignment(tournamentId, QuId, placement)
+    }
+    return rows.map(({ QuId }) => ({ QuId, updated: true as const, error: null }))
+  }, rankingLock(tournamentId))
+
+/** On the web, names in capitals are shown as texts write them, and other programs ask in older ways, too. */
+export const answerRegistrations: Answering<'registration'> = (request) => {
+  const store = createRegistrationsStore(request.db)
+  return {
+    ...store,
+
+    async getArcher(tournamentId, archerCode) {
+      const card = await store.getArcher(tournamentId, archerCode)
+      const { firstName, lastName } = card.identity
+      const names = { firstName: normalizeDisplayText(firstName), lastName: normalizeDisplayText(lastName) }
+      return { ...card, identity: { ...card.identity, ...names } }
+    },
+
+    async upsertRegistration(sent) {
+      const tournamentId = await competitionOf(request)
+      if (Array.isArray(sent)) return withinAnswer(writeRows(request, tournamentId, sent)) as never
+      const { action } = sent as { action?: string }
+      if (action && !ACTIONS.includes(action)) throw new Error('Unsupported registration action')
+      return store.upsertRegistration({ ...sent, tournamentId })
+    },
+
+    updateTargetAssignment: (...args) => withinAnswer(store.updateTargetAssignment(...args)),
+
+    async removeArcherFromSession(qualificationId, asked) {
+      // The address may name a competition, too, which must be the registration's own.
+      await competitionOf(request)
+      return store.removeArcherFromSession(qualificationId, asked)
+    },
+  }
+}
+
+export const registrations = [
+  route(
+    get('/registrations/classes', {
+      summary: 'List the classes of all competitions that who asks may open',
+      right: 'marwen.registrations',
+    }),
+    async (request) => {
+      const open = await openOnes(request, await createTournamentStore(request.db).listTournaments())
+      const ids = open.map(({ ToId }) => ToId)
+      const classes = await request.db.query(
+        `SELECT ClId, ClDescription, ClSex, ClAgeFrom, ClAgeTo FROM Classes
+         WHERE ClTournament IN (${placeholders(ids)}) ORDER BY ClDescription`,
+        ids,
+      )
+      return { classes }
+    },
+  ),
+]

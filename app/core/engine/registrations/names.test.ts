@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { buildOdfShortname, normalizeDisplayText } from './names'
+
+test.each([
+  ['ARCHERS DU LAC', 'Archers Du Lac'],
+  ['archers du lac', 'Archers Du Lac'],
+  ['Archers du lac', 'Archers du lac'],
+  ["COMPAGNIE D'ARC", "Compagnie D'arc"],
+  ['SAINT-ÉTIENNE', 'Saint-Étienne'],
+  [' A.S. ARC ', 'A.S. ARC'],
+  ['usa', 'USA'],
+  [undefined, ''],
+])('%j is stored as %j', (typed, stored) => {
+  expect(normalizeDisplayText(typed)).toBe(stored)
+})
+
+test.each([
+  ['Lefèvre', 'Jean-Élie', 'J.E. LEFEVRE'],
+  ['Lefèvre', '', 'LEFEVRE'],
+])('%s, %s is %s', (familyName, givenName, short) => {
+  expect(buildOdfShortname(familyName, givenName)).toBe(short)
+})

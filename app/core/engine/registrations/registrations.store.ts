@@ -1,0 +1,163 @@
+import type { Database } from '../../db/database'
+import { folded } from '../../db/folded'
+import { notFound } from '../../errors'
+import { optedOutEntries, PRIVACY_MODULE } from '../entries/entry-privacy'
+import { readLicences } from '../lookup/licences'
+import { requireSeen } from '../operations/seen'
+import { createSettingsStore } from '../settings/settings.store'
+import { requireTournament } from '../tournaments/tournament-details'
+import { archerCard } from './archer-card'
+import { getParticipationFlags } from './participation-flags'
+import { place } from './placing'
+import { isInPlayedBracket } from './played-brackets'
+import { register } from './registering'
+import {
+  ENTRY_COLUMNS,
+  PLACE_COLUMNS,
+  type PlacementAnswer,
+  type PlacementChange,
+  type Registration,
+  type RegistrationChange,
+  type RosterRow,
+  SCORE_COLUMNS,
+} from './registration'
+import {
+  normalizeParticipationFlags,
+  registrationError,
+  removeRegistration,
+  requireRegistration,
+} from './registration-book'
+import { changeRegistrations, readCategoryRules, readSessionPlaces } from './registration-book.store'
+import { rosterOf } from './roster'
+
+interface RosterQuestion {
+  /** Leaves out what the system's own screens do without. */
+  brief?: boolean
+  /** Lists one archer alone, such as the one who was just changed. */
+  archerCode?: string
+}
+
+const BRIEF = [...ENTRY_COLUMNS, ...PLACE_COLUMNS, ...SCORE_COLUMNS, 'QuId'].join(', ')
+/** Other programs know the club by the names of the licence base, too. */
+const WHOLE = `Entries.*, Qualifications.*, COALESCE(CoCode, '') AS LueCountry, COALESCE(CoName, '') AS LueCoShort,
+  COALESCE(CoNameComplete, '') AS LueCoDescr`
+
+const readRoster = (db: Database, tournamentId: number, { brief, archerCode }: RosterQuestion) =>
+  db.query<RosterRow>(
+    `SELECT ${brief ? BRIEF : WHOLE}, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubShortName,
+       COALESCE(CoNameComplete, '') AS clubName, COALESCE(TfName, '') AS targetFaceLabel
+     FROM Entries JOIN Qualifications ON QuId = EnId
+       LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
+       LEFT JOIN TargetFaces ON TfId = EnTargetFace AND TfTournament = EnTournament
+     WHERE EnTournament = ? ${archerCode ? 'AND EnCode = ?' : ''} ORDER BY QuSession, EnId`,
+    archerCode ? [tournamentId, archerCode] : [tournamentId],
+  )
+
+interface Removal {
+  autoNormalizeParticipationFlags?: boolean
+  /** What was seen of it, such as the score: somebody may have shot meanwhile. */
+  was?: Partial<Registration>
+}
+
+/** The competition of a registration, which must be the named one where there is one. */
+async function tournamentOf(db: Database, entryId: number, named?: number): Promise<number> {
+  const [entry] = await db.query<{ EnTournament: number }>('SELECT EnTournament FROM Entries WHERE EnId = ?', [entryId])
+  if (!entry || (named && named !== entry.EnTournament))
+    throw notFound('registrations.errors.missingQualificationAssignment')
+  return entry.EnTournament
+}
+
+/** What stands of a registration, by the names under which it is changed. */
+const valuesOf = (registration: Registration) => ({
+  session: registration.QuSession,
+  divisionCode: registration.EnDivision,
+  ageClassCode: registration.EnAgeClass,
+  classCode: registration.EnClass,
+  subClassCode: registration.EnSubClass,
+  targetFaceId: registration.EnTargetFace,
+  ...getParticipationFlags(registration),
+})
+
+/** Who shoots in which session of a competition, in which category and on which place. */
+export function createRegistrationsStore(db: Database) {
+  return {
+    async getRegistrations(tournamentId: number, question: RosterQuestion = {}) {
+      const sessions = await readSessionPlaces(db, tournamentId)
+      return rosterOf(sessions, await readRoster(db, tournamentId, question))
+    },
+
+    /** One archer, be he registered or only known to the licence base. */
+    async getArcher(tournamentId: number, archerCode: string) {
+      const { ToWhenFrom } = await requireTournament(db, tournamentId)
+      const entries = await readRoster(db, tournamentId, { archerCode })
+      const optedOut = optedOutEntries(await createSettingsStore(db, PRIVACY_MODULE, tournamentId).getAllSettings())
+      return archerCard({
+        archerCode,
+        entries,
+        licence: (await readLicences(db, [archerCode])).get(folded(archerCode)),
+        rules: await readCategoryRules(db, tournamentId),
+        tournamentDate: ToWhenFrom,
+        publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)),
+      })
+    },
+
+    /** Registers an archer in a session, or changes his registration there. */
+    async upsertRegistration({ was, ...input }: RegistrationChange) {
+      const { tournamentId, archerCode, qualificationId, autoNormalizeParticipationFlags = true } = input
+      const { registration, normalized } = await changeRegistrations(
+        db,
+        tournamentId,
+        (book) => {
+          if (qualificationId) requireSeen(valuesOf(requireRegistration(book, qualificationId)), { ...input, was })
+          const registration = register(book, input)
+          const normalized = autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
+          return { registration, normalized }
+        },
+        [archerCode],
+      )
+      return { ok: true, entryId: registration.EnId, qualificationId: registration.EnId, normalized }
+    },
+
+    /** Gives an archer a place, or takes it from him. */
+    async updateTargetAssignment(
+      tournamentId: number,
+      qualificationId: number,
+      change: PlacementChange,
+    ): Promise<PlacementAnswer> {
+      const { was, replaceExisting, forceReplace, ...placement } = change
+      await changeRegistrations(db, tournamentId, (book) => {
+        const registration = requireRegistration(book, qualificationId)
+        requireSeen(registration, { ...placement, was })
+        place(book, registration, placement, replaceExisting || forceReplace)
+      })
+      return [{ QuId: qualificationId, updated: true, error: null }]
+    },
+
+    /** Takes an archer out of a session, with what was shot there. */
+    async removeArcherFromSession(
+      qualificationId: number,
+      { autoNormalizeParticipationFlags = true, was }: Removal = {},
+    ) {
+      const tournamentId = await tournamentOf(db, qualificationId)
+      const normalized = await changeRegistrations(db, tournamentId, async (book, db) => {
+        const registration = requireRegistration(book, qualificationId)
+        requireSeen<Partial<Registration>>(registration, { was })
+        if (await isInPlayedBracket(db, qualificationId)) throw registrationError('inBracket')
+        removeRegistration(book, registration)
+        return autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
+      })
+      return { ok: true, id: qualificationId, removed: true, normalized }
+    },
+
+    /** Gives the flags of participation to an archer's first shoot of a category. */
+    async recalculateParticipationFlags(asked: { tournamentId?: number; qualificationId: number }) {
+      const { qualificationId } = asked
+      const tournamentId = await tournamentOf(db, qualificationId, asked.tournamentId)
+      const normalized = await changeRegistrations(db, tournamentId, (book) =>
+        normalizeParticipationFlags(book, requireRegistration(book, qualificationId)),
+      )
+      return { ok: true, normalized }
+    },
+  }
+}
+export type RegistrationsStore = ReturnType<typeof createRegistrationsStore>
