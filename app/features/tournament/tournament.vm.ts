@@ -19,8 +19,6 @@ const LISTS = [
   'sessions',
   'distance_info',
   'scheduler',
-  'finals',
-  'team_finals',
   'grids',
   'fin_schedule',
   'countries',

@@ -32,6 +32,9 @@ export interface SessionSetting {
 
 const THREE_HOURS = 180
 
+/** A column of MariaDB goes on counting behind midnight. */
+const timeOf = (stored: string) => addProgramMinutes(stored, 0)
+
 /** A schedule without a note and a warm-up. */
 const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' | 'endTime'>) => ({
   startTime,
@@ -44,11 +47,11 @@ const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' |
 
 /** Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. */
 function readSchedule({ DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow) {
-  const startTime = dayOf(DiDay) ? DiStart.slice(0, 5) : '09:00'
+  const startTime = dayOf(DiDay) ? timeOf(DiStart) : '09:00'
   const endTime = addProgramMinutes(startTime, DiDuration || THREE_HOURS)
   const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
   if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule
-  const warmupStartTime = dayOf(DiDay) ? DiWarmStart.slice(0, 5) : '08:30'
+  const warmupStartTime = dayOf(DiDay) ? timeOf(DiWarmStart) : '08:30'
   const warmupEndTime = DiWarmDuration ? addProgramMinutes(warmupStartTime, DiWarmDuration) : startTime
   return { ...schedule, warmupEnabled: true, warmupStartTime, warmupEndTime }
 }

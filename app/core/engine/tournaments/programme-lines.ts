@@ -31,7 +31,7 @@ function dayIn(stored: Day, { from, to }: Dates): Day {
 const readLine = (row: SchedulerRow, dates: Dates): ProgramLine => ({
   uid: programLineId(row),
   day: dayIn(dayOf(row.SchDateStart) ?? dayOf(row.SchDay) ?? '', dates),
-  startTime: row.SchStart === ZERO_TIME ? '' : row.SchStart.slice(0, 5),
+  startTime: row.SchStart === ZERO_TIME ? '' : addProgramMinutes(row.SchStart, 0),
   durationMinutes: Math.min(row.SchDuration, 1440),
   title: row.SchTitle.trim(),
   subtitle: row.SchSubTitle.trim(),

@@ -13,6 +13,8 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   title: string
   /** What the fields show at first. */
   values: Values
+  /** The user has typed them already, in another dialog. */
+  isTyped?: boolean
   /** Draws the fields; called again after each change, so that one may depend on another. */
   fields: (form: Form<Values>) => Html
   /** The section to begin in, as a selector; without one, the first. */
@@ -52,6 +54,7 @@ export function openFormDialog<Values extends object, Saved>(
     i18n,
     title,
     values,
+    isTyped,
     fields,
     startIn,
     listen,
@@ -97,7 +100,7 @@ export function openFormDialog<Values extends object, Saved>(
   return new Promise((answer) => {
     let saved: Saved | null = null
     draw()
-    const untouched = typed()
+    const untouched = isTyped ? '' : typed()
 
     const controller = createModalController(modal, {
       initialFocus: firstField,

@@ -86,7 +86,7 @@ function renderText(block: PlannerBlock, board: Board, hasTimes: boolean): Html 
     ${
       edited === 'time'
         ? renderFields(block, board)
-        : html`<span class="planner-block__time">${times}${times && ' · '}${typeLabels(i18n.t)[type]}</span>`
+        : html`<span class="planner-block__time">${times}<span class="planner-block__type">${times && ' · '}${typeLabels(i18n.t)[type]}</span></span>`
     }
     ${details.length > 0 && html`<span class="planner-block__note">${details.join(' · ')}</span>`}`
 }
@@ -152,6 +152,10 @@ export function renderTimeline(board: Board): Html {
 /** In fewer minutes, title and times stand side by side. */
 const TWO_LINES = 40
 
+/** In pixels. */
+const NARROWEST_DAY = 180
+const NARROWEST_LANE = 116
+
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 /** One column for each day on common hours; what has no time stands above them, and what has no day below. */
@@ -161,6 +165,11 @@ export function renderCalendar(board: Board): Html {
   const { start, end, hours } = computePlannerCalendarAxis(board.blocks)
   const unscheduled = onDay(board, '')
   const untimed = days.map((day) => onDay(board, day).filter(({ startTime }) => !startTime))
+  const columns = days.map((day) => layoutPlannerDayBlocks(onDay(board, day)))
+  const widths = columns.map((items) => {
+    const lanes = Math.max(1, ...items.map((item) => item.lanes))
+    return `minmax(${Math.max(NARROWEST_DAY, lanes * NARROWEST_LANE)}px, 1fr)`
+  })
   const placeOf = (item: Placed<PlannerBlock>) => ({
     style: html`--top: ${item.start - start}px; --height: ${item.end - item.start}px; --lane: ${item.lane}; --lanes: ${item.lanes}`,
     isShort: item.end - item.start < TWO_LINES,
@@ -170,7 +179,7 @@ export function renderCalendar(board: Board): Html {
       days.length > 0 &&
       html`
         <div class="mw-card mw-card--flush">
-          <div class="mw-frame planner-calendar" style="--days: ${days.length}; --length: ${end - start}px" tabindex="0" role="region" aria-label="${t('tournaments.cockpit.planner.calendar', 'Calendar')}">
+          <div class="mw-frame planner-calendar" style="--days: ${widths.join(' ')}; --length: ${end - start}px" tabindex="0" role="region" aria-label="${t('tournaments.cockpit.planner.calendar', 'Calendar')}">
             <div class="planner-calendar__row mw-frame__top">
               <span class="mw-frame__side"></span>
               ${days.map((day) => html`<h2>${renderDay(day, board)}</h2>`)}
@@ -188,9 +197,9 @@ export function renderCalendar(board: Board): Html {
                 ${hours.map((hour) => html`<span style="--top: ${60 * hour - start}px">${twoDigits(hour)}:00</span>`)}
               </div>
               ${days.map(
-                (day) => html`
+                (day, index) => html`
                   <ul data-key="${day}">
-                    ${layoutPlannerDayBlocks(onDay(board, day)).map((item) => renderBlock(item.block, board, placeOf(item)))}
+                    ${columns[index]!.map((item) => renderBlock(item.block, board, placeOf(item)))}
                   </ul>`,
               )}
             </div>

@@ -117,6 +117,7 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
   const edited = plan.editLine(isNew ? undefined : line)
   const shown = valuesOf(line)
   let before = shown
+  let isEndTyped = !isNew
   let session: SessionDraft | undefined
   let leave = () => {}
 
@@ -131,9 +132,10 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
     change(name, values) {
       if (name === 'kind' && values.kind === SESSION) {
         // The hour that every new line has says nothing of a session.
-        session = sessionFrom({ ...values, endTime: values.endTime === shown.endTime ? '' : values.endTime }, plan)
+        session = sessionFrom({ ...values, endTime: isEndTyped ? values.endTime : '' }, plan)
         return leave()
       }
+      isEndTyped ||= name === 'endTime'
       const { startTime, endTime } = values
       const length = updateProgramLineEndTime({ ...line, startTime: before.startTime }, before.endTime).durationMinutes
       if (name === 'startTime' && startTime && before.endTime) values.endTime = addProgramMinutes(startTime, length)
@@ -161,5 +163,5 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
           },
         },
   })
-  if (session) await openSessionDialog(vm, plan, session, true)
+  if (session) await openSessionDialog(vm, plan, session, { isNew: true, isTyped: true })
 }

@@ -27,7 +27,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   /** The plan as somebody has it in a window of his own. */
   async function openPlan() {
-    const lists = 'sessions,distance_info,scheduler,finals,team_finals,grids,fin_schedule'
+    const lists = 'sessions,distance_info,scheduler,grids,fin_schedule'
     const read = () => tournamentService.getTournamentLists(1, lists)
     const state = await read()
     return createPlan({
@@ -65,6 +65,22 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect((await tournamentService.getTournamentBundle(1)).scheduler[1]).toMatchObject({
       SchLink: 'f',
       SchTargets: '1-12',
+    })
+  })
+
+  test('people who change different fields of one thing lose nothing either', async () => {
+    const [one, other] = [await openPlan(), await openPlan()]
+    const [session] = one.sessions()
+    const [main, ...others] = session!.distanceDetails
+    const edited = other.editSession(session)
+    await one
+      .editSession(session)
+      .save({ ...session!, targetsCount: 12, distanceDetails: [{ ...main, endTime: '13:30' }, ...others] })
+    await edited.save({ ...session!, name: 'Early', distanceDetails: [{ ...main, comments: 'Torch' }, ...others] })
+    expect(other.sessions()[0]).toMatchObject({
+      name: 'Early',
+      targetsCount: 12,
+      distanceDetails: [{ endTime: '13:30', comments: 'Torch' }, {}],
     })
   })
 

@@ -12,9 +12,20 @@ import { type ProgramLine, programLineChange, readProgramLines } from '../../../
 import { isCoded } from '../../../core/errors'
 import type { TournamentViewModel } from '../tournament.vm'
 import { buildBlocks } from './blocks'
+import { mergeChanges } from './merge'
 
 /** How often a change starts again on what others have stored meanwhile. */
 const ATTEMPTS = 3
+
+/** Tells the user once what others have done; who then saves again means it. */
+function createRefusal() {
+  let isTold = false
+  return (error: Error) => {
+    if (isTold) return
+    isTold = true
+    throw error
+  }
+}
 
 /** All that a session says, whatever its number. */
 function contentOf(session: SessionDraft): string {
@@ -50,10 +61,23 @@ export function createPlan(vm: TournamentViewModel) {
   const readSessions = () => normalizeSessionDrafts(state.sessions, state.distance_info, setting())
   const readLines = () => readProgramLines(state.scheduler, dates())
 
+  /** The brackets hold far more rows, with all that was shot. */
+  const scheduledMatches = () => ({
+    finals: state.fin_schedule
+      .filter(({ FSTeamEvent }) => !FSTeamEvent)
+      .map(({ FSEvent, FSMatchNo }) => ({ FinEvent: FSEvent, FinMatchNo: FSMatchNo })),
+    teamFinals: state.fin_schedule
+      .filter(({ FSTeamEvent }) => FSTeamEvent)
+      .map(({ FSEvent, FSMatchNo }) => ({ TfEvent: FSEvent, TfMatchNo: FSMatchNo })),
+  })
+
   const changedMeanwhile = () =>
     new Error(t('tournaments.planner.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'))
   const deletedMeanwhile = () =>
     new Error(t('tournaments.planner.deleted', 'Somebody else has deleted this meanwhile. Save again to add it anew.'))
+
+  const changedBeforeRemoval = () =>
+    new Error(t('tournaments.planner.notRemoved', 'Somebody else has changed this meanwhile. Look at it again first.'))
 
   /** Sends what `send` makes of the stored lists, and reads them again. */
   async function change(refusal: string, send: () => Promise<unknown>) {
@@ -107,8 +131,7 @@ export function createPlan(vm: TournamentViewModel) {
           sessions: readSessions(),
           lines: readLines(),
           finals: buildFinalsScheduleGroups({
-            finals: state.finals,
-            teamFinals: state.team_finals,
+            ...scheduledMatches(),
             grids: state.grids,
             finSchedule: state.fin_schedule,
           }),
@@ -122,34 +145,41 @@ export function createPlan(vm: TournamentViewModel) {
     /** A session that is being edited, as its user has seen it stored; nothing for a new one. */
     editSession(opened?: SessionDraft) {
       const known = readSessions()
-      let seen = opened
+      const isNew = (session: SessionDraft) => !known.some((other) => isAlike(session, other))
+      const refuseOnce = createRefusal()
 
-      /** The session as it now stands in the list, under whichever number. */
-      function find(stored: SessionDraft[]) {
-        if (!seen) return
-        const alike = stored.filter((session) => isAlike(session, seen!))
-        const found = alike.find(({ originalOrder }) => originalOrder === seen!.originalOrder) ?? alike[0]
-        if (found) return found
-        seen = stored.find(
-          (session) => session.originalOrder === seen!.originalOrder && !known.some((other) => isAlike(session, other)),
+      function findUnchanged(stored: SessionDraft[]) {
+        const alike = stored.filter((session) => opened && isAlike(session, opened))
+        return alike.find(({ originalOrder }) => originalOrder === opened!.originalOrder) ?? alike[0]
+      }
+      /** Sessions have no lasting name: one that others have changed has kept its number or what it is called. */
+      const findChanged = (stored: SessionDraft[]) => {
+        const changed = stored.filter(isNew)
+        return (
+          changed.find(({ originalOrder }) => originalOrder === opened!.originalOrder) ??
+          changed.find(({ name }) => name === opened!.name)
         )
-        throw seen ? changedMeanwhile() : deletedMeanwhile()
       }
 
       return {
         save: (draft: SessionDraft) =>
           changeSessions((stored) => {
             // The answer to an earlier attempt was lost.
-            const isNew = (session: SessionDraft) => !known.some((other) => isAlike(session, other))
             if (stored.some((session) => isAlike(session, draft) && isNew(session))) return
-            const found = find(stored)
-            const changed = { ...draft, originalOrder: found?.originalOrder ?? null }
-            return found ? stored.map((session) => (session === found ? changed : session)) : [...stored, changed]
+            const found = opened && (findUnchanged(stored) ?? findChanged(stored))
+            if (!found) {
+              if (opened) refuseOnce(deletedMeanwhile())
+              return [...stored, { ...draft, originalOrder: null }]
+            }
+            const { originalOrder } = found
+            const changed = mergeChanges(opened, draft, found, () => refuseOnce(changedMeanwhile()))
+            return stored.map((session) => (session === found ? { ...changed, originalOrder } : session))
           }),
 
         remove: () =>
           changeSessions((stored) => {
-            const found = find(stored)
+            const found = findUnchanged(stored)
+            if (!found) throw changedBeforeRemoval()
             return stored.filter((session) => session !== found)
           }),
       }
@@ -157,37 +187,32 @@ export function createPlan(vm: TournamentViewModel) {
 
     /** A programme line that is being edited, likewise. */
     editLine(opened?: ProgramLine) {
-      let seen = opened
       const newId = `${Date.now()}-${Math.random()}`
-
-      /** Refuses where somebody else has changed the same; a change of one's own may have been stored unanswered. */
-      function requireSeen(stored: ProgramLine[], changes: Partial<ProgramLine>) {
-        if (!seen) return
-        const found = stored.find(({ uid }) => uid === seen!.uid)
-        const names = Object.keys(changes) as (keyof ProgramLine)[]
-        if (found && names.every((name) => [seen![name], changes[name]].includes(found[name]))) return
-        seen = found
-        throw found ? changedMeanwhile() : deletedMeanwhile()
-      }
-      const others = (stored: ProgramLine[]): ProgrammeLine[] =>
-        stored.flatMap(({ uid }) => (uid === seen?.uid || uid === newId ? [] : { uid }))
+      const refuseOnce = createRefusal()
+      const find = (stored: ProgramLine[]) => stored.find(({ uid }) => uid === opened?.uid)
+      const without = (stored: ProgramLine[], id?: string): ProgrammeLine[] =>
+        stored.flatMap(({ uid }) => (uid === id ? [] : { uid }))
 
       return {
         /** Takes only what the user has changed. */
         save: (changes: Partial<ProgramLine>) =>
           changeProgram((stored) => {
-            requireSeen(stored, changes)
-            if (!seen) {
+            const found = find(stored)
+            if (!found) {
+              if (opened) refuseOnce(deletedMeanwhile())
               const added = { ...opened, ...changes, uid: newId }
-              return [...others(stored), { ...added, startTime: added.startTime || ZERO_TIME }]
+              return [...without(stored, newId), { ...added, startTime: added.startTime || ZERO_TIME }]
             }
-            return stored.map((line) => (line.uid === seen!.uid ? programLineChange(line, changes) : { uid: line.uid }))
+            const changed = mergeChanges(opened!, { ...opened!, ...changes }, found, () =>
+              refuseOnce(changedMeanwhile()),
+            )
+            return stored.map((line) => (line === found ? programLineChange(line, changed) : { uid: line.uid }))
           }),
 
         remove: () =>
           changeProgram((stored) => {
-            requireSeen(stored, seen ?? {})
-            return others(stored)
+            if (JSON.stringify(find(stored)) !== JSON.stringify(opened)) throw changedBeforeRemoval()
+            return without(stored, opened!.uid)
           }),
       }
     },

@@ -90,19 +90,25 @@ export function planningView(vm: TournamentViewModel): TournamentView {
   function copyBlock({ session, line }: PlannerBlock) {
     const copyOf = (title: string) => title && t('tournaments.planner.copyOf', { title }, '{title} Copy')
     if (session)
-      return openSessionDialog(vm, plan, { ...session, originalOrder: null, name: copyOf(session.name) }, true)
+      return openSessionDialog(
+        vm,
+        plan,
+        { ...session, originalOrder: null, name: copyOf(session.name) },
+        { isNew: true },
+      )
     return openLineDialog(vm, plan, { ...line!, uid: '', title: copyOf(line!.title) }, true)
   }
 
-  async function removeBlock({ session, line }: PlannerBlock) {
+  async function removeBlock({ session, line }: PlannerBlock, root: HTMLElement) {
     const confirmLabel = t('common.delete', 'Delete')
     if (!(await openConfirmDialog({ i18n, ...removalTexts(t), confirmLabel, danger: true }))) return
     await (session ? plan.editSession(session) : plan.editLine(line)).remove()
-    vm.draw()
     toastService.success(t('tournaments.feedback.schedulerDeleted', 'Schedule entry deleted.'))
+    // The button that opened the menu is gone.
+    if (document.activeElement === document.body) find(root, 'add').focus()
   }
 
-  const actionsOf = (block: PlannerBlock): ActionEntry[] => [
+  const actionsOf = (block: PlannerBlock, root: HTMLElement): ActionEntry[] => [
     { id: 'edit', label: t('common.edit', 'Edit'), icon: pencilIcon, handler: () => openBlock(block) },
     { id: 'copy', label: t('common.copy', 'Copy'), icon: copyIcon, handler: () => copyBlock(block) },
     {
@@ -110,16 +116,18 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       label: t('common.delete', 'Delete'),
       icon: trashIcon,
       danger: true,
-      handler: () => removeBlock(block),
+      handler: () => removeBlock(block, root),
     },
   ]
 
   /** The session as the fields in its block describe it; nothing where they cannot be read. */
   function typedSession(session: SessionDraft, fields: HTMLElement): SessionDraft | undefined {
-    const textIn = (name: string) => fields.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim() ?? ''
-    if (edit!.field === 'title') return { ...session, name: textIn('title') || session.name }
+    const [field, end] = fields.querySelectorAll('input')
+    if (!end) return { ...session, name: field!.value.trim() || session.name }
     const [main, ...others] = session.distanceDetails
-    const [startTime, typedEnd] = [readTime(textIn('startTime')), readTime(textIn('endTime'))]
+    const [startTime, typedEnd] = [readTime(field!.value), readTime(end.value)]
+    field!.ariaInvalid = String(!startTime)
+    end.ariaInvalid = String(!typedEnd)
     if (!startTime || !typedEnd) return
     // A session that only starts at another time keeps its length.
     const length = computeDurationMinutes(main.startTime, main.endTime)
@@ -132,41 +140,55 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       const { block } = element.closest<HTMLElement>('[data-block]')!.dataset
       return plan.blocks().find(({ id }) => id === block)
     }
+    /** Sessions may have changed their numbers. */
+    function findAgain({ id, title, day, startTime }: PlannerBlock) {
+      const blocks = plan.blocks()
+      const isSame = (block: PlannerBlock) =>
+        block.title === title && block.day === day && block.startTime === startTime
+      return blocks.find(isSame) ?? blocks.find((block) => block.id === id)
+    }
 
-    function show(next?: PlaceEdit) {
-      const left = edit
+    function open(next: PlaceEdit) {
       edit = next
       vm.draw()
-      const block = root.querySelector(`[data-block="${CSS.escape((next ?? left)?.block.id ?? '')}"]`)
-      const field = block?.querySelector<HTMLInputElement>('input')
-      if (next) field?.select()
-      else if (document.activeElement === document.body) {
-        block?.querySelector<HTMLElement>(`[data-edit=${left?.field}]`)?.focus({ preventScroll: true })
-      }
+      root.querySelector<HTMLInputElement>('.is-edited input')?.select()
+    }
+
+    function close() {
+      const left = edit
+      edit = undefined
+      vm.draw()
+      if (!left || document.activeElement !== document.body) return
+      const block = root.querySelector(`[data-block="${CSS.escape(left.block.id)}"]`)
+      block?.querySelector<HTMLElement>(`[data-edit=${left.field}]`)?.focus({ preventScroll: true })
     }
 
     /** What was typed stays in its place until it is stored. */
-    async function save(fields: HTMLElement) {
-      if (!edit || edit.isSaving) return
+    async function save(edit: PlaceEdit, fields: HTMLElement) {
       const { session } = edit.block
       const typed = typedSession(session!, fields)
-      if (!typed || JSON.stringify(typed) === JSON.stringify(session)) return show()
+      if (!typed) return
+      if (JSON.stringify(typed) === JSON.stringify(session)) return close()
       edit.isSaving = true
       vm.draw()
       try {
         await plan.editSession(session).save(typed)
-        show()
+        close()
       } catch (error) {
         edit.isSaving = false
         vm.draw()
         toastService.error(failureText(error, i18n))
       }
     }
+    let saving: Promise<void> | undefined
+    const leave = (fields: HTMLElement) => {
+      if (edit && !edit.isSaving) saving = save(edit, fields)
+    }
 
     let chosen: PlannerBlock | undefined
     const menu = createMenu(find(root, 'menu'), {
       label: () => t('common.actions.more', 'More actions'),
-      getItems: () => (chosen ? actionsOf(chosen) : []),
+      getItems: () => (chosen ? actionsOf(chosen, root) : []),
       place: (menu, button) => placeBeside(menu, button, 'right'),
     })
 
@@ -179,18 +201,22 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       chosen = blockOf(button)
       menu.toggle(button)
     })
-    on<HTMLElement>(root, 'click', '[data-edit]', (button) => {
-      const block = blockOf(button)
-      if (block) show({ block, field: button.dataset.edit as PlaceEdit['field'] })
+    on<HTMLElement>(root, 'click', '[data-edit]', async (button) => {
+      const field = button.dataset.edit as PlaceEdit['field']
+      const pressed = blockOf(button)
+      // The field that the press has left is stored first.
+      await saving
+      const block = pressed && findAgain(pressed)
+      if (block && !edit) open({ block, field })
     })
     on<HTMLElement, 'keydown'>(root, 'keydown', '.planner-block__text', (fields, { key, target }) => {
       if (!(target instanceof HTMLInputElement)) return
-      if (key === 'Escape') show()
-      if (key === 'Enter') save(fields)
+      if (key === 'Escape') close()
+      if (key === 'Enter') leave(fields)
     })
     on<HTMLElement, 'focusout'>(root, 'focusout', '.planner-block__text', (fields, { target, relatedTarget }) => {
       const isLeft = !fields.contains(relatedTarget as Node | null)
-      if (target instanceof HTMLInputElement && target.isConnected && isLeft && document.hasFocus()) save(fields)
+      if (target instanceof HTMLInputElement && target.isConnected && isLeft && document.hasFocus()) leave(fields)
     })
     NARROW.onchange = () => vm.draw()
   }

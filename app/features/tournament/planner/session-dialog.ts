@@ -154,8 +154,19 @@ const ENDS: Record<string, string> = { startTime: 'endTime', warmupStartTime: 'w
 const DAY = 24 * 60
 const HALF_AN_HOUR = 30
 
-/** Changes a session, or adds the one that it shows. */
-export async function openSessionDialog(vm: TournamentViewModel, plan: Plan, session: SessionDraft, isNew = false) {
+interface SessionDialogOptions {
+  /** Adds the session that it shows. */
+  isNew?: boolean
+  /** The user has typed already what it shows. */
+  isTyped?: boolean
+}
+
+export async function openSessionDialog(
+  vm: TournamentViewModel,
+  plan: Plan,
+  session: SessionDraft,
+  { isNew, isTyped }: SessionDialogOptions = {},
+) {
   const { t } = vm.i18n
   const edited = plan.editSession(isNew ? undefined : session)
   let before = valuesOf(session) as unknown as Record<string, string>
@@ -164,6 +175,7 @@ export async function openSessionDialog(vm: TournamentViewModel, plan: Plan, ses
     i18n: vm.i18n,
     title: t('tournaments.session', 'Session'),
     values: valuesOf(session),
+    isTyped,
     fields: (form) => fieldsOf(form, session, t),
     change(name, values) {
       const typed = values as unknown as Record<string, string>
