@@ -25,7 +25,10 @@ beforeAll(async () => {
 const screens = createFeatureRegistry().flatMap(({ id, path }) => (id === 'login' ? [] : path))
 
 /** What a screen shows only at an address of its own. */
-const parts = ['forms', 'table', 'scores', 'field', 'saves'].map((page) => `/design?page=${page}`)
+const parts = [
+  ...['infos', 'planning', 'exports'].map((view) => `/tournament?view=${view}`),
+  ...['forms', 'table', 'scores', 'field', 'saves'].map((page) => `/design?page=${page}`),
+]
 
 test.each([...screens, ...parts])(
   '%s is there for everybody, on a laptop and on a phone',

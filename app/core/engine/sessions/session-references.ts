@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import { DISTANCES } from '../../db/schema/columns'
 import { placeholders } from '../../db/statements'
+import { codedError } from '../../errors'
 import type { SessionMoves } from './session-moves'
 
 /** A table whose rows name a shooting session by its number. */
@@ -75,6 +76,12 @@ async function move(db: Database, owners: Owners, from: number, to: number) {
   }
 }
 
+const hasScores = () =>
+  codedError('INTERNAL_ERROR', 'Des scores sont saisis sur cette session, impossible de la supprimer.', {
+    status: 500,
+    reason: 'sessionHasScores',
+  })
+
 async function remove(db: Database, owners: Owners, number: number) {
   for (const reference of REFERENCES) {
     const { table, session, shot = '0', stays } = reference
@@ -84,7 +91,7 @@ async function remove(db: Database, owners: Owners, number: number) {
       : `DELETE FROM ${table} WHERE ${sql} AND (${shot}) IS NOT TRUE`
     await db.execute(removal, params).catch(noneWhereMissing)
     const [left] = await db.query(`SELECT 1 FROM ${table} WHERE ${sql} LIMIT 1`, params).catch(noneWhereMissing)
-    if (left) throw new Error('Des scores sont saisis sur cette session, impossible de la supprimer.')
+    if (left) throw hasScores()
   }
 }
 

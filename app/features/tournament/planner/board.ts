@@ -1,5 +1,6 @@
 import moreIcon from 'lucide-static/icons/ellipsis-vertical.svg?raw'
 import type { Day } from '../../../core/days'
+import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
 import { formatDays } from '../../../core/i18n/days'
 import type { I18n } from '../../../core/i18n/i18n'
 import { writeTime } from '../../../core/i18n/typed'
@@ -17,6 +18,8 @@ import {
 /** What is being changed in place: a session's name, or its times. */
 export interface PlaceEdit {
   block: PlannerBlock
+  /** Stores the session as it was typed. */
+  save: (session: SessionDraft) => Promise<unknown>
   field: 'title' | 'time'
   isSaving?: boolean
 }
@@ -154,7 +157,7 @@ const TWO_LINES = 40
 
 /** In pixels. */
 const NARROWEST_DAY = 180
-const NARROWEST_LANE = 116
+const NARROWEST_LANE = 124
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 

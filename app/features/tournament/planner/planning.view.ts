@@ -15,6 +15,7 @@ import { createMenu } from '../../../core/ui/actions-menu/menu'
 import { find, on } from '../../../core/ui/dom'
 import { html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
+import { keepCurrent } from '../../../core/ui/keep-current'
 import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { placeBeside } from '../../../core/ui/placement'
 import { tabPanel, tabs } from '../../../core/ui/tabs'
@@ -26,6 +27,9 @@ import { createPlannerSchedulerDraft, openLineDialog } from './line-dialog'
 import { createPlan } from './plan'
 import { removalTexts } from './removal'
 import { openSessionDialog } from './session-dialog'
+
+/** What others may change while it is planned. */
+const LISTS = ['sessions', 'distance_info', 'scheduler', 'fin_schedule']
 
 /** Where the days have no room side by side, they stand one below the other. */
 const NARROW = matchMedia('(width <= 980px)')
@@ -172,7 +176,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       edit.isSaving = true
       vm.draw()
       try {
-        await plan.editSession(session).save(typed)
+        await edit.save(typed)
         close()
       } catch (error) {
         edit.isSaving = false
@@ -207,7 +211,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       // The field that the press has left is stored first.
       await saving
       const block = pressed && findAgain(pressed)
-      if (block && !edit) open({ block, field })
+      if (block && !edit) open({ block, field, save: plan.editSession(block.session).save })
     })
     on<HTMLElement, 'keydown'>(root, 'keydown', '.planner-block__text', (fields, { key, target }) => {
       if (!(target instanceof HTMLInputElement)) return
@@ -219,6 +223,14 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       if (target instanceof HTMLInputElement && target.isConnected && isLeft && document.hasFocus()) leave(fields)
     })
     NARROW.onchange = () => vm.draw()
+    keepCurrent(root, {
+      saveService: vm.saveService,
+      read: () => vm.tournamentService.getTournamentLists(vm.state.tournament.ToId, LISTS.join()),
+      show({ tournament: _tournament, ...lists }) {
+        Object.assign(vm.state, lists)
+        vm.draw()
+      },
+    })
   }
 
   return {

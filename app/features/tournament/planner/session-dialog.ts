@@ -124,6 +124,7 @@ function fieldsOf(form: Form<Values>, { distanceDetails, archersPerTarget }: Ses
           { value: '', label: t('tournaments.form.basic', 'Basic') },
           { value: ADVANCED, label: t('tournaments.form.advanced', 'Advanced') },
         ],
+        hint: isAdvanced ? '' : t('tournaments.form.modeHint', 'Advanced: ends, warmup, distances'),
       })}
       ${numberField(form, 'targetsCount', t('tournaments.form.targets', 'Targets'), { min: 1, max: 999, required: true })}
       ${selectField(form, 'archersPerTarget', t('tournaments.form.archersPerTarget', 'Archers per target'), {
