@@ -15,6 +15,8 @@ interface Use {
 type Texts = Record<string, string>
 
 const LOCALES = 'app/core/i18n/locales'
+/** A module keeps the texts of its area itself, one file a language. */
+const MODULES: Record<string, string> = { ianseoSets: 'app/modules/ianseo-sets/i18n' }
 const COMPLETE = ['en', 'fr']
 /** What the other languages hold at least: the texts around every screen. */
 const SHELL_AREAS = [
@@ -127,6 +129,15 @@ function readLocales(): Record<string, Texts> {
     const code = basename(dirname(file))
     locales[code] = { ...locales[code], ...JSON.parse(readFileSync(file, 'utf8')) }
   }
+  for (const [area, folder] of Object.entries(MODULES)) {
+    for (const file of filesIn(folder)) {
+      const texts = Object.entries(JSON.parse(readFileSync(file, 'utf8')))
+      Object.assign(
+        locales[basename(file, '.json')]!,
+        Object.fromEntries(texts.map(([key, text]) => [`${area}.${key}`, text])),
+      )
+    }
+  }
   return locales
 }
 
@@ -134,8 +145,12 @@ function readLocales(): Record<string, Texts> {
 function writeLocale(code: string, texts: Texts) {
   const entries = Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1))
   for (const area of new Set(entries.map(([key]) => areaOf(key)))) {
-    const own = Object.fromEntries(entries.filter(([key]) => areaOf(key) === area))
-    writeFileSync(`${LOCALES}/${code}/${area}.json`, `${JSON.stringify(own, null, 2)}\n`)
+    const own = entries.filter(([key]) => areaOf(key) === area)
+    const [file, start] = MODULES[area]
+      ? [`${MODULES[area]}/${code}`, area.length + 1]
+      : [`${LOCALES}/${code}/${area}`, 0]
+    const texts = Object.fromEntries(own.map(([key, text]) => [key.slice(start), text]))
+    writeFileSync(`${file}.json`, `${JSON.stringify(texts, null, 2)}\n`)
   }
 }
 

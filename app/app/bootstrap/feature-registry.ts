@@ -1,6 +1,7 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
+import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
@@ -9,6 +10,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   loginFeature,
   dashboardFeature,
   tournamentFeature,
+  ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
 ]
