@@ -103,6 +103,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(titles(other)).toContain('Dinner')
   })
 
+  test('the session that a competition starts with is stored with the first change', async () => {
+    for (const table of ['Session', 'DistanceInformation']) await db.execute(`DELETE FROM ${table}`)
+    const plan = await openPlan()
+    expect(plan.sessions()).toMatchObject([{ name: 'Qualification 1', originalOrder: null }])
+    await plan.editLine().save({ day: DAY, title: 'Podium' })
+    expect((await openPlan()).sessions()).toMatchObject([{ name: 'Qualification 1', originalOrder: 1, date: DAY }])
+  })
+
   test('what was stored though its answer was lost is not stored twice', async () => {
     const [plan, lost] = [await openPlan(), await openPlan()]
     const session = plan.suggestSession(DAY, '18:00')
