@@ -32,13 +32,13 @@ export function createLogosForm(vm: TournamentViewModel) {
         <span class="tournament-logo__place">${address && html`<img src="${address}" alt="">`}</span>
         <div class="mw-row" role="group" aria-labelledby="logo-${slot}">
           <label class="mw-btn mw-btn--secondary mw-btn--small" ${isAtWork('choose') && html`aria-busy="true"`}>
-            <input class="mw-visually-hidden" type="file" accept="image/png,image/jpeg" data-logo="${slot}" ${state('choose')}>
+            <input class="mw-visually-hidden" type="file" accept="image/png,image/jpeg" data-logo="${slot}" data-lock-write ${state('choose')}>
             ${t('tournaments.branding.choose', 'Choose an image')}
           </label>
-          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-reset-logo="${slot}" ${state('reset')}>${t('tournaments.branding.resetToDefault', 'Use global default')}</button>
+          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-reset-logo="${slot}" data-lock-write ${state('reset')}>${t('tournaments.branding.resetToDefault', 'Use global default')}</button>
           ${
             address &&
-            html`<button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-remove-logo="${slot}" ${state('remove')}>${t('settings.preferences.brandingRemove', 'Remove')}</button>`
+            html`<button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-remove-logo="${slot}" data-lock-write ${state('remove')}>${t('settings.preferences.brandingRemove', 'Remove')}</button>`
           }
         </div>
         <p class="${answer.isProblem ? 'mw-field__error' : 'mw-field__hint'}" role="status">${answer.slot === slot && answer.text}</p>

@@ -174,6 +174,7 @@ ${state.countries.length > 0 && comboboxField(form, 'country', t('tournaments.co
 
   const isStored = await openFormDialog<Values, boolean | undefined>({
     i18n,
+    lock: vm.lock,
     title: official
       ? t('tournaments.cockpit.officials.editOfficial', 'Edit official')
       : t('tournaments.cockpit.officials.addOfficial', 'Add official'),

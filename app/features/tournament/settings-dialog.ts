@@ -203,6 +203,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
 
   const answers = await openFormDialog<Values, boolean[]>({
     i18n,
+    lock: vm.lock,
     title: t('tournament.view.infos', 'General information'),
     values: { ...shown, useScorekeeper: hadDevices },
     startIn: `#settings-${startIn}`,

@@ -1,6 +1,5 @@
 import './tournament.css'
 import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
-import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
@@ -76,7 +75,7 @@ const renderView = ({ id, title, actions, render }: TournamentView, { t }: Scree
 export function render(vm: ViewModel, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
   if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
   if (isCreation(vm)) return renderCreation(vm)
-  const lock = { i18n, tournamentId: vm.state.tournament.ToId, phase: phaseNamed('tournamentData') }
+  const { lock } = vm
   return html`
     <div class="mw-page tournament" ${lockScope(lock.tournamentId, lock.phase)}>
       ${vm.may(tournamentOperations.setLock) && lockNotice(lock)}

@@ -1,3 +1,4 @@
+import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import { PREFERENCES_MODULE, preferencesIn } from '../../core/engine/tournaments/preferences'
@@ -127,6 +128,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     sessionService,
     saveService,
     state,
+    /** The padlock of all that this screen writes. Its dialogs get it, too. */
+    lock: { i18n, tournamentId, phase: phaseNamed('tournamentData') },
 
     /** Shows what has changed. */
     draw,

@@ -59,7 +59,7 @@ export interface FormHandlers<Values> {
 }
 
 export const submitButton = ({ isSaving }: Form, label: string): Html =>
-  html`<button class="mw-btn mw-btn--primary" ${isSaving && html`aria-busy="true"`}>${label}</button>`
+  html`<button class="mw-btn mw-btn--primary" data-lock-write ${isSaving && html`aria-busy="true"`}>${label}</button>`
 
 /** Why the form could not be saved. */
 export const submitProblem = ({ problem }: Form): Html =>

@@ -23,15 +23,15 @@ function isLocked(scope: HTMLElement | null): boolean {
  * `place` on the page, so that no control is open for a moment.
  */
 export function applyLocks(content: Element, place = content) {
+  const isInLocked = (element: Element) =>
+    isLocked(element.closest<HTMLElement>(SCOPE) ?? place.closest<HTMLElement>(SCOPE))
+
   for (const { dataset } of content.querySelectorAll<HTMLElement>('[data-lock-tournament]')) {
     loadLocks(Number(dataset.lockTournament))
   }
-  for (const scope of content.querySelectorAll<HTMLElement>(SCOPE)) {
-    scope.classList.toggle('mw-is-locked', isLocked(scope))
-  }
+  for (const notice of content.querySelectorAll<HTMLElement>('.mw-lock-notice')) notice.hidden = !isInLocked(notice)
   for (const control of content.querySelectorAll<HTMLButtonElement>('[data-lock-write]')) {
-    const scope = control.closest<HTMLElement>(SCOPE) ?? place.closest<HTMLElement>(SCOPE)
-    if (!isLocked(scope)) {
+    if (!isInLocked(control)) {
       if ('lockDisabled' in control.dataset) control.disabled = false
       delete control.dataset.lockDisabled
     } else if (!control.disabled) {

@@ -36,7 +36,7 @@ interface LockedPhase {
   phase: number
 }
 
-interface LockToggle extends LockedPhase {
+export interface LockToggle extends LockedPhase {
   i18n: Translator
   /** The padlock alone, without a text. */
   compact?: boolean
@@ -80,7 +80,7 @@ const toggleOf = ({ dataset }: HTMLElement) => ({
 
 /** Says in an area that the phase protects why nothing can be changed there, while it is locked. */
 export const lockNotice = (toggle: LockToggle): Html => html`
-  <div class="mw-lock-banner mw-alert mw-alert--warning">
+  <div class="mw-lock-notice mw-alert mw-alert--warning" hidden>
     ${icon(closedIcon)}
     <p>
       <strong>${lockPhaseLabel(toggle.phase, toggle.i18n)}</strong><br>

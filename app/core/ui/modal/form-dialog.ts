@@ -4,6 +4,8 @@ import type { FormTexts } from '../form/check-fields'
 import { bindComboboxes, type OptionSource } from '../form/combobox'
 import { bindForm, createForm, type Form, type FormHandlers, submitButton, submitProblem } from '../form/form'
 import { type Html, html } from '../html'
+import { lockScope } from '../lock/lock-scope'
+import { type LockToggle, lockNotice } from '../lock/lock-toggle'
 import { openConfirmDialog } from './dialogs'
 import { renderFrame } from './frame'
 import { createModalController, createModalRoot } from './modal'
@@ -24,6 +26,8 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   /** Where the comboboxes among them search, by name. */
   sources?: Record<string, OptionSource>
   saveLabel?: string
+  /** What protects the data: while it is locked, the dialog says so, and can only be read. */
+  lock?: LockToggle
   /** A failure is shown in the dialog, which stays open with all that was typed. */
   save: (values: Values) => Saved | Promise<Saved>
   /** Deletes what the dialog is about, once the user has confirmed it. */
@@ -60,6 +64,7 @@ export function openFormDialog<Values extends object, Saved>(
     listen,
     sources = {},
     saveLabel,
+    lock,
     save,
     remove,
     check,
@@ -72,7 +77,7 @@ export function openFormDialog<Values extends object, Saved>(
   const modal = createModalRoot(isDrawer ? 'mw-form-dialog mw-drawer' : 'mw-form-dialog')
   modal.innerHTML = renderFrame(
     { i18n, id, title },
-    html`<form class="mw-modal__form" data-form="${id}" data-role="form" novalidate autocomplete="off"></form>`,
+    html`<form class="mw-modal__form" data-form="${id}" data-role="form" novalidate autocomplete="off" ${lock && lockScope(lock.tournamentId, lock.phase)}></form>`,
   ).toString()
   document.body.append(modal)
   const element = find<HTMLFormElement>(modal, 'form')
@@ -81,9 +86,10 @@ export function openFormDialog<Values extends object, Saved>(
     redraw(
       element,
       html`
+        ${lock && lockNotice(lock)}
         <div class="mw-modal__body" ${form.isSaving && html`inert`}>${fields(form)}</div>
         <div class="mw-modal__footer">
-          ${remove && html`<button class="mw-btn mw-btn--secondary mw-form-dialog__remove" type="button" data-role="remove">${t('common.delete', 'Delete')}</button>`}
+          ${remove && html`<button class="mw-btn mw-btn--secondary mw-form-dialog__remove" type="button" data-role="remove" data-lock-write>${t('common.delete', 'Delete')}</button>`}
           ${submitProblem(form)}
           <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
           ${submitButton(form, saveLabel || t('common.save', 'Save'))}

@@ -123,6 +123,7 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
 
   await openFormDialog<Values, boolean>({
     i18n,
+    lock: vm.lock,
     title: t('tournaments.plannerEvent', 'Planner event'),
     values: shown,
     fields: (form) => fieldsOf(form, line, t),

@@ -174,6 +174,7 @@ export async function openSessionDialog(
 
   await openFormDialog<Values, boolean>({
     i18n: vm.i18n,
+    lock: vm.lock,
     title: t('tournaments.session', 'Session'),
     values: valuesOf(session),
     isTyped,

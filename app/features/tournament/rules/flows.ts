@@ -33,6 +33,7 @@ export async function followParticipants(vm: TournamentViewModel) {
   const archers = (count: number) => t('tournaments.cockpit.rules.archers', { count }, '{count} archer(s)')
   const counts = await openFormDialog({
     i18n,
+    lock: vm.lock,
     title: t('tournaments.cockpit.rules.participantEvents', 'Follow the participants'),
     values: { add: add.length > 0, remove: remove.length > 0 },
     fields: (form) => html`

@@ -84,6 +84,7 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
 
   const saved = await openFormDialog({
     i18n,
+    lock: vm.lock,
     title: titleOf(section, item, i18n),
     values: shown,
     fields: (form) => html`${groups.map((group) => renderGroup(form, group))}`,
