@@ -91,7 +91,8 @@ export async function api(
     if (!found) throw notFound('Route not found')
     if (raw.method !== 'GET' && found.route.operation.right !== 'everybody') refuseForeignWrite(allowed, raw)
     const session = createBrowserSession(sessions, raw, reply)
-    const request = openRequest(raw, path, found, config, session, databases, logFile)
+    const asked = { operation: found.route.operation, params: found.params }
+    const request = openRequest(raw, path, asked, config, session, databases, logFile)
     raw.setDecorator('opened', { request, route: found.route })
     if (isLong(raw)) await admitLong(request)
   })

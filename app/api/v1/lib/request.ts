@@ -12,7 +12,6 @@ import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
 import type { BrowserSession } from './browser-sessions'
 import { createLog, type Log } from './log'
-import type { findRoute } from './routes'
 
 interface UploadedFile {
   /** The form's field that carried it. */
@@ -59,7 +58,7 @@ export interface ApiRequest {
 export function openRequest(
   raw: FastifyRequest,
   path: string,
-  { route: { operation }, params }: NonNullable<ReturnType<typeof findRoute>>,
+  { operation, params }: Pick<ApiRequest, 'operation' | 'params'>,
   config: ApiConfig,
   session: BrowserSession,
   databases: Databases,
