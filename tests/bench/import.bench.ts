@@ -45,6 +45,8 @@ describe.each([
   let imports = 0
   benchRatio(`The import of 1,000 archers with finals on ${name}, against writing the same rows`, {
     atMost: 3,
+    // The first ones compile what reads the file.
+    rounds: 41,
     async work() {
       const content = structuredClone(readTournamentFile(file, false)) as TournamentFile
       await createTournamentImporter(db, webImport).importFile(content, { code: `COPY${++imports}` })

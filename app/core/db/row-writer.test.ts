@@ -1,12 +1,14 @@
 import { describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../tests/support/databases'
 import { createRowWriter } from './row-writer'
+import { readSchema } from './table-columns'
 
 const NOW = '2027-05-01 09:30:00'
 
 describe.each(DIALECTS)('rows from elsewhere on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const write = (...written: Parameters<ReturnType<typeof createRowWriter>>) => createRowWriter(db, NOW)(...written)
+  const write = async (...written: Parameters<ReturnType<typeof createRowWriter>>) =>
+    createRowWriter(db, await readSchema(db), NOW)(...written)
   const entry = async (columns: string) => (await db.query(`SELECT ${columns} FROM Entries`))[0]
 
   test('lose unknown columns, gain required ones and are numbered', async () => {
@@ -45,6 +47,11 @@ describe.each(DIALECTS)('rows from elsewhere on %s', (dialect) => {
   test('go nowhere without their table', async () => {
     expect(await write('Nowhere', [{ Id: 1 }])).toEqual([])
   })
-})
 
-test('a row that MariaDB cannot take in one statement is refused, and the connection stays', async () => {})
+  test.runIf(dialect === 'mysql')('keep the connection when one is too long for it', async () => {
+    const [server] = await db.query<{ longest: number }>('SELECT @@max_allowed_packet AS longest')
+    const photos = [server!.longest, 1].map((length, PhEnId) => ({ PhEnId, PhPhoto: new Uint8Array(length) }))
+    expect(await write('Photos', photos)).toMatchObject([{ refusal: expect.any(String) }, { row: { PhEnId: 1 } }])
+    expect(await db.query('SELECT PhEnId FROM Photos')).toEqual([{ PhEnId: 1 }])
+  })
+})

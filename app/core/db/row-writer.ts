@@ -5,7 +5,7 @@ import type { Database, SqlValue } from './database'
 import { currentSqlDateTime } from './date-time'
 import { ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from './schema'
 import { insertRows, MAX_PARAMS, type RowValues } from './statements'
-import { type LiveColumn, type LiveSchema, readSchema } from './table-columns'
+import type { LiveColumn, LiveSchema } from './table-columns'
 
 /** What became of a row from elsewhere. */
 export interface WrittenRow {
@@ -27,9 +27,7 @@ interface PreparedRow {
  * and columns that it requires are filled. A row that the database refuses keeps no other from being written. Answers
  * what became of each row, in the order in which they were written; they hold then what is stored.
  */
-export function createRowWriter(db: Database, now = currentSqlDateTime()) {
-  let schema: LiveSchema | undefined
-
+export function createRowWriter(db: Database, columnsOf: LiveSchema, now = currentSqlDateTime()) {
   /** Writes the rows together or, where one is refused, each half by itself. */
   async function write(table: string, columns: readonly string[], rows: readonly RowValues[]): Promise<WrittenRow[]> {
     try {
@@ -45,8 +43,7 @@ export function createRowWriter(db: Database, now = currentSqlDateTime()) {
   }
 
   return async (table: string, rows: readonly RowValues[]): Promise<WrittenRow[]> => {
-    schema ??= await readSchema(db)
-    const fields = schema(table).map((column) => fieldOf(column, now))
+    const fields = columnsOf(table).map((column) => fieldOf(column, now))
     const limit = await longestStatement(db)
     const written: WrittenRow[] = []
     const prepared = rows.map((row) => prepareRow(fields, row))
@@ -106,20 +103,20 @@ const isNumeric = (text: string) => text.trim() !== '' && Number.isFinite(Number
 
 interface Field {
   name: string
-  /** What the column takes of a row: nothing where its own default takes the place of a value. */
-  take(row: RowValues): SqlValue | undefined
+  /** What the column takes for a value of the row: nothing where its own default takes the place of it. */
+  take(value: SqlValue | undefined, row: RowValues): SqlValue | undefined
 }
 
 function fieldOf(column: LiveColumn, now: string): Field {
   const { name, type, nullable, required, key } = column
-  if (name === 'EnMainInfoUpdate') return { name, take: (row) => lastChangeOf(row, now) }
+  if (name === 'EnMainInfoUpdate') return { name, take: (_value, row) => lastChangeOf(row, now) }
   const isTime = ENTRY_TIMES.includes(name)
   const holdsNumbers = HOLDS_NUMBERS.test(type)
   // A row that comes without its key is numbered by the database.
   const filling = required && !key ? fallbackValueForColumn(column, now) : undefined
   return {
     name,
-    take({ [name]: value }) {
+    take(value) {
       if (value === undefined || (value === null && !nullable) || !canHold(column, value)) return filling
       if (isTime) return normalizeSqlDateTime(value, ZERO_DATE_TIME)
       if (typeof value === 'boolean') return Number(value)
@@ -134,9 +131,10 @@ function prepareRow(fields: readonly Field[], row: RowValues): PreparedRow {
   let without = ''
   let length = 0
   for (const { name, take } of fields) {
-    const value = take(row)
+    const given = row[name]
+    const value = take(given, row)
     if (value === undefined) without += `${name},`
-    else if (value !== row[name]) row[name] = value
+    else if (value !== given) row[name] = value
     length += typeof value === 'string' || value instanceof Uint8Array ? 2 * value.length + 4 : 24
   }
   return { row, without, length }

@@ -43,20 +43,20 @@ function lastOfEach(rows: readonly RowValues[], columns: readonly LiveColumn[]):
   return [...new Map(rows.map((row) => [JSON.stringify(key.map((name) => String(row[name]))), row])).values()]
 }
 
-/**
- * Writes a file's rows for a competition that has its own row already, under new ids for everybody. Call it within a
- * transaction.
- */
+/** Writes a file's rows as a new competition, under new ids for everybody. Call it within a transaction. */
 export async function importRows(
   db: Database,
   taken: TakenIds,
-  { tables }: TournamentFile,
+  { tournament, tables }: TournamentFile,
   lostColumns: Readonly<Record<string, string[]>>,
 ): Promise<Record<string, TableReport>> {
   const columnsOf = await readSchema(db)
-  const insertAll = createRowWriter(db)
+  const insertAll = createRowWriter(db, columnsOf)
   const ids: NewIds = { entry: new Map(), country: new Map(), involved: new Map() }
   const faces = new Set<number>()
+
+  const [own] = await insertAll('Tournament', [{ ...tournament, ToId: taken.Tournament }])
+  if (own?.refusal) throw new Error(own.refusal)
 
   // Clubs name each other, so everybody has a new id before anything is written.
   for (const [table, id, kind] of PEOPLE) {
@@ -123,6 +123,7 @@ export async function importRows(
   }
 
   const reports: Record<string, TableReport> = {}
+  if (lostColumns.Tournament) reports.Tournament = reportTable(1, [own!], lostColumns.Tournament)
   for (const table of IMPORTED) {
     const rows = tables[table] ?? []
     if (!columnsOf(table).length) {

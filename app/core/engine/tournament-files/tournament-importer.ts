@@ -1,12 +1,11 @@
 import { addColumns } from '../../db/added-columns'
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
-import { createRowWriter } from '../../db/row-writer'
 import type { RowValues } from '../../db/statements'
 import type { Fields } from '../../records'
 import { CODES_LOCK, codeOf, holderOf } from '../tournaments/tournament-code'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
-import { reportTable, summarize } from './import-report'
+import { summarize } from './import-report'
 import type { ImportRules } from './import-rules'
 import { IMPORTED } from './import-tables'
 import type { TournamentFile } from './tournament-file'
@@ -102,11 +101,8 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
         await requireCode(db, code)
         const tournamentId = taken.Tournament
         const lost = lostBefore ?? (await makeRoom(db, file))
-        const own = { ...ownRow(file, code, overrides), ToId: tournamentId }
-        const [written] = await createRowWriter(db)('Tournament', [own])
-        if (written?.refusal) throw new Error(written.refusal)
-        const reports = await importRows(db, taken, file, lost)
-        if (lost.Tournament) reports.Tournament = reportTable(1, [written!], lost.Tournament)
+        const renamed = { ...file, tournament: ownRow(file, code, overrides) }
+        const reports = await importRows(db, taken, renamed, lost)
         await refreshIanseoTournamentOptions(db, tournamentId)
         if (setCurrent) {
           await db.execute('UPDATE Tournament SET ToCurrent = (ToId = ?)', [tournamentId]).catch(noneWhereMissing)
