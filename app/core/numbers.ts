@@ -7,3 +7,9 @@ export const positive = (...values: unknown[]) => values.map(numberOf).find((val
 
 /** The first of the values that is a number, 0 among them. */
 export const notNegative = (...values: unknown[]) => values.map(numberOf).find((value) => value >= 0)
+
+/** The value as a number, which may stand below 0. */
+export const integer = (value: unknown) => {
+  const number = numberOf(value)
+  return Number.isFinite(number) ? number : undefined
+}

@@ -5,6 +5,7 @@ import { createI18n } from '../../core/i18n/i18n'
 import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
+import { keepFormerChoices } from '../../core/services/former-choices'
 import { createServiceLocator } from '../../core/services/locator'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import { initFormControls } from '../../core/ui/form/form-controls'
@@ -70,6 +71,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
   services.saveService.start()
+  keepFormerChoices(foundation)
   shell.mount()
   commandPalette.mount()
   router.start()

@@ -6,6 +6,7 @@ import {
   type AccessLevel,
   type ScopedRule,
 } from '../../../core/engine/access/access-rules'
+import type { Area } from '../../../core/engine/access/areas'
 import { moduleLevel } from '../../../core/engine/access/roles'
 import { tournamentCode } from '../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../core/errors'
@@ -59,10 +60,14 @@ export async function requireOwner(request: ApiRequest): Promise<Caller> {
   return caller
 }
 
-/** Those of the competitions that who asks may open. */
-export async function openOnes<Row extends { ToCode: string }>(request: ApiRequest, rows: readonly Row[]) {
+/** Those of the competitions that who asks may open, or whose part of the application he may read. */
+export async function openOnes<Row extends { ToCode: string }>(
+  request: ApiRequest,
+  rows: readonly Row[],
+  area: Area = 'marwen.tournaments',
+) {
   const caller = await callerOf(request)
-  return rows.filter(({ ToCode }) => levelOf(caller, 'marwen.tournaments', ToCode) >= ACL_READ_ONLY)
+  return rows.filter(({ ToCode }) => levelOf(caller, area, ToCode) >= ACL_READ_ONLY)
 }
 
 /** A level that a request takes on a part of the application. */

@@ -129,6 +129,10 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /registrations/sessions/#tournamentId': DESK,
   'GET /tournaments/#tournamentId/registrations': DESK,
   'GET /registrations/#tournamentId/archer/:archerCode': DESK,
+  'PUT /registrations/#tournamentId/archer/:archerCode/publication': REGISTRARS,
+  'GET /entries': without('unpaired', 'stranger', 'scorer'),
+  'POST /entries': REGISTRARS,
+  'PATCH /entries/#entryId': REGISTRARS,
   'GET /registrations/classes': without('unpaired', 'stranger', 'scorer'),
   'POST /registrations/upsert': REGISTRARS,
   'POST /tournaments/#tournamentId/registrations': REGISTRARS,
@@ -136,6 +140,15 @@ const ACCESS: Record<string, readonly Person[]> = {
   'DELETE /registrations/session/#qualificationId': REGISTRARS,
   'DELETE /tournaments/#tournamentId/registrations/#qualificationId': REGISTRARS,
   'POST /registrations/participation/recalculate': REGISTRARS,
+  'GET /tournaments/#tournamentId/participants/#enId': DESK,
+  'PUT /tournaments/#tournamentId/participants/#enId': REGISTRARS,
+  'PUT /tournaments/#tournamentId/participants/status': REGISTRARS,
+  'PUT /tournaments/#tournamentId/participants/finals': REGISTRARS,
+  'POST /tournaments/#tournamentId/participants/bulk': REGISTRARS,
+  'GET /tournaments/#tournamentId/participants/clubs': DESK,
+  'PUT /tournaments/#tournamentId/participants/clubs/#clubId': REGISTRARS,
+  'GET /tournaments/#tournamentId/participants/discrepancies': DESK,
+  'GET /tournaments/#tournamentId/participants/verification': DESK,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'POST /backups': OF_ALL_COMPETITIONS,
@@ -164,7 +177,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 }
 
 /** Tells routes whose path has no competition which one is meant. */
-const WITHOUT_IN_PATH = /^(GET \/categories|(POST|DELETE) \/registrations)/
+const WITHOUT_IN_PATH = /^(GET \/categories|(POST|DELETE|PATCH) \/(registrations|entries))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

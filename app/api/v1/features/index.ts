@@ -10,7 +10,8 @@ import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
-import { answerRegistrations, registrations } from './registrations/registrations.routes'
+import { entries } from './registrations/entries.routes'
+import { answerRegistrations } from './registrations/registrations'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
 import { tournamentFiles } from './tournaments/tournament-files'
@@ -37,7 +38,7 @@ export const routes: Route[] = [
   ...tournaments,
   ...tournamentFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
-  ...registrations,
+  ...entries,
   ...modulePreferences,
   ...backups,
   ...health,

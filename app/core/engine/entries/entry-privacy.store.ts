@@ -1,4 +1,25 @@
-import type { Database } from '../../db/database'
+import type { Database, Statement } from '../../db/database'
+import { deleteRows, upsertRow } from '../../db/statements'
+import { createSettingsStore } from '../settings/settings.store'
+import { optedOutEntries, optOutParameter, PRIVACY_MODULE } from './entry-privacy'
+
+/** The entries of those who oppose the publication of results. */
+export const readOptedOutEntries = async (db: Database, tournamentId: number): Promise<Set<number>> =>
+  optedOutEntries(await createSettingsStore(db, PRIVACY_MODULE, tournamentId).getAllSettings())
+
+const keyOf = (tournamentId: number, entryId: number) => ({
+  MpModule: PRIVACY_MODULE,
+  MpParameter: optOutParameter(entryId),
+  MpTournament: tournamentId,
+})
+
+export function publicationChoice(db: Database, tournamentId: number, entryId: number, isOpposed: boolean): Statement {
+  const key = keyOf(tournamentId, entryId)
+  return upsertRow(db.dialect, 'ModulesParameters', { ...key, MpValue: isOpposed ? '1' : '0' }, Object.keys(key))
+}
+
+export const withoutChoice = (tournamentId: number, entryId: number) =>
+  deleteRows('ModulesParameters', keyOf(tournamentId, entryId))
 
 /**
  * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its

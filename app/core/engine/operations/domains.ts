@@ -1,3 +1,4 @@
+import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
 import { rulesOperations } from '../rules/rules.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
@@ -7,6 +8,7 @@ import type { ApiOf } from './declare'
 
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
+  participants: participantOperations,
   registration: registrationOperations,
   rules: rulesOperations,
   session: sessionOperations,

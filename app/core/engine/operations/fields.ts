@@ -1,6 +1,6 @@
 import { badRequest } from '../../errors'
 import { isFileContent } from '../../files'
-import { notNegative, positive as positiveNumber } from '../../numbers'
+import { integer as integerNumber, notNegative, positive as positiveNumber } from '../../numbers'
 import { type Fields, isRecord, recordOf } from '../../records'
 
 /** A JSON schema, as the published description holds it. */
@@ -47,10 +47,14 @@ export const secret = kind({ type: 'string', format: 'password' }, (given) =>
 )
 export const positive = kind({ type: 'integer', minimum: 1 }, (given) => positiveNumber(given))
 export const whole = kind({ type: 'integer', minimum: 0 }, (given) => notNegative(given))
+export const integer = kind({ type: 'integer' }, integerNumber)
 /** Forms and other programs send texts for it. */
 export const flag = kind({ type: 'boolean' }, (given) => ![false, 0, '', '0', 'false'].includes(given as string))
 export const texts = kind({ type: 'array', items: { type: 'string' } }, (given) =>
   Array.isArray(given) ? given.flatMap((item) => textIn(item) ?? []) : undefined,
+)
+export const ids = kind({ type: 'array', items: { type: 'integer', minimum: 1 } }, (given) =>
+  Array.isArray(given) ? given.flatMap((item) => positiveNumber(item) ?? []) : undefined,
 )
 
 /** A file that is sent along. */

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createRulesStore } from '../rules/rules.store'
 import { createSessionsStore } from '../sessions/sessions.store'
@@ -8,6 +9,7 @@ import type { Api } from './domains'
 
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
+  participants: createParticipantsStore,
   registration: createRegistrationsStore,
   rules: createRulesStore,
   session: createSessionsStore,

@@ -1,5 +1,5 @@
 import { lettersOf, placeNumber } from '../sessions/session-places'
-import type { Placement, Registration } from './registration'
+import type { Placement, Registration, SessionPlaces } from './registration'
 import { type RegistrationBook, registrationError, requireSession } from './registration-book'
 
 /** Stands for having no place. */
@@ -8,6 +8,17 @@ export const NO_PLACE = { QuTarget: 0, QuLetter: '', QuTargetNo: '' }
 /** The place as it is numbered; nothing without a target or a letter. */
 export const buildQuTargetNo = (session: number, target: number, letter: string) =>
   session > 0 && target > 0 && letter.trim() ? placeNumber(session, target, letter.trim()) : ''
+
+/** Whether a session has that place. */
+export function isPlaceIn(
+  { SesFirstTarget, SesTar4Session, SesAth4Target }: SessionPlaces,
+  target: number,
+  letter: string,
+) {
+  const first = SesFirstTarget || 1
+  const isTarget = !SesTar4Session || (target >= first && target < first + SesTar4Session)
+  return isTarget && lettersOf(SesAth4Target || 4).includes(letter)
+}
 
 /** The others who stand on a registration's place. */
 export const occupantsOf = (
@@ -33,14 +44,10 @@ export function place(book: RegistrationBook, registration: Registration, placem
   if (registration.QuSession !== QuSession) throw registrationError('invalidSession')
   if (!QuTarget) return void Object.assign(registration, NO_PLACE)
 
-  const letters = lettersOf(session?.SesAth4Target || 4)
-  const given = placement.QuLetter?.trim().toUpperCase() ?? ''
-  const QuLetter = given || (letters.length === 1 ? 'A' : '')
+  const given = placement.QuLetter?.trim().toUpperCase()
+  const QuLetter = given || (session?.SesAth4Target === 1 ? 'A' : '')
   if (!/^[A-Z]$/.test(QuLetter)) throw registrationError('invalidTargetPosition')
-  const { SesFirstTarget = 1, SesTar4Session = 0 } = session ?? {}
-  const first = SesFirstTarget || 1
-  const isOutside = SesTar4Session > 0 && (QuTarget < first || QuTarget >= first + SesTar4Session)
-  if (isOutside || !letters.includes(QuLetter)) throw registrationError('invalidSession')
+  if (session && !isPlaceIn(session, QuTarget, QuLetter)) throw registrationError('invalidSession')
 
   const placed = { QuTarget, QuLetter, QuTargetNo: buildQuTargetNo(QuSession, QuTarget, QuLetter) }
   const occupants = occupantsOf(book, { ...registration, ...placed })

@@ -6,7 +6,7 @@ import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { isSameCode } from '../rules/codes'
 import { resolveTargetFaceId } from './eligibility'
-import { buildOdfShortname, normalizeClubCode, normalizeDisplayText } from './names'
+import { normalizeClubCode, normalizeDisplayText } from './names'
 import {
   expectedParticipationFlagsForShoot,
   flagColumns,
@@ -16,7 +16,7 @@ import {
   type ParticipationFlags,
 } from './participation-flags'
 import { NO_PLACE } from './placing'
-import type { Registration, RegistrationInput } from './registration'
+import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration, type RegistrationInput, SCORE_COLUMNS } from './registration'
 import {
   addRegistration,
   findOrAddClub,
@@ -72,6 +72,11 @@ function clubOf(book: RegistrationBook, input: RegistrationInput, first?: Regist
   return code ? findOrAddClub(book, code, { name, shortName, iocCode }) : 0
 }
 
+const EMPTY = { ...rowOf(Entries, {}), ...rowOf(Qualifications, {}) }
+const NEW = Object.fromEntries(
+  [...ENTRY_COLUMNS, ...PLACE_COLUMNS, ...SCORE_COLUMNS].map((column) => [column, EMPTY[column]]),
+) as Registration
+
 /** What is not said of a new registration comes from the archer's others, else from the licence. */
 function add(book: RegistrationBook, input: RegistrationInput): Registration {
   const { archerCode, session, divisionCode = '', classCode = '', ageClassCode = classCode, subClassCode = '' } = input
@@ -83,28 +88,25 @@ function add(book: RegistrationBook, input: RegistrationInput): Registration {
   const birthDates = [input.birthDate, first?.EnDob, first?.EnCtrlCode, licence?.LueCtrlCode]
   const birthDate = birthDates.map((date) => dayOf(date ?? '')).find(Boolean)
 
-  const registration = {
-    ...rowOf(Entries, {
-      EnId: nextId(book.registrations.at(-1)?.EnId),
-      EnTournament: book.tournamentId,
-      EnCode: archerCode,
-      EnFirstName: familyName,
-      EnName: givenName,
-      EnOdfShortname: buildOdfShortname(familyName, givenName),
-      EnSex: input.sex ?? first?.EnSex ?? licence?.LueSex ?? 0,
-      EnDob: birthDate ?? ZERO_DATE,
-      EnCtrlCode: birthDate ?? '',
-      EnIocCode: licence?.LueIocCode ?? first?.EnIocCode ?? 'FRA',
-      EnClassified: licence?.LueClassified ?? first?.EnClassified ?? 0,
-      EnDivision: divisionCode,
-      EnAgeClass: ageClassCode,
-      EnClass: classCode,
-      EnSubClass: subClassCode,
-      EnTargetFace: resolveTargetFaceId(book.targetFaces, divisionCode, classCode, input.targetFaceId),
-      EnCountry: clubOf(book, input, first, licence),
-      ...flagsWith(input, expectedParticipationFlagsForShoot()),
-    }),
-    ...rowOf(Qualifications, { QuSession: session }),
+  const registration: Registration = {
+    ...NEW,
+    EnId: nextId(book.registrations.at(-1)?.EnId),
+    EnCode: archerCode,
+    EnFirstName: familyName,
+    EnName: givenName,
+    EnSex: input.sex ?? first?.EnSex ?? licence?.LueSex ?? 0,
+    EnDob: birthDate ?? ZERO_DATE,
+    EnCtrlCode: birthDate ?? '',
+    EnIocCode: licence?.LueIocCode ?? first?.EnIocCode ?? 'FRA',
+    EnClassified: licence?.LueClassified ?? first?.EnClassified ?? 0,
+    EnDivision: divisionCode,
+    EnAgeClass: ageClassCode,
+    EnClass: classCode,
+    EnSubClass: subClassCode,
+    EnTargetFace: resolveTargetFaceId(book.targetFaces, divisionCode, classCode, input.targetFaceId),
+    EnCountry: clubOf(book, input, first, licence),
+    ...flagsWith(input, expectedParticipationFlagsForShoot()),
+    QuSession: session,
   }
   addRegistration(book, registration)
   if (others.some(({ EnId }) => book.optedOut.has(EnId))) book.optedOut.add(registration.EnId)

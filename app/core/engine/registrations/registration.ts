@@ -8,6 +8,7 @@ export const ENTRY_COLUMNS = [
   ...(['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnSex', 'EnDob', 'EnCtrlCode', 'EnIocCode'] as const),
   ...(['EnDivision', 'EnAgeClass', 'EnClass', 'EnSubClass', 'EnTargetFace', 'EnAthlete', 'EnStatus'] as const),
   ...(['EnCountry', 'EnCountry2', 'EnCountry3', 'EnSubTeam', 'EnWChair', 'EnDoubleSpace', 'EnClassified'] as const),
+  ...(['EnTvGivenName', 'EnTvFamilyName', 'EnTvInitials'] as const),
   ...(['EnIndClEvent', 'EnTeamClEvent', 'EnIndFEvent', 'EnTeamFEvent', 'EnTeamMixEvent'] as const),
 ]
 export const PLACE_COLUMNS = ['QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo'] as const

@@ -1,5 +1,5 @@
 import { LOCK_BITS } from '../locks/locks'
-import { del, get, operationsOf, patch, post } from '../operations/declare'
+import { del, get, operationsOf, patch, post, put } from '../operations/declare'
 import { flag, positive, record, text, was, whole } from '../operations/fields'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-flags'
 import type { Placement, Registration, RegistrationChange } from './registration'
@@ -95,6 +95,15 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
     locks,
     takes: { autoNormalizeParticipationFlags: flag({ default: true }), was: was<Registration>() },
     aliases: ['DELETE /tournaments/#tournamentId/registrations/#qualificationId'],
+  }),
+
+  setPublicationOptOut: put('/registrations/#tournamentId/archer/:archerCode/publication', {
+    summary: 'Keep whether an archer opposes the publication of results',
+    refusal: 'Invalid tournamentId',
+    right,
+    keys: [],
+    kept: true,
+    takes: { publicationOptOut: flag('Missing publicationOptOut') },
   }),
 
   recalculateParticipationFlags: post('/registrations/participation/recalculate', {

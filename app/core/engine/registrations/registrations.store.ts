@@ -1,10 +1,10 @@
 import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
 import { notFound } from '../../errors'
-import { optedOutEntries, PRIVACY_MODULE } from '../entries/entry-privacy'
+import { publicationChoice, readOptedOutEntries } from '../entries/entry-privacy.store'
 import { readLicences } from '../lookup/licences'
 import { requireSeen } from '../operations/seen'
-import { createSettingsStore } from '../settings/settings.store'
+import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
 import { getParticipationFlags } from './participation-flags'
@@ -59,11 +59,12 @@ interface Removal {
   was?: Partial<Registration>
 }
 
+const missing = 'registrations.errors.missingQualificationAssignment'
+
 /** The competition of a registration, which must be the named one where there is one. */
 async function tournamentOf(db: Database, entryId: number, named?: number): Promise<number> {
   const [entry] = await db.query<{ EnTournament: number }>('SELECT EnTournament FROM Entries WHERE EnId = ?', [entryId])
-  if (!entry || (named && named !== entry.EnTournament))
-    throw notFound('registrations.errors.missingQualificationAssignment')
+  if (!entry || (named && named !== entry.EnTournament)) throw notFound(missing)
   return entry.EnTournament
 }
 
@@ -90,7 +91,7 @@ export function createRegistrationsStore(db: Database) {
     async getArcher(tournamentId: number, archerCode: string) {
       const { ToWhenFrom } = await requireTournament(db, tournamentId)
       const entries = await readRoster(db, tournamentId, { archerCode })
-      const optedOut = optedOutEntries(await createSettingsStore(db, PRIVACY_MODULE, tournamentId).getAllSettings())
+      const optedOut = await readOptedOutEntries(db, tournamentId)
       return archerCard({
         archerCode,
         entries,
@@ -147,6 +148,21 @@ export function createRegistrationsStore(db: Database) {
         return autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
       })
       return { ok: true, id: qualificationId, removed: true, normalized }
+    },
+
+    /** Keeps whether an archer opposes the publication of results, for all his sessions. */
+    async setPublicationOptOut(
+      tournamentId: number,
+      archerCode: string,
+      { publicationOptOut }: { publicationOptOut: boolean },
+    ) {
+      // Whoever registers him once more takes the choice over.
+      await db.exclusive(async (db) => {
+        const entries = await readRoster(db, tournamentId, { archerCode, brief: true })
+        if (!entries.length) throw notFound(missing)
+        await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
+      }, rankingLock(tournamentId))
+      return { publicationOptOut }
     },
 
     /** Gives the flags of participation to an archer's first shoot of a category. */

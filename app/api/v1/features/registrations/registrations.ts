@@ -1,16 +1,11 @@
-import { placeholders } from '../../../../core/db/statements'
-import { get } from '../../../../core/engine/operations/declare'
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
 import { normalizeDisplayText } from '../../../../core/engine/registrations/names'
 import type { PlacementAnswer, PlacementChange } from '../../../../core/engine/registrations/registration'
 import { createRegistrationsStore } from '../../../../core/engine/registrations/registrations.store'
-import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { isCoded, messageOf } from '../../../../core/errors'
-import { openOnes } from '../../access/caller'
 import { competitionOf } from '../../access/competitions'
 import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
-import { route } from '../../lib/routes'
 
 /** A registration as other programs list it to place or to remove an archer. */
 interface PlacementRow extends PlacementChange {
@@ -69,22 +64,3 @@ export const answerRegistrations: Answering<'registration'> = (request) => {
     },
   }
 }
-
-export const registrations = [
-  route(
-    get('/registrations/classes', {
-      summary: 'List the classes of all competitions that who asks may open',
-      right: 'marwen.registrations',
-    }),
-    async (request) => {
-      const open = await openOnes(request, await createTournamentStore(request.db).listTournaments())
-      const ids = open.map(({ ToId }) => ToId)
-      const classes = await request.db.query(
-        `SELECT ClId, ClDescription, ClSex, ClAgeFrom, ClAgeTo FROM Classes
-         WHERE ClTournament IN (${placeholders(ids)}) ORDER BY ClDescription`,
-        ids,
-      )
-      return { classes }
-    },
-  ),
-]

@@ -1,0 +1,275 @@
+import { dayOf } from '../../days'
+import type { Database, Statement } from '../../db/database'
+import type { CountriesRow, EntriesRow, ExtraDataRow, QualificationsRow } from '../../db/schema'
+import { deleteRows, type RowValues, updateRows, upsertRow } from '../../db/statements'
+import { notFound } from '../../errors'
+import { readLicenceRows } from '../lookup/licences'
+import { type Change, requireSeen } from '../operations/seen'
+import { rankingLock } from '../ranking/qualification-ranking.store'
+import { isSameCode } from '../rules/codes'
+import { requireTournament } from '../tournaments/tournament-details'
+import { type BulkChange, placeLabel, planBulkChange, selectArchers } from './bulk-changes'
+import { type CheckedEntry, compareWithLicences } from './licence-checks'
+import {
+  isRefusal,
+  type ParticipantClub,
+  type ParticipantDetails,
+  participantName,
+  refusal,
+  requireStatus,
+} from './participants'
+import type { Registration } from './registration'
+import type { Club, RegistrationBook } from './registration-book'
+import { changeRegistrations, readRegistrationBook } from './registration-book.store'
+
+/** Where facts stand that an entry has no column for. The other column may hold another fact, such as an address. */
+const EXTRA = {
+  email: { EdType: 'E', column: 'EdEmail', other: 'EdExtra', length: 100 },
+  localBib: { EdType: 'Z', column: 'EdExtra', other: 'EdEmail', length: 200 },
+} as const
+type ExtraFact = keyof typeof EXTRA
+const EXTRA_FACTS = Object.keys(EXTRA) as ExtraFact[]
+
+const readExtras = (db: Database, entryId: number) =>
+  db.query<ExtraDataRow>("SELECT * FROM ExtraData WHERE EdId = ? AND EdEvent = ''", [entryId])
+
+const extraIn = (rows: readonly ExtraDataRow[], fact: ExtraFact) =>
+  rows.find(({ EdType }) => EdType === EXTRA[fact].EdType)?.[EXTRA[fact].column].trim() ?? ''
+
+/** Writes one fact, and leaves the other one of its row as it is. A row that says nothing any more goes. */
+function extraStatement(
+  { dialect }: Database,
+  entryId: number,
+  rows: readonly ExtraDataRow[],
+  fact: ExtraFact,
+  text: string,
+): Statement {
+  const { EdType, column, other, length } = EXTRA[fact]
+  const key = { EdId: entryId, EdType, EdEvent: '' }
+  const value = text.trim().slice(0, length)
+  const rest = rows.find((row) => row.EdType === EdType)?.[other] ?? ''
+  if (!value && !rest.trim()) return deleteRows('ExtraData', key)
+  return upsertRow(dialect, 'ExtraData', { ...key, [column]: value, [other]: rest }, Object.keys(key))
+}
+
+type EntryDetails = Pick<
+  EntriesRow,
+  'EnId' | 'EnStatus' | 'EnWChair' | 'EnDoubleSpace' | 'EnSubTeam' | 'EnTvGivenName' | 'EnTvFamilyName' | 'EnTvInitials'
+> & { club2: string | null; club3: string | null }
+
+async function readDetails(db: Database, tournamentId: number, entryId: number): Promise<ParticipantDetails> {
+  const [entry] = await db.query<EntryDetails>(
+    `SELECT EnId, EnStatus, EnWChair, EnDoubleSpace, EnSubTeam, EnTvGivenName, EnTvFamilyName, EnTvInitials,
+       second.CoCode AS club2, third.CoCode AS club3
+     FROM Entries
+       LEFT JOIN Countries AS second ON second.CoId = EnCountry2 AND second.CoTournament = EnTournament
+       LEFT JOIN Countries AS third ON third.CoId = EnCountry3 AND third.CoTournament = EnTournament
+     WHERE EnId = ? AND EnTournament = ?`,
+    [entryId, tournamentId],
+  )
+  if (!entry) throw notFound('Entry not found')
+  const extras = await readExtras(db, entryId)
+  return {
+    enId: entry.EnId,
+    status: entry.EnStatus,
+    wheelchair: entry.EnWChair === 1,
+    doubleSpace: entry.EnDoubleSpace === 1,
+    subTeam: entry.EnSubTeam,
+    club2: entry.club2?.trim() ?? '',
+    club3: entry.club3?.trim() ?? '',
+    tvGivenName: entry.EnTvGivenName.trim(),
+    tvFamilyName: entry.EnTvFamilyName.trim(),
+    tvInitials: entry.EnTvInitials.trim(),
+    email: extraIn(extras, 'email'),
+    localBib: extraIn(extras, 'localBib'),
+  }
+}
+
+/** The values without those that are left out. */
+const given = <Values extends object>(values: Values) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Values & RowValues
+
+const MOST_TEAMS = 9
+
+/** The id of the club with that code; an empty code stands for none. */
+function clubId(clubs: readonly Pick<CountriesRow, 'CoId' | 'CoCode'>[], code: string): number {
+  if (!code.trim()) return 0
+  const club = clubs.find(({ CoCode }) => isSameCode(CoCode, code))
+  if (!club) throw refusal('CLUB_UNKNOWN')
+  return club.CoId
+}
+
+/** What the given details come to in the columns of an entry. */
+function entryChanges(details: Partial<ParticipantDetails>, clubs: readonly Club[]): Partial<Registration> {
+  const { status, wheelchair, doubleSpace, subTeam, club2, club3, tvGivenName, tvFamilyName, tvInitials } = details
+  return given<Partial<Registration>>({
+    EnStatus: status === undefined ? undefined : requireStatus(status),
+    EnWChair: wheelchair === undefined ? undefined : Number(wheelchair),
+    EnDoubleSpace: doubleSpace === undefined ? undefined : Number(doubleSpace),
+    EnSubTeam: subTeam === undefined ? undefined : Math.min(MOST_TEAMS, Math.max(0, subTeam)),
+    EnCountry2: club2 === undefined ? undefined : clubId(clubs, club2),
+    EnCountry3: club3 === undefined ? undefined : clubId(clubs, club3),
+    EnTvGivenName: tvGivenName?.trim(),
+    EnTvFamilyName: tvFamilyName?.trim(),
+    EnTvInitials: tvInitials?.trim(),
+  })
+}
+
+type ClubChange = Change<Partial<Pick<ParticipantClub, 'name' | 'nameComplete' | 'parent1' | 'parent2'>>>
+
+type ListedClub = Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete' | 'CoParent1' | 'CoParent2'> & {
+  archers: number
+}
+
+const readClubs = (db: Database, tournamentId: number) =>
+  db.query<ListedClub>(
+    `SELECT CoId, CoCode, CoName, CoNameComplete, CoParent1, CoParent2,
+       (SELECT COUNT(*) FROM Entries WHERE EnTournament = CoTournament AND EnCountry = CoId) AS archers
+     FROM Countries WHERE CoTournament = ? ORDER BY CoCode`,
+    [tournamentId],
+  )
+
+function clubRecords(clubs: readonly ListedClub[]): ParticipantClub[] {
+  const codes = new Map(clubs.map(({ CoId, CoCode }) => [CoId, CoCode.trim()]))
+  return clubs.map(({ CoId, CoCode, CoName, CoNameComplete, CoParent1, CoParent2, archers }) => ({
+    id: CoId,
+    code: CoCode.trim(),
+    name: CoName.trim(),
+    nameComplete: CoNameComplete.trim(),
+    parent1: codes.get(CoParent1) ?? '',
+    parent2: codes.get(CoParent2) ?? '',
+    archers,
+  }))
+}
+
+type CheckedPlace = Pick<
+  EntriesRow & QualificationsRow,
+  | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAgeClass' | 'EnIndFEvent')
+  | ('EnAthlete' | 'QuSession' | 'QuTarget' | 'QuLetter')
+> & { CoCode: string }
+
+/** The club of each entry, where the competition has it. */
+const WITH_CLUB = 'Entries LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament'
+
+const MOST_SHOWN = 200
+
+/** What a change of many would do, and why it would be refused. */
+function previewBulk(book: RegistrationBook, change: BulkChange) {
+  const selected = selectArchers(book, change.filter)
+  const answer = {
+    count: selected.length,
+    people: selected.slice(0, MOST_SHOWN).map((one) => ({
+      enId: one.EnId,
+      name: participantName(one),
+      category: one.EnDivision + one.EnClass,
+      session: one.QuSession,
+      target: placeLabel(one),
+    })),
+  }
+  try {
+    return { ...answer, changes: planBulkChange(book, selected, change).length, error: '', detail: [] }
+  } catch (error) {
+    if (!isRefusal(error) || error.code === 'UNKNOWN_OPERATION') throw error
+    return { ...answer, changes: 0, error: error.code, detail: error.details }
+  }
+}
+
+/** What is kept of the registered archers besides their categories and places, and changes of many at once. */
+export function createParticipantsStore(db: Database) {
+  return {
+    details: (tournamentId: number, enId: number) => readDetails(db, tournamentId, enId),
+
+    saveDetails: (tournamentId: number, enId: number, change: Change<Partial<ParticipantDetails>>) =>
+      changeRegistrations(db, tournamentId, async (book, db) => {
+        requireSeen(await readDetails(db, tournamentId, enId), change)
+        const registration = book.registrations.find(({ EnId }) => EnId === enId)
+        if (!registration) throw notFound('Entry not found')
+        Object.assign(registration, entryChanges(change, book.clubs))
+        const extras = await readExtras(db, enId)
+        const facts = EXTRA_FACTS.filter((fact) => change[fact] !== undefined)
+        await db.transaction(facts.map((fact) => extraStatement(db, enId, extras, fact, change[fact]!)))
+      }).then(() => readDetails(db, tournamentId, enId)),
+
+    async setStatus(tournamentId: number, { enIds, status }: { enIds: readonly number[]; status: number }) {
+      requireStatus(status)
+      const ids = new Set(enIds.map(Number).filter(Boolean))
+      if (!ids.size) return { updated: 0 }
+      await changeRegistrations(db, tournamentId, ({ registrations }) => {
+        for (const registration of registrations) if (ids.has(registration.EnId)) registration.EnStatus = status
+      })
+      return { updated: ids.size }
+    },
+
+    /** Sets who takes part in the individual finals. */
+    async setFinals(tournamentId: number, { changes }: { changes: readonly { enId: number; value: number }[] }) {
+      const valid = changes.filter(({ enId, value }) => enId > 0 && (value === 0 || value === 1))
+      const values = new Map(valid.map(({ enId, value }) => [enId, value]))
+      await changeRegistrations(db, tournamentId, ({ registrations }) => {
+        for (const registration of registrations) {
+          registration.EnIndFEvent = values.get(registration.EnId) ?? registration.EnIndFEvent
+        }
+      })
+      return { changes: valid.length }
+    },
+
+    clubs: async (tournamentId: number) => clubRecords(await readClubs(db, tournamentId)),
+
+    async saveClub(tournamentId: number, id: number, change: ClubChange) {
+      const { name, nameComplete, parent1, parent2 } = change
+      await db.exclusive(async (db) => {
+        const clubs = await readClubs(db, tournamentId)
+        const stored = clubRecords(clubs).find((club) => club.id === id)
+        if (!stored) throw notFound('Club not found')
+        requireSeen(stored, change)
+        const changes = given({
+          CoName: name?.trim().slice(0, 30),
+          CoNameComplete: nameComplete?.trim().slice(0, 80),
+          CoParent1: parent1 === undefined ? undefined : clubId(clubs, parent1),
+          CoParent2: parent2 === undefined ? undefined : clubId(clubs, parent2),
+        })
+        if (changes.CoParent1 === id || changes.CoParent2 === id) throw refusal('CLUB_SELF')
+        if (Object.keys(changes).length) await db.transaction([updateRows('Countries', changes, { CoId: id })])
+      }, rankingLock(tournamentId))
+      return clubRecords(await readClubs(db, tournamentId)).find((club) => club.id === id)!
+    },
+
+    /** Changes many archers at once, or tells with `preview` what would become of them. */
+    async bulk(tournamentId: number, change: BulkChange) {
+      if (change.preview) return previewBulk(await readRegistrationBook(db, tournamentId), change)
+      return changeRegistrations(db, tournamentId, (book) => {
+        const selected = selectArchers(book, change.filter)
+        const changed = planBulkChange(book, selected, change)
+        const after = new Map(changed.map((one) => [one.EnId, one]))
+        for (const registration of selected) Object.assign(registration, after.get(registration.EnId))
+        return { count: selected.length, changes: changed.length }
+      })
+    },
+
+    /** Compares the archers with the licence base. */
+    async discrepancies(tournamentId: number) {
+      const entries = await db.query<CheckedEntry>(
+        `SELECT EnId, EnCode, EnFirstName, EnName, EnSex, EnDivision, EnClass, EnStatus, COALESCE(CoCode, '') AS CoCode
+         FROM ${WITH_CLUB} WHERE EnTournament = ? AND EnAthlete = 1 AND TRIM(EnCode) <> '' ORDER BY EnId`,
+        [tournamentId],
+      )
+      if (!entries.length) return compareWithLicences([], [], { baseSize: 0 })
+      const [base] = await db.query<{ size: number }>('SELECT COUNT(*) AS size FROM LookUpEntries')
+      const licences = await readLicenceRows(
+        db,
+        entries.map(({ EnCode }) => EnCode),
+      )
+      const lastDay = dayOf((await requireTournament(db, tournamentId)).ToWhenTo)
+      return compareWithLicences(entries, licences, { lastDay, baseSize: base!.size })
+    },
+
+    /** What the checks of a competition look at. */
+    verificationRows: (tournamentId: number) =>
+      db.query<CheckedPlace>(
+        `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete,
+           COALESCE(CoCode, '') AS CoCode, QuSession, QuTarget, QuLetter
+         FROM ${WITH_CLUB} JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND TRIM(EnCode) <> ''`,
+        [tournamentId],
+      ),
+  }
+}
+export type ParticipantsStore = ReturnType<typeof createParticipantsStore>

@@ -1,0 +1,70 @@
+import { codedError, isCoded } from '../../errors'
+
+/** Ianseo's statuses of an archer, from who can shoot to who cannot. */
+export const STATUSES = [0, 1, 5, 6, 7, 8, 9] as const
+/** The status of a licence that ends before the competition does. */
+export const STATUS_UNKNOWN = 5
+
+/** What is kept of a registration besides its category and place. */
+export interface ParticipantDetails {
+  enId: number
+  status: number
+  wheelchair: boolean
+  /** Whether the archer needs two places on the shooting line. */
+  doubleSpace: boolean
+  /** Tells the teams of a club apart. */
+  subTeam: number
+  /** Codes of further clubs. */
+  club2: string
+  club3: string
+  /** As screens and broadcasts show them. */
+  tvGivenName: string
+  tvFamilyName: string
+  tvInitials: string
+  email: string
+  localBib: string
+}
+
+/** A club of a competition. */
+export interface ParticipantClub {
+  id: number
+  code: string
+  name: string
+  nameComplete: string
+  /** Codes of the clubs that it belongs to. */
+  parent1: string
+  parent2: string
+  /** How many registrations it has. */
+  archers: number
+}
+
+const MESSAGES = {
+  NOTHING_TO_DO: 'Nothing to change.',
+  BAD_STATUS: 'Unknown status.',
+  BAD_SESSION: 'Choose the session to move to.',
+  TARGET_BELOW_ONE: 'Some targets would go below target 1.',
+  TARGET_OUTSIDE: 'Some places do not exist in their session',
+  TARGET_TAKEN: 'Some places are already taken by other archers',
+  ALREADY_REGISTERED: 'Some archers are in that session already',
+  NO_SCORES: 'Nobody in the selection has a qualification score.',
+  UNKNOWN_OPERATION: 'Unknown operation.',
+  CLUB_UNKNOWN: 'No club with this code in the tournament.',
+  CLUB_SELF: 'A club cannot be its own parent.',
+}
+export type ParticipantRefusal = keyof typeof MESSAGES
+
+/** A refusal, with the places or people that it is about. */
+export const refusal = (code: ParticipantRefusal, details: readonly string[] = []) =>
+  codedError(code, [MESSAGES[code], details.join(', ')].filter(Boolean).join(': '), { status: 409, details })
+
+export const isRefusal = (error: unknown): error is Error & { code: ParticipantRefusal; details: readonly string[] } =>
+  isCoded(error) && Object.hasOwn(MESSAGES, error.code)
+
+export function requireStatus(status: number) {
+  if (!STATUSES.some((known) => known === status)) throw refusal('BAD_STATUS')
+  return status
+}
+
+/** As lists of people give it: DUPONT Anne. */
+export const participantName = ({ EnFirstName, EnName }: { EnFirstName: string; EnName: string }) =>
+  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()

@@ -1,0 +1,141 @@
+import type { Database, Statement } from '../../db/database'
+import { deleteFound } from '../../db/deletion'
+import { rememberIds, takeIds } from '../../db/ids'
+import { rowOf } from '../../db/rows'
+import { type Table, ZERO_DATE_TIME } from '../../db/schema'
+import { Countries, Entries } from '../../db/schema/participants'
+import { Qualifications } from '../../db/schema/qualification'
+import { deleteRows, insertRows, type RowValues, updateRows } from '../../db/statements'
+import { fitRows } from '../../db/table-columns'
+import type { Fields } from '../../records'
+import { publicationChoice, withoutChoice } from '../entries/entry-privacy.store'
+import { valuesIn } from '../rules/rule-edit'
+import { ownedByEntry } from '../tournaments/tournament-references'
+import { buildOdfShortname } from './names'
+import { PARTICIPATION_COLUMNS } from './participation-flags'
+import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration } from './registration'
+import { type Club, type RegistrationBook, UNSTORED } from './registration-book'
+
+/** Takes ids for those who have none yet, the last of whom is given. Answers the id by which each one is stored. */
+async function idsFor(db: Database, table: 'Entries' | 'Countries', last = 0): Promise<(id: number) => number> {
+  const first = last < UNSTORED ? 0 : await takeIds(db, table, last - UNSTORED + 1)
+  return (id) => (id < UNSTORED ? id : first + id - UNSTORED)
+}
+
+async function numberNewOnes(db: Database, { registrations, clubs, optedOut }: RegistrationBook) {
+  const clubId = await idsFor(db, 'Countries', clubs.at(-1)?.CoId)
+  const entryId = await idsFor(db, 'Entries', registrations.at(-1)?.EnId)
+  for (const club of clubs) club.CoId = clubId(club.CoId)
+  for (const registration of registrations) {
+    registration.EnId = entryId(registration.EnId)
+    for (const column of ['EnCountry', 'EnCountry2', 'EnCountry3'] as const) {
+      registration[column] = clubId(registration[column])
+    }
+  }
+  for (const id of [...optedOut].filter((id) => id >= UNSTORED)) {
+    optedOut.delete(id)
+    optedOut.add(entryId(id))
+  }
+}
+
+/** Whatever decides about somebody's ranks, or those of a team. */
+const RANKED: readonly string[] = [
+  ...['EnDivision', 'EnClass', 'EnSubClass', 'EnStatus', 'EnCountry', 'EnCountry2', 'EnCountry3', 'EnSubTeam'],
+  ...Object.values(PARTICIPATION_COLUMNS),
+]
+
+const partOf = (row: object, columns: readonly string[]): RowValues =>
+  Object.fromEntries(Object.entries(row).filter(([column]) => columns.includes(column)))
+
+/** What has changed of a registration, with the stamps that Ianseo's own pages look for. */
+function updatesOf(id: number, changes: RowValues, now: string): Statement[] {
+  const entry = fitted(Entries, partOf(changes, ENTRY_COLUMNS))
+  const place = partOf(changes, PLACE_COLUMNS)
+  const isPlaced = Object.keys(place).length > 0
+  const stamps = { QuBacknoPrinted: ZERO_DATE_TIME, QuTimestamp: now }
+  return [
+    updateRows('Entries', { ...entry, EnTimestamp: now, EnMainInfoUpdate: now }, { EnId: id }),
+    ...(isPlaced ? [updateRows('Qualifications', { ...place, ...stamps }, { QuId: id })] : []),
+  ]
+}
+
+/** Texts as MariaDB would cut them by itself, and SQLite would not. */
+const fitted = (table: Table, row: object) => valuesIn(table, Object.keys(table), row as Fields)
+
+/** Inserts what is new: with the defaults of all other columns, as far as this database has them. */
+async function insertions(db: Database, name: string, table: Table, rows: readonly object[]): Promise<Statement[]> {
+  if (!rows.length) return []
+  const whole = rows.map((row) => ({ ...rowOf(table, {}), ...fitted(table, row) }))
+  return insertRows(name, await fitRows(db, name, whole))
+}
+
+/** Removes what is nothing without its archer. */
+async function remove(db: Database, { tournamentId }: RegistrationBook, id: number) {
+  for (const [table, column] of Object.entries(ownedByEntry)) await deleteFound(db, deleteRows(table, { [column]: id }))
+  await db.transaction([deleteRows('Entries', { EnId: id }), withoutChoice(tournamentId, id)])
+}
+
+/** What stood in the book before it was changed. */
+export interface BookBefore {
+  registrations: ReadonlyMap<number, Registration>
+  clubs: ReadonlySet<Club>
+  optedOut: ReadonlySet<number>
+}
+
+/** Writes what has changed, and answers whether ranks may follow from it. Whoever is new has a real id from then on. */
+export async function writeRegistrationBook(
+  db: Database,
+  book: RegistrationBook,
+  before: BookBefore,
+  now: string,
+): Promise<boolean> {
+  await numberNewOnes(db, book)
+  const removed = new Set(before.registrations.keys())
+  const added: Registration[] = []
+  const updates: Statement[] = []
+  let isRanked = false
+  for (const registration of book.registrations) {
+    const id = registration.EnId
+    const stored = before.registrations.get(id)
+    if (!stored) {
+      added.push(registration)
+      continue
+    }
+    removed.delete(id)
+    const changes = Object.entries(registration).filter(
+      ([column, value]) => stored[column as keyof Registration] !== value,
+    )
+    if (!changes.length) continue
+    updates.push(...updatesOf(id, Object.fromEntries(changes), now))
+    isRanked ||= changes.some(([column]) => RANKED.includes(column))
+  }
+  const choices = book.registrations
+    .filter(({ EnId }) => book.optedOut.has(EnId) !== before.optedOut.has(EnId))
+    .map(({ EnId }) => publicationChoice(db, book.tournamentId, EnId, book.optedOut.has(EnId)))
+
+  if (removed.size) await rememberIds(db)
+  for (const id of removed) await remove(db, book, id)
+  const clubs = book.clubs.filter((club) => !before.clubs.has(club))
+  const stamps = { EnTimestamp: now, EnMainInfoUpdate: now, EnLueTimeStamp: now, QuTimestamp: now }
+  const rows = added.map((registration) => ({
+    ...registration,
+    ...stamps,
+    EnTournament: book.tournamentId,
+    EnOdfShortname: buildOdfShortname(registration.EnFirstName, registration.EnName),
+    QuId: registration.EnId,
+  }))
+  const statements = [
+    ...(await insertions(
+      db,
+      'Countries',
+      Countries,
+      clubs.map((club) => ({ ...club, CoTournament: book.tournamentId })),
+    )),
+    ...(await insertions(db, 'Entries', Entries, rows)),
+    ...(await insertions(db, 'Qualifications', Qualifications, rows)),
+    ...updates,
+    ...choices,
+  ]
+  if (statements.length) await db.transaction(statements)
+  return isRanked || added.length > 0 || removed.size > 0
+}

@@ -1,0 +1,50 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { createParticipantsStore } from './participants.store'
+import { createRegistrationsStore } from './registrations.store'
+
+const ARCHERS = Array.from({ length: 16 }, (_, index) => `GUEST${index}`)
+const LETTERS = 'ABCD'
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  beforeEach(() => insertCompetition(db, createCompetition({ archers: 8, arrows: 6 })))
+
+  test('desks that register, place and move the same archers at once lose, double and misplace nobody', async () => {
+    const refusals: string[] = []
+    const unlessRefused = (error: Error) => void refusals.push(error.message)
+
+    /** Registers everybody and fills the targets from 2 on, where others stand already; each desk in its own order. */
+    async function work(order: readonly number[]) {
+      const { upsertRegistration, updateTargetAssignment } = createRegistrationsStore(db)
+      const category = { divisionCode: 'CL', classCode: 'S1F' }
+      await Promise.all(
+        order.map(async (place, index) => {
+          const archer = { archerCode: ARCHERS[index]!, lastName: 'Guest', clubCode: `C${index % 3}`, ...category }
+          const { qualificationId } = await upsertRegistration({ tournamentId: 1, session: 1, ...archer })
+          const placement = { QuSession: 1, QuTarget: 2 + Math.floor(place / 4), QuLetter: LETTERS[place % 4]! }
+          await updateTargetAssignment(1, qualificationId, placement).catch(unlessRefused)
+        }),
+      )
+    }
+    const places = ARCHERS.map((_, index) => index)
+    const shift = { op: 'shift-targets', params: { offset: 1 } }
+    await Promise.all([
+      work(places),
+      work(places.toReversed()),
+      createParticipantsStore(db).bulk(1, shift).catch(unlessRefused),
+    ])
+
+    const rows = await db.query<{ EnCode: string; QuTargetNo: string }>(
+      'SELECT EnCode, QuTargetNo FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = 1',
+    )
+    const codes = rows.map(({ EnCode }) => EnCode).filter((code) => code.startsWith('GUEST'))
+    expect(codes.sort()).toEqual(ARCHERS.toSorted())
+    const taken = rows.map(({ QuTargetNo }) => QuTargetNo).filter(Boolean)
+    expect(taken.toSorted()).toEqual([...new Set(taken)].sort())
+    expect(taken.length).toBeGreaterThan(8)
+    expect(new Set(refusals)).toEqual(new Set(['registrations.errors.occupiedTargetSlot']))
+    expect(await db.query("SELECT CoCode FROM Countries WHERE CoCode LIKE 'C_'")).toHaveLength(3)
+  })
+})
