@@ -5,7 +5,7 @@ import { lettersOf } from '../sessions/session-places'
 import { participantName, refusal, requireStatus } from './participants'
 import { flagColumns, PARTICIPATION_FLAG_FIELDS, type ParticipationFlags } from './participation-flags'
 import { buildQuTargetNo, isPlaceIn, NO_PLACE } from './placing'
-import type { Registration } from './registration'
+import { placeLabel, type Registration } from './registration'
 import type { RegistrationBook } from './registration-book'
 
 export const OPERATIONS = [
@@ -43,9 +43,6 @@ export interface BulkChange {
 
 const placeOf = ({ QuSession, QuTarget, QuLetter }: Registration) =>
   `${QuSession}/${QuTarget}${QuLetter.trim().toUpperCase()}`
-
-export const placeLabel = ({ QuTarget, QuLetter }: Pick<Registration, 'QuTarget' | 'QuLetter'>) =>
-  QuTarget ? `${QuTarget}${QuLetter}` : ''
 
 const byPlace = (a: Registration, b: Registration) =>
   a.QuSession - b.QuSession ||

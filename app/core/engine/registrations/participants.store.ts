@@ -1,6 +1,6 @@
 import { dayOf } from '../../days'
 import type { Database, Statement } from '../../db/database'
-import type { CountriesRow, EntriesRow, ExtraDataRow, QualificationsRow } from '../../db/schema'
+import type { CountriesRow, EntriesRow, ExtraDataRow } from '../../db/schema'
 import { deleteRows, type RowValues, updateRows, upsertRow } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../lookup/licences'
@@ -8,7 +8,7 @@ import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
 import { requireTournament } from '../tournaments/tournament-details'
-import { type BulkChange, placeLabel, planBulkChange, selectArchers } from './bulk-changes'
+import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
 import {
   isRefusal,
@@ -18,9 +18,10 @@ import {
   refusal,
   requireStatus,
 } from './participants'
-import type { Registration } from './registration'
+import { placeLabel, type Registration } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
+import type { CheckedRegistration } from './registration-checks'
 
 /** Where facts stand that an entry has no column for. The other column may hold another fact, such as an address. */
 const EXTRA = {
@@ -142,12 +143,6 @@ function clubRecords(clubs: readonly ListedClub[]): ParticipantClub[] {
   }))
 }
 
-type CheckedPlace = Pick<
-  EntriesRow & QualificationsRow,
-  | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAgeClass' | 'EnIndFEvent')
-  | ('EnAthlete' | 'QuSession' | 'QuTarget' | 'QuLetter')
-> & { CoCode: string }
-
 /** The club of each entry, where the competition has it. */
 const WITH_CLUB = 'Entries LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament'
 
@@ -264,7 +259,7 @@ export function createParticipantsStore(db: Database) {
 
     /** What the checks of a competition look at. */
     verificationRows: (tournamentId: number) =>
-      db.query<CheckedPlace>(
+      db.query<CheckedRegistration>(
         `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete,
            COALESCE(CoCode, '') AS CoCode, QuSession, QuTarget, QuLetter
          FROM ${WITH_CLUB} JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND TRIM(EnCode) <> ''`,

@@ -1,0 +1,42 @@
+import { groupBy } from '../../collections'
+import { folded } from '../../db/folded'
+import type { EntriesRow, QualificationsRow } from '../../db/schema'
+import { compareParticipationRegistrations } from './participation-flags'
+
+/** A registration as the checks look at it. */
+export type CheckedRegistration = Pick<
+  EntriesRow & QualificationsRow,
+  | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAgeClass' | 'EnIndFEvent')
+  | ('EnAthlete' | 'QuSession' | 'QuTarget' | 'QuLetter')
+> & { CoCode: string }
+
+const groupsBy = (rows: readonly CheckedRegistration[], valuesOf: (row: CheckedRegistration) => unknown[]) =>
+  [...groupBy(rows, (row) => folded(valuesOf(row).join('|'))).values()].filter(({ length }) => length > 1)
+
+/** Of an archer's shoots of a category, the first one alone leads to the finals, unless he stays out of them. */
+function finalsChanges(group: readonly CheckedRegistration[]) {
+  if (!group.some(({ EnIndFEvent }) => EnIndFEvent)) return []
+  return group.toSorted(compareParticipationRegistrations).flatMap(({ EnId, EnIndFEvent }, index) => {
+    const value = Number(index === 0)
+    return EnIndFEvent === value ? [] : [{ enId: EnId, value }]
+  })
+}
+
+/** What is wrong with the registrations of a competition, each with those whom it concerns. */
+export function checkRegistrations(rows: readonly CheckedRegistration[]) {
+  const archers = rows.filter(({ EnAthlete }) => EnAthlete === 1)
+  const shoots = groupsBy(archers, ({ EnCode, EnDivision, EnClass }) => [EnCode, EnDivision, EnClass])
+  const placed = archers.filter(({ QuTarget, QuLetter }) => QuTarget > 0 && QuLetter.trim())
+  return {
+    /** The changes that mend who takes part in the individual finals. */
+    finals: shoots.flatMap(finalsChanges),
+    /** Archers who are in one session more than once. */
+    doubled: groupsBy(archers, ({ EnCode, QuSession }) => [EnCode, QuSession]),
+    incomplete: archers.filter(({ EnDivision, EnAgeClass, EnClass }) =>
+      [EnDivision, EnAgeClass, EnClass].some((code) => !code.trim()),
+    ),
+    unplaced: archers.filter((row) => !placed.includes(row)),
+    /** Archers who share a place. */
+    crowded: groupsBy(placed, ({ QuSession, QuTarget, QuLetter }) => [QuSession, QuTarget, QuLetter]),
+  }
+}
