@@ -88,19 +88,19 @@ test('a refused write fails, and what follows it is neither written nor shown', 
   expect(changed).not.toHaveBeenCalled()
 })
 
-test('the automatic theme follows the system, any other does not', async () => {
+test('the automatic theme follows the system without disturbing the screen, any other does not', async () => {
   const settings = await start()
   expect(document.body.dataset.theme).toBe('theme-light')
   system.matches = true
   system.dispatchEvent(new Event('change'))
-  await vi.waitFor(() => expect(document.body.dataset.theme).toBe('theme-dark'))
+  expect(document.body.dataset.theme).toBe('theme-dark')
   expect(settings.getSettings().theme).toBe('theme-auto')
-
-  await settings.setTheme('theme-paper')
-  changed.mockClear()
-  system.dispatchEvent(new Event('change'))
   await new Promise((resolve) => setTimeout(resolve))
   expect(changed).not.toHaveBeenCalled()
+
+  await settings.setTheme('theme-paper')
+  system.dispatchEvent(new Event('change'))
+  expect(document.body.dataset.theme).toBe('theme-paper')
 })
 
 test('keeps structured values beside the settings', async () => {

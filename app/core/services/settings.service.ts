@@ -38,13 +38,15 @@ export function createSettingsService({
   let settings: Settings = { ...DEFAULT_SETTINGS }
   const getSettings = () => ({ ...settings })
 
+  const applyTheme = () => appStateService.setTheme(resolveTheme(settings.theme || AUTO_THEME_VALUE))
+
   async function applySettings() {
     const locale = settings.locale || DEFAULT_SETTINGS.locale
     const root = document.documentElement
     root.lang = await i18n.setLocale(locale)
     root.dataset.locale = locale
     appStateService.setLocale(locale)
-    appStateService.setTheme(resolveTheme(settings.theme || AUTO_THEME_VALUE))
+    applyTheme()
     for (const element of [root, document.body, document.getElementById('app')]) {
       if (!element) continue
       element.dataset.accentColor = settings.accentColor
@@ -82,9 +84,8 @@ export function createSettingsService({
     return changed
   }
 
-  watchColorScheme(() => {
-    if (settings.theme === AUTO_THEME_VALUE) applySettings()
-  })
+  // It gets dark while somebody types, so the screen is not built again.
+  watchColorScheme(applyTheme)
 
   return {
     async initialize() {

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { codedError } from '../../errors'
 
 /** Held while a competition takes an id or a code, so that no two get the same. */
 export const CODES_LOCK = 'tournaments'
@@ -26,5 +27,7 @@ export async function holderOf(db: Database, code: string, otherThan = 0): Promi
 /** Refuses a code that a new competition, or the given one, cannot have. */
 export async function requireFreeCode(db: Database, code: string, tournamentId?: number) {
   if (!/^[A-Z0-9]{1,8}$/.test(code)) throw new Error('Invalid tournament code')
-  if (await holderOf(db, code, tournamentId)) throw new Error('Tournament code already exists')
+  if (await holderOf(db, code, tournamentId)) {
+    throw codedError('INTERNAL_ERROR', 'Tournament code already exists', { status: 500, reason: 'codeTaken' })
+  }
 }
