@@ -3,6 +3,7 @@ import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { loginFeature } from '../../features/login/login.feature'
+import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
@@ -10,6 +11,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   loginFeature,
   dashboardFeature,
   tournamentFeature,
+  registrationsFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

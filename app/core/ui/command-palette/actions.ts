@@ -39,7 +39,8 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   {
     name: 'importRegistrations',
     path: '/registrations?action=import',
-    screen: 'registrations',
+    // Offered once that screen reads files.
+    screen: 'registration-files',
     keywords: 'import csv xlsx ffta licence license participants inscriptions',
   },
   {
@@ -51,7 +52,8 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   {
     name: 'printLists',
     path: '/registrations',
-    screen: 'registrations',
+    // Offered once that screen prints.
+    screen: 'registration-lists',
     keywords: 'greffe liste des inscrits contrôle du matériel commissaires pdf print imprimer',
   },
   {

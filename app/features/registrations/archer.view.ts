@@ -1,0 +1,184 @@
+import nextIcon from 'lucide-static/icons/arrow-right.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import type { ParticipationFlag } from '../../core/engine/registrations/participation-flags'
+import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { writeDay } from '../../core/i18n/typed'
+import { on } from '../../core/ui/dom'
+import { foldOut } from '../../core/ui/fold-out'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { openDrawer } from '../../core/ui/modal/drawer'
+import { type ArcherSession, type ArcherViewModel, createArcherViewModel } from './archer.vm'
+import { type Category, categoryOf, formatCategory } from './categories'
+import { fixFlags, removeRegistration } from './changes'
+import { flagMatrix } from './flags'
+import type { RegistrationsViewModel } from './registrations.vm'
+import { formatPlace } from './roster'
+
+interface Choice {
+  value: string | number
+  label: string
+}
+
+const select = (name: keyof Category, label: string, chosen: string | number, choices: readonly Choice[]) => html`
+  <label class="mw-field">
+    <span class="mw-field__label">${label}</span>
+    <select class="mw-input" data-category="${name}" name="${name}" data-lock-write>
+      ${choices.map(({ value, label }) => html`<option value="${value}" ${value === chosen && html`selected`}>${label || value}</option>`)}
+    </select>
+  </label>`
+
+function renderCategory({ state: { category, choices }, i18n: { t } }: ArcherViewModel): Html {
+  const classChoices = (rules: typeof choices.classes) =>
+    rules.map(({ ClId, ClDescription }) => ({ value: ClId, label: ClDescription }))
+  return html`
+    <div class="mw-fields registrations-category">
+      ${select(
+        'divisionCode',
+        t('registrations.division', 'Division'),
+        category.divisionCode,
+        choices.divisions.map(({ DivId, DivDescription }) => ({ value: DivId, label: DivDescription })),
+      )}
+      ${select('ageClassCode', t('registrations.ageClass', 'Category'), category.ageClassCode, classChoices(choices.ageClasses))}
+      ${select('classCode', t('registrations.class', 'Class'), category.classCode, classChoices(choices.classes))}
+      ${select(
+        'targetFaceId',
+        t('registrations.targetFace', 'Target face'),
+        category.targetFaceId,
+        choices.targetFaces.map(({ TfId, TfName }) => ({ value: TfId, label: TfName })),
+      )}
+    </div>`
+}
+
+function renderPlace({ session, field, place, taken }: ArcherSession, { i18n: { t } }: ArcherViewModel): Html {
+  const others = [...taken].map(([letter, { EnFirstName, EnName }]) => `${letter} ${EnFirstName} ${EnName}`)
+  return html`
+    <div class="registrations-place">
+      <label class="mw-field">
+        <span class="mw-field__label">${t('registrations.targetNumber', 'Target number')}</span>
+        <input class="mw-input" name="target" data-session="${session}" inputmode="numeric" autocomplete="off" maxlength="4" value="${place.target || ''}"
+          placeholder="${field.last > 0 && `${field.first}–${field.last}`}" data-lock-write>
+      </label>
+      <div class="mw-field" role="group" aria-labelledby="registrations-letter-${session}">
+        <span class="mw-field__label" id="registrations-letter-${session}">${t('registrations.targetPosition', 'Target position')}</span>
+        <div class="mw-segments">
+          ${field.letters.map(
+            (letter) => html`
+              <button type="button" data-letter="${letter}" data-session="${session}" aria-pressed="${String(letter === place.letter)}" ${(taken.has(letter) || !place.target) && html`disabled`} data-lock-write>${letter}</button>`,
+          )}
+        </div>
+      </div>
+      ${others.length > 0 && html`<p class="mw-field__hint">${t('registrations.place.others', { names: others.join(', ') }, 'On this target: {names}')}</p>`}
+    </div>`
+}
+
+function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: boolean): Html {
+  const { session, name, entry, stored, flags, isMoved, isChanged, isSaving, problem } = shown
+  const { i18n, state } = archer
+  const { t } = i18n
+  const next = formatCategory(state.category)
+  const isComplete = state.category.divisionCode && state.category.ageClassCode && state.category.classCode
+  const shoot = entry?.participation?.shootIndex ?? 0
+  const action = !entry
+    ? `${t('registrations.registerAction', 'Register')} ${next || '—'}`
+    : isChanged
+      ? `${t('registrations.changeTo', 'Change to')} ${next}`
+      : isMoved && t('registrations.savePlace', 'Save the place')
+  const status = entry
+    ? html`<span class="mw-pill mw-pill--success">${t('registrations.registered', 'Registered')} ${formatCategory(categoryOf(entry))}${stored.target > 0 && html` · ${formatPlace(stored)}`}</span>`
+    : html`<span class="mw-pill">${t('registrations.notRegistered', 'Not registered')}</span>`
+  return html`
+    <form class="mw-card registrations-session" data-session="${session}" data-key="session-${session}" novalidate>
+      <div class="mw-card__header">
+        <h3 class="mw-card__title">${t('registrations.sessionLabel', { n: session }, 'Session {n}')}</h3>
+        ${status}
+        ${name && html`<p class="mw-card__note">${name}</p>`}
+      </div>
+      ${
+        entry &&
+        entry.participation!.warnings.length > 0 &&
+        html`
+          <div class="mw-alert mw-alert--warning">
+            ${icon(warningIcon)}
+            <p>${t('registrations.participation.warningMessage', 'Only the first session should carry the event/finals participation flags for this division/class.')}</p>
+            ${mayWrite && html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-role="fix-flags" data-session="${session}" data-lock-write>${t('registrations.participation.fixAction', 'Fix')}</button>`}
+          </div>`
+      }
+      ${mayWrite && renderPlace(shown, archer)}
+      <p class="mw-field__error" role="alert">${problem}</p>
+      ${
+        mayWrite &&
+        html`
+          <div class="mw-row registrations-actions">
+            ${action && html`<button class="mw-btn mw-btn--primary" ${!isComplete && html`disabled`} ${isSaving && html`aria-busy="true"`} data-lock-write>${action}</button>`}
+            ${entry && html`<button class="mw-btn mw-btn--ghost registrations-remove" type="button" data-role="remove" data-session="${session}" data-lock-write>${t('registrations.unregister', 'Unregister')}</button>`}
+          </div>`
+      }
+      ${foldOut(
+        {
+          id: `registrations-flags-${session}`,
+          title: t('registrations.participationFlags', 'Participation flags'),
+          note: shoot > 1 ? t('registrations.participation.shootLabel', { n: shoot }, 'Shoot {n}') : undefined,
+        },
+        flagMatrix(flags, i18n, html`data-session="${session}" ${!mayWrite && html`disabled`} data-lock-write`),
+      )}
+    </form>`
+}
+
+function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel): Html {
+  const { i18n, card, state } = archer
+  const { t } = i18n
+  const { archerCode, clubCode, clubName, clubShortName, birthDate } = card.identity
+  const club = [clubCode, clubName || clubShortName].filter(Boolean).join(' ') || t('registrations.noClub', 'No club')
+  const mayWrite = vm.may(registrationOperations.upsertRegistration)
+  const sessions = archer.sessions()
+  return html`
+    <div class="mw-stack registrations-archer" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
+      <p class="mw-muted">${[archerCode, club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
+      ${mayWrite && renderCategory(archer)}
+      ${sessions.map((session) => renderSession(session, archer, mayWrite))}
+      ${!sessions.length && html`<p class="mw-muted">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</p>`}
+      <label class="mw-check registrations-publication">
+        <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !archer.entries().length) && html`disabled`} data-lock-write>
+        <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>
+      </label>
+      <p class="mw-field__error" role="alert">${state.problem}</p>
+      <button class="mw-btn mw-btn--secondary registrations-next" type="button" data-mw-modal-close="next">${t('registrations.next', 'Next archer')}${icon(nextIcon)}</button>
+    </div>`
+}
+
+/** Shows one archer, registered or not, with all sessions of the competition. */
+export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void) {
+  const card = await vm.registrationService.getArcher(vm.tournamentId, archerCode)
+  const archer = createArcherViewModel(vm, card)
+  const { element, draw } = openDrawer({
+    i18n: vm.i18n,
+    title: archer.name,
+    content: () => renderArcher(vm, archer),
+    onClose,
+  })
+  archer.showIn(element)
+  vm.onChange(element, draw)
+
+  const sessionOf = ({ dataset }: HTMLElement) => Number(dataset.session)
+  const entryIn = (control: HTMLElement) =>
+    archer.sessions().find(({ session }) => session === sessionOf(control))!.entry!
+
+  on<HTMLSelectElement>(element, 'change', '[data-category]', ({ dataset, value }) =>
+    archer.choose({ [dataset.category!]: dataset.category === 'targetFaceId' ? Number(value) : value }),
+  )
+  on(element, 'input', '[name=target]', (input) => archer.typeTarget(sessionOf(input), input.value))
+  on(element, 'click', '[data-letter]', (button) => archer.chooseLetter(sessionOf(button), button.dataset.letter!))
+  on(element, 'change', 'form [type=checkbox]', (box) =>
+    archer.setFlag(sessionOf(box), box.name as ParticipationFlag, box.checked),
+  )
+  on(element, 'change', '[data-role=publication]', ({ checked }) => archer.setPublicationOptOut(checked))
+  on<HTMLFormElement, 'submit'>(element, 'submit', 'form', (form, event) => {
+    event.preventDefault()
+    return archer.submit(sessionOf(form))
+  })
+  on(element, 'click', '[data-role=remove]', (button) => removeRegistration(vm, entryIn(button)))
+  on(element, 'click', '[data-role=fix-flags]', (button) => fixFlags(vm, entryIn(button)))
+}

@@ -1,0 +1,232 @@
+import {
+  expectedParticipationFlagsForShoot,
+  type ParticipationFlag,
+  type ParticipationFlags,
+} from '../../core/engine/registrations/participation-flags'
+import type { ArcherRegistrationCard, RegistrationChange } from '../../core/engine/registrations/registration'
+import { failureText } from '../../core/i18n/failures'
+import { type Category, categoryOf, firstCategory, settleCategory } from './categories'
+import type { RegistrationsViewModel } from './registrations.vm'
+import { archersOn, fieldOf, formatPlace, NO_PLACE, type Place, placeOf, type Roster } from './roster'
+
+/** What is typed for a session and not stored yet, and how its save goes. */
+interface Draft {
+  place?: Partial<Place>
+  flags?: Partial<ParticipationFlags>
+  problem?: string
+  isSaving?: boolean
+}
+
+interface SaveOptions {
+  label: string
+  shownIn: Element
+}
+
+const CATEGORY_FIELDS = ['divisionCode', 'ageClassCode', 'classCode', 'targetFaceId'] as const
+const isSameCategory = (one: Category, other: Category) => CATEGORY_FIELDS.every((name) => one[name] === other[name])
+
+/** An archer at the desk: one category, and with it each session of the competition. */
+export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRegistrationCard) {
+  const { i18n, saveService, tournamentId } = vm
+  const { t } = i18n
+  const { archerCode, firstName, lastName } = card.identity
+  const name = `${lastName} ${firstName}`.trim() || t('registrations.unknownArcher', 'Unknown archer')
+  const drafts = new Map<number, Draft>()
+  const state = {
+    ...settleCategory(card, firstCategory(card)),
+    publicationOptOut: card.publicationOptOut,
+    /** Why the last change that belongs to no session was refused. */
+    problem: '',
+  }
+  /** Where refusals show. */
+  let drawer: Element
+
+  const draftOf = (session: number) => drafts.get(session) ?? {}
+  const entries = () => vm.registrationsOf(archerCode)
+
+  function changeDraft(session: number, change: Draft) {
+    drafts.set(session, { ...draftOf(session), ...change })
+    vm.draw()
+  }
+
+  /** A first shoot of the category counts for everything; a further one must not count twice. */
+  function flagsFor({ divisionCode, ageClassCode, classCode }: Category) {
+    const earlier = entries().filter(
+      ({ EnDivision, EnAgeClass, EnClass }) =>
+        EnDivision === divisionCode && EnAgeClass === ageClassCode && EnClass === classCode,
+    )
+    return expectedParticipationFlagsForShoot(earlier.length + 1)
+  }
+
+  /** A session as the archer's card shows it. */
+  function sessionOf(session: Roster[number]) {
+    const entry = session.archers.find(({ QuId }) => entries().some((own) => own.QuId === QuId))
+    const { place: typed, flags, problem, isSaving } = draftOf(session.session)
+    const stored = entry ? placeOf(entry) : NO_PLACE
+    const place = { ...stored, ...typed }
+    const taken = archersOn(session, place.target)
+    if (entry && taken.get(stored.letter)?.QuId === entry.QuId) taken.delete(stored.letter)
+    return {
+      session: session.session,
+      name: session.name,
+      entry,
+      field: fieldOf(vm.state.targets.find(({ SesOrder }) => SesOrder === session.session)),
+      stored,
+      place,
+      /** The others on the same target, by letter. */
+      taken,
+      flags: { ...(entry?.participationFlags ?? flagsFor(state.category)), ...flags },
+      isMoved: formatPlace(place) !== formatPlace(stored),
+      isChanged: !!entry && !isSameCategory(categoryOf(entry), state.category),
+      problem,
+      isSaving,
+    }
+  }
+  type ArcherSession = ReturnType<typeof sessionOf>
+
+  const sessions = (): ArcherSession[] => vm.state.roster.map(sessionOf)
+  const sessionNamed = (session: number) => sessions().find((each) => each.session === session)!
+
+  /** What is wrong with a typed place; nothing when it can be given. */
+  function placeProblem({ place: { target, letter }, taken, field: { letters, first, last } }: ArcherSession) {
+    if (!target) return ''
+    if (!Number.isInteger(target) || target < first || (last && target > last)) {
+      return last
+        ? t('registrations.place.outside', { first, last }, 'This session has the targets {first} to {last}.')
+        : t('registrations.place.noNumber', 'Write the number of a target.')
+    }
+    if (!letters.includes(letter)) return t('registrations.place.noLetter', 'Choose a position on the target.')
+    const other = taken.get(letter)
+    if (!other) return ''
+    const who = { place: formatPlace({ target, letter }), name: `${other.EnFirstName} ${other.EnName}` }
+    return t('registrations.place.taken', who, '{place} is taken by {name}.')
+  }
+
+  /**
+   * Sends changes of the archer, and shows what became of them. While nobody answers they wait, and the desk goes on
+   * with the next archer.
+   */
+  async function send(work: (options: SaveOptions) => Promise<unknown>, tell: (problem: string) => void) {
+    async function finish() {
+      const problem = await work({ label: name, shownIn: drawer }).then(
+        () => '',
+        (error) => failureText(error, i18n),
+      )
+      // What was stored before a refusal shows, too.
+      await vm.refreshArcher(archerCode)
+      tell(problem)
+      vm.draw()
+    }
+    if (await saveService.isStored(finish())) return
+    vm.toastService.info(
+      t(
+        'registrations.feedback.waiting',
+        'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
+      ),
+    )
+  }
+
+  const saveRegistration = (change: Omit<RegistrationChange, 'tournamentId' | 'archerCode'>, options: SaveOptions) =>
+    saveService.save(
+      'registration',
+      'upsertRegistration',
+      [{ tournamentId, archerCode, autoNormalizeParticipationFlags: false, ...change }],
+      options,
+    )
+
+  return {
+    i18n,
+    card,
+    name,
+    state,
+    entries,
+    sessions,
+
+    showIn(element: Element) {
+      drawer = element
+    },
+
+    choose(change: Partial<Category>) {
+      // Whoever changes the age class shoots in it, unless another class is chosen then.
+      const own = change.ageClassCode && { classCode: change.ageClassCode }
+      Object.assign(state, settleCategory(card, { ...state.category, ...own, ...change }))
+      vm.draw()
+    },
+
+    /** Takes up a target's number, with the first free place on it. */
+    typeTarget(session: number, typed: string) {
+      const target = Number(typed.trim())
+      const { place, field } = sessionNamed(session)
+      changeDraft(session, { place: { ...place, target }, problem: '' })
+      const { taken } = sessionNamed(session)
+      const isFree = (letter: string) => !taken.has(letter)
+      const letter = place.letter && isFree(place.letter) ? place.letter : (field.letters.find(isFree) ?? '')
+      changeDraft(session, { place: { target, letter: target ? letter : '' } })
+    },
+
+    chooseLetter(session: number, letter: string) {
+      changeDraft(session, { place: { ...sessionNamed(session).place, letter }, problem: '' })
+    },
+
+    /** Registers the archer in a session as the card shows it, or changes the registration that he has there. */
+    async submit(session: number) {
+      const shown = sessionNamed(session)
+      const { entry, place, stored, flags, isMoved, isChanged } = shown
+      if (entry && !isMoved && !isChanged) return
+      const problem = isMoved && placeProblem(shown)
+      if (problem) return changeDraft(session, { problem })
+      const { category } = state
+      changeDraft(session, { isSaving: true, problem: '' })
+
+      async function work(options: SaveOptions) {
+        let id = entry?.QuId
+        if (!entry) id = (await saveRegistration({ session, ...category, ...flags }, options)).qualificationId
+        else if (isChanged) {
+          await saveRegistration({ session, qualificationId: id, ...category, was: categoryOf(entry) }, options)
+        }
+        if (!isMoved) return
+        const change = { QuSession: session, QuTarget: place.target, QuLetter: place.letter }
+        const was = { QuTarget: stored.target, QuLetter: stored.letter }
+        await saveService.save(
+          'registration',
+          'updateTargetAssignment',
+          [tournamentId, id!, { ...change, was }],
+          options,
+        )
+      }
+      await send(work, (problem) => {
+        if (problem) changeDraft(session, { problem, isSaving: false })
+        else drafts.delete(session)
+      })
+    },
+
+    /** Stores a flag of a registration at once; one of a session to come waits for it. */
+    async setFlag(session: number, flag: ParticipationFlag, isSet: boolean) {
+      const { entry } = sessionNamed(session)
+      const flags = { ...draftOf(session).flags, [flag]: Number(isSet) }
+      changeDraft(session, { flags, problem: '' })
+      if (!entry) return
+      const was = { [flag]: entry.participationFlags[flag] }
+      await send(
+        (options) => saveRegistration({ session, qualificationId: entry.QuId, [flag]: Number(isSet), was }, options),
+        (problem) => changeDraft(session, { flags: undefined, problem }),
+      )
+    },
+
+    /** One choice for all of the archer's registrations. */
+    async setPublicationOptOut(isOpposed: boolean) {
+      const [entry] = entries()
+      if (!entry) return
+      const { QuSession: session, QuId: qualificationId } = entry
+      state.publicationOptOut = isOpposed
+      await send(
+        (options) => saveRegistration({ session, qualificationId, publicationOptOut: isOpposed }, options),
+        (problem) => {
+          Object.assign(state, { problem, publicationOptOut: problem ? !isOpposed : isOpposed })
+        },
+      )
+    },
+  }
+}
+export type ArcherViewModel = ReturnType<typeof createArcherViewModel>
+export type ArcherSession = ReturnType<ArcherViewModel['sessions']>[number]

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
+import { type Category, settleCategory } from './categories'
+
+const classes = [
+  { ClId: 'U18F', ClValidClass: 'U18F,S1F', ClDivisionsAllowed: '' },
+  { ClId: 'S1F', ClValidClass: '', ClDivisionsAllowed: 'CL,CO' },
+  { ClId: 'S2F', ClValidClass: 'S1F,S2F', ClDivisionsAllowed: '' },
+].map((rule) => ({ ...rule, ClDescription: '', ClSex: 1, ClAgeFrom: 1, ClAgeTo: 99 }))
+const face = { TfName: '', TfRegExp: '', TfDefault: '1' }
+
+const card = {
+  allowedOptions: {
+    allClasses: classes,
+    allDivisions: ['BB', 'CL', 'CO'].map((DivId) => ({ DivId, DivDescription: '' })),
+    allTargetFaces: [
+      { ...face, TfId: 1, TfClasses: 'CL%' },
+      { ...face, TfId: 2, TfClasses: 'CO%' },
+    ],
+    ageClasses: classes.slice(0, 1),
+    subClasses: [],
+  },
+} as unknown as ArcherRegistrationCard
+
+const wish = (ageClassCode: string, classCode: string, divisionCode: string, targetFaceId = 0): Category => ({
+  ...{ ageClassCode, classCode, divisionCode, targetFaceId },
+  subClassCode: '',
+})
+
+test.each([
+  ['an older class stays where the age allows it', wish('U18F', 'S1F', 'CO', 2), wish('U18F', 'S1F', 'CO', 2)],
+  [
+    'a division that the class does not shoot gives way, and its face',
+    wish('U18F', 'S1F', 'BB', 2),
+    wish('U18F', 'S1F', 'CL', 1),
+  ],
+  ['the own class comes before the others', wish('S2F', '', 'CL'), wish('S2F', 'S2F', 'CL', 1)],
+  ['codes of another season give way to what is open', wish('W', 'W', 'X'), wish('U18F', 'U18F', 'BB', 1)],
+])('%s', (_, wanted, category) => {
+  expect(settleCategory(card, wanted).category).toEqual(category)
+})

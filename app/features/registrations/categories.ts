@@ -1,0 +1,99 @@
+import {
+  type ClassRule,
+  type DivisionRule,
+  type FaceRule,
+  getAllowedClassesForAgeClass,
+  getAllowedDivisionsForSelection,
+  getAllowedTargetFaces,
+} from '../../core/engine/registrations/eligibility'
+import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
+
+/** What an archer shoots, chosen once for all sessions. */
+export interface Category {
+  divisionCode: string
+  ageClassCode: string
+  classCode: string
+  subClassCode: string
+  targetFaceId: number
+}
+
+interface Choices {
+  ageClasses: readonly ClassRule[]
+  classes: readonly ClassRule[]
+  divisions: readonly DivisionRule[]
+  targetFaces: readonly FaceRule[]
+  subClasses: readonly { code: string; label: string }[]
+}
+
+/** The wanted value while it can be chosen, else the first one that can. */
+const among = <Value>(wanted: Value, values: readonly Value[], none: Value) =>
+  values.includes(wanted) ? wanted : (values[0] ?? none)
+
+/** The choices that are left, each by those before it, and the category with all that no longer fits replaced. */
+export function settleCategory(
+  { allowedOptions }: Pick<ArcherRegistrationCard, 'allowedOptions'>,
+  wanted: Category,
+): { category: Category; choices: Choices } {
+  const { allClasses, allDivisions, allTargetFaces, subClasses } = allowedOptions
+  const entered = allClasses.filter(({ ClId }) => ClId === wanted.ageClassCode)
+  // Who was registered in another age class keeps it.
+  const ageClasses = [...new Set([...allowedOptions.ageClasses, ...entered])]
+  const codes = (rules: readonly ClassRule[]) => rules.map(({ ClId }) => ClId)
+  const ageClassCode = among(wanted.ageClassCode, codes(ageClasses), '')
+
+  const ageClass = allClasses.find(({ ClId }) => ClId === ageClassCode)
+  const classes = getAllowedClassesForAgeClass(allClasses, ageClass)
+  const ownFirst = codes(classes).sort((one, other) => Number(other === ageClassCode) - Number(one === ageClassCode))
+  const classCode = among(wanted.classCode, ownFirst, '')
+
+  const divisions = getAllowedDivisionsForSelection(allDivisions, allClasses, ageClassCode, classCode)
+  const divisionCode = among(
+    wanted.divisionCode,
+    divisions.map(({ DivId }) => DivId),
+    '',
+  )
+  const targetFaces = getAllowedTargetFaces(allTargetFaces, divisionCode, classCode)
+  const targetFaceId = among(
+    wanted.targetFaceId,
+    targetFaces.map(({ TfId }) => TfId),
+    0,
+  )
+  const subClassCode = wanted.subClassCode || subClasses[0]?.code || ''
+  return {
+    category: { divisionCode, ageClassCode, classCode, subClassCode, targetFaceId },
+    choices: { ageClasses, classes, divisions, targetFaces, subClasses },
+  }
+}
+
+/** What the archer shoots already in this competition, else what the licence says. */
+export function firstCategory({ entries: [entry], lookup }: ArcherRegistrationCard): Category {
+  if (entry) return categoryOf(entry)
+  return {
+    divisionCode: lookup.LueDivision ?? '',
+    ageClassCode: lookup.LueClass ?? '',
+    classCode: lookup.LueClass ?? '',
+    subClassCode: lookup.LueSubClass ?? '',
+    targetFaceId: 0,
+  }
+}
+
+type CategoryColumns = Pick<
+  ArcherRegistrationCard['entries'][number],
+  'EnDivision' | 'EnAgeClass' | 'EnClass' | 'EnSubClass' | 'EnTargetFace'
+>
+
+export const categoryOf = (entry: CategoryColumns): Category => ({
+  divisionCode: entry.EnDivision,
+  ageClassCode: entry.EnAgeClass,
+  classCode: entry.EnClass,
+  subClassCode: entry.EnSubClass,
+  targetFaceId: entry.EnTargetFace,
+})
+
+/** A category in short: "S1H / CL", with the class in which somebody shoots above his age. */
+export const formatCategory = ({
+  ageClassCode,
+  classCode,
+  divisionCode,
+}: Omit<Category, 'subClassCode' | 'targetFaceId'>) =>
+  [...new Set([ageClassCode, classCode]), divisionCode].filter(Boolean).join(' / ')

@@ -1,0 +1,246 @@
+import './registrations.css'
+import filterIcon from 'lucide-static/icons/list-filter.svg?raw'
+import searchIcon from 'lucide-static/icons/search.svg?raw'
+import binIcon from 'lucide-static/icons/trash-2.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import { sum } from '../../core/collections'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { find, on, redraw } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { renderRouteState } from '../../core/ui/layout/route-state'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
+import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
+import { createTableState } from '../../core/ui/table/rows'
+import { createTable } from '../../core/ui/table/table'
+import { openArcher } from './archer.view'
+import { categoryOf, formatCategory } from './categories'
+import { fixFlags, removeRegistration } from './changes'
+import { flagDots } from './flags'
+import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
+import { archerName, formatPlace, placeOf, type Registered, type Roster } from './roster'
+
+export const createViewModel = createRegistrationsViewModel
+
+/** What the desk has filtered and folded away; it finds that again when it comes back. */
+const kept = { session: 0, query: '', folded: new Set<number>() }
+
+const PHASE = phaseNamed('participant')
+
+function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewModel): Html {
+  const label = (n: number) => t('registrations.sessionLabel', { n }, 'Session {n}')
+  const chip = (session: number, label: string, name: string, count: number) => html`
+    <button class="mw-chip" type="button" data-chip="${session}" aria-pressed="${String(kept.session === session)}" title="${name}">${label} <span class="mw-muted">${count}</span></button>`
+  const all = sum(roster.map(({ archers }) => archers.length))
+  return html`
+    ${
+      roster.length > 1 &&
+      html`
+        <div class="mw-row" role="group" aria-label="${t('registrations.filters.label', 'Filters')}">
+          ${chip(0, t('registrations.allSessions', 'All sessions'), '', all)}
+          ${roster.map(({ session, name, archers }) => chip(session, label(session), name, archers.length))}
+        </div>`
+    }
+    ${roster.map(({ session, name }) => {
+      const isFolded = kept.folded.has(session)
+      return html`
+        <section class="mw-card mw-card--flush registrations-panel" data-key="panel-${session}" ${kept.session && kept.session !== session && html`hidden`}>
+          <h3>
+            <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), name].filter(Boolean).join(' : ')}</button>
+          </h3>
+          <div ${isFolded && html`hidden`}><div data-role="session-${session}" data-kept></div></div>
+        </section>`
+    })}
+    ${
+      !roster.length &&
+      html`
+        <section class="mw-card mw-empty">
+          <h3 class="mw-empty__title">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</h3>
+          <a class="mw-btn mw-btn--primary" href="#/tournament?view=planning">${t('registrations.planSessions', 'Plan the sessions')}</a>
+        </section>`
+    }`
+}
+
+export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  const { t } = i18n
+  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE }
+  const search = t('registrations.searchPlaceholder', 'Search an archer by name or license number…')
+  const filter = t('registrations.filterPlaceholder', 'Filter registered archers…')
+  return html`
+    <div class="mw-page registrations" ${lockScope(vm.tournamentId, PHASE)}>
+      <header class="mw-page__header">
+        <h1 class="mw-page__title">${t('registrations.title', 'Registrations')}</h1>
+        ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
+      </header>
+      ${lockNotice(lock)}
+      <div class="mw-screen-controls">
+        <label class="mw-search registrations-search">
+          ${icon(searchIcon)}
+          <input class="mw-input" role="combobox" aria-autocomplete="list" aria-expanded="false" name="archer" aria-label="${search}" placeholder="${search}"
+            autocomplete="off" autocapitalize="none" spellcheck="false" enterkeyhint="search" data-lock-write>
+        </label>
+      </div>
+      <div class="mw-toolbar">
+        <h2 class="registrations-heading">${t('registrations.registeredArchers', 'Registered archers')}</h2>
+        <label class="mw-search registrations-filter">
+          ${icon(filterIcon)}
+          <input class="mw-input" type="search" data-role="filter" aria-label="${filter}" placeholder="${filter}" value="${kept.query}">
+        </label>
+      </div>
+      <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>
+    </div>`
+}
+
+/** The table of one session. */
+function createSessionTable(
+  place: HTMLElement,
+  vm: RegistrationsViewModel,
+  session: number,
+  open: (row: Registered) => void,
+) {
+  const { i18n, state, tournamentId } = vm
+  const { t } = i18n
+  const table = { ...createTableState(), query: kept.query }
+  const shown = (): Roster[number] | undefined => state.roster.find((each) => each.session === session)
+  const hasWarning = ({ participation }: Registered) => !!participation?.warnings.length
+  const warning = t(
+    'registrations.participation.warningMessage',
+    'Only the first session should carry the event/finals participation flags for this division/class.',
+  )
+
+  return createTable(place, () => ({
+    i18n,
+    label: t('registrations.sessionLabel', { n: session }, 'Session {n}'),
+    state: table,
+    rows: shown()?.archers ?? [],
+    idOf: ({ QuId }) => QuId,
+    columns: [
+      {
+        id: 'name',
+        label: t('registrations.archer', 'Archer'),
+        value: archerName,
+        draw: (row) =>
+          html`${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
+        width: 12,
+      },
+      {
+        id: 'place',
+        label: t('registrations.mobile.target', 'Target'),
+        value: (row) => formatPlace(placeOf(row)),
+        draw: (row) => html`${formatPlace(placeOf(row)) || '—'}`,
+        width: 4.5,
+        onPhone: 'beside-name',
+      },
+      {
+        id: 'category',
+        label: t('registrations.ageClass', 'Category'),
+        value: (row) => formatCategory(categoryOf(row)) || t('registrations.profilePending', 'Profile pending'),
+        width: 7,
+      },
+      {
+        id: 'club',
+        label: t('registrations.club', 'Club'),
+        value: ({ clubShortName, clubName }) => clubShortName || clubName || t('registrations.noClub', 'No club'),
+        width: 9,
+      },
+      {
+        id: 'licence',
+        label: t('registrations.licence', 'License'),
+        value: ({ EnCode }) => EnCode,
+        width: 6,
+        onPhone: 'hidden',
+      },
+      {
+        id: 'flags',
+        label: t('registrations.flags.label', 'Counts for'),
+        value: () => '',
+        draw: ({ participationFlags }) => flagDots(participationFlags, i18n),
+        width: 5.5,
+        onPhone: 'hidden',
+      },
+    ],
+    open,
+    rowActions: vm.may(registrationOperations.removeArcherFromSession)
+      ? (row) => {
+          const disabled = lockedPhase(tournamentId, PHASE)
+          return [
+            {
+              id: 'fix',
+              label: t('registrations.participation.fixTitle', 'Fix participation flags'),
+              icon: warningIcon,
+              hidden: !hasWarning(row),
+              disabled,
+              handler: () => fixFlags(vm, row),
+            },
+            {
+              id: 'remove',
+              label: t('registrations.removeFromSession', 'Remove from session'),
+              icon: binIcon,
+              danger: true,
+              disabled,
+              handler: () => removeRegistration(vm, row),
+            },
+          ]
+        }
+      : undefined,
+    empty: html`<p class="mw-datatable__none">${t('registrations.emptySession', 'Nobody is registered in this session yet. Find an archer with the search bar above (name or licence number).')}</p>`,
+  }))
+}
+
+export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) {
+  if (!vm) return
+  const tables = new Map<number, { place: HTMLElement; table: ReturnType<typeof createSessionTable> }>()
+  const search = container.querySelector<HTMLInputElement>('[name=archer]')!
+
+  const open = (archerCode: string) =>
+    openArcher(vm, archerCode, () => {
+      // The next in the queue.
+      if (matchMedia('(hover: hover)').matches) search.focus()
+    })
+
+  function draw() {
+    const { roster } = vm!.state
+    // Another competition may lack the session that was chosen.
+    if (!roster.some(({ session }) => session === kept.session)) kept.session = 0
+    redraw(find(container, 'sessions'), renderSessions(vm!))
+    for (const { session } of roster) {
+      const place = find(container, `session-${session}`)
+      const known = tables.get(session)
+      if (known?.place === place) known.table.redraw()
+      else tables.set(session, { place, table: createSessionTable(place, vm!, session, ({ EnCode }) => open(EnCode)) })
+    }
+  }
+
+  bindScreenControls(container)
+  bindComboboxes(container, vm.i18n, { archer: vm.findArchers })
+  on(container, 'change', '[name=archer]', async (input) => {
+    const chosen = chosenIn(input)
+    if (!chosen) return
+    input.value = ''
+    await open(chosen.value)
+  })
+  on(container, 'input', '[data-role=filter]', ({ value }) => {
+    kept.query = value
+    for (const { table } of tables.values()) table.search(value)
+  })
+  on(container, 'click', '[data-chip]', ({ dataset }) => {
+    kept.session = Number(dataset.chip)
+    draw()
+  })
+  on(container, 'click', '[data-fold]', ({ dataset }) => {
+    const session = Number(dataset.fold)
+    if (!kept.folded.delete(session)) kept.folded.add(session)
+    draw()
+  })
+  draw()
+  vm.onChange(container, draw)
+  vm.follow(container)
+  if (new URLSearchParams(location.hash.split('?')[1]).get('action') === 'add') search.focus()
+}

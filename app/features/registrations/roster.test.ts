@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import type { RosterRow, SessionRegistrations } from '../../core/engine/registrations/registration'
+import { withArcher } from './roster'
+
+const row = (EnCode: string, QuTargetNo = '') =>
+  ({ EnCode, QuTargetNo, QuLetter: '', EnFirstName: EnCode, EnName: '' }) as RosterRow
+const session = (session: number, ...archers: RosterRow[]): SessionRegistrations => ({ session, name: '', archers })
+
+test('takes over where one archer shoots now, and leaves the others where they are', () => {
+  const before = [session(1, row('A', '10001A'), row('b', '10002A')), session(2, row('C'))]
+  const after = withArcher(before, 'B', [session(1), session(2, row('B'))])
+  expect(after.map(({ archers }) => archers.map(({ EnCode }) => EnCode))).toEqual([['A'], ['B', 'C']])
+  expect(withArcher(before, 'D', [session(1), session(2)])).toEqual(before)
+})
