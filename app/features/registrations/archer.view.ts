@@ -15,7 +15,7 @@ import { type Category, categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import { flagMatrix } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { formatPlace } from './roster'
+import { archerName, formatPlace } from './roster'
 
 interface Choice {
   value: string | number
@@ -53,7 +53,7 @@ function renderCategory({ state: { category, choices }, i18n: { t } }: ArcherVie
 }
 
 function renderPlace({ session, field, place, taken }: ArcherSession, { i18n: { t } }: ArcherViewModel): Html {
-  const others = [...taken].map(([letter, { EnFirstName, EnName }]) => `${letter} ${EnFirstName} ${EnName}`)
+  const others = [...taken].map(([letter, row]) => `${letter} ${archerName(row)}`)
   return html`
     <div class="registrations-place">
       <label class="mw-field">
@@ -66,7 +66,7 @@ function renderPlace({ session, field, place, taken }: ArcherSession, { i18n: { 
         <div class="mw-segments">
           ${field.letters.map(
             (letter) => html`
-              <button type="button" data-letter="${letter}" data-session="${session}" aria-pressed="${String(letter === place.letter)}" ${(taken.has(letter) || !place.target) && html`disabled`} data-lock-write>${letter}</button>`,
+              <button type="button" data-letter="${letter}" data-session="${session}" aria-pressed="${String(letter === place.letter)}" ${taken.has(letter) && html`data-taken`} ${(taken.has(letter) || !place.target) && html`disabled`} data-lock-write>${letter}</button>`,
           )}
         </div>
       </div>
@@ -110,11 +110,8 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
       <p class="mw-field__error" role="alert">${problem}</p>
       ${
         mayWrite &&
-        html`
-          <div class="mw-row registrations-actions">
-            ${action && html`<button class="mw-btn mw-btn--primary" ${!isComplete && html`disabled`} ${isSaving && html`aria-busy="true"`} data-lock-write>${action}</button>`}
-            ${entry && html`<button class="mw-btn mw-btn--ghost registrations-remove" type="button" data-role="remove" data-session="${session}" data-lock-write>${t('registrations.unregister', 'Unregister')}</button>`}
-          </div>`
+        action &&
+        html`<button class="mw-btn mw-btn--primary" ${!isComplete && html`disabled`} ${isSaving && html`aria-busy="true"`} data-lock-write>${action}</button>`
       }
       ${foldOut(
         {
@@ -124,6 +121,11 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
         },
         flagMatrix(flags, i18n, html`data-session="${session}" ${!mayWrite && html`disabled`} data-lock-write`),
       )}
+      ${
+        mayWrite &&
+        entry &&
+        html`<button class="mw-btn mw-btn--ghost registrations-remove" type="button" data-role="remove" data-session="${session}" data-lock-write>${t('registrations.unregister', 'Unregister')}</button>`
+      }
     </form>`
 }
 

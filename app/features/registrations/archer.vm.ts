@@ -7,7 +7,7 @@ import type { ArcherRegistrationCard, RegistrationChange } from '../../core/engi
 import { failureText } from '../../core/i18n/failures'
 import { type Category, categoryOf, firstCategory, settleCategory } from './categories'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { archersOn, fieldOf, formatPlace, NO_PLACE, type Place, placeOf, type Roster } from './roster'
+import { archerName, archersOn, fieldOf, formatPlace, NO_PLACE, type Place, placeOf, type Roster } from './roster'
 
 /** What is typed for a session and not stored yet, and how its save goes. */
 interface Draft {
@@ -30,7 +30,8 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   const { i18n, saveService, tournamentId } = vm
   const { t } = i18n
   const { archerCode, firstName, lastName } = card.identity
-  const name = `${lastName} ${firstName}`.trim() || t('registrations.unknownArcher', 'Unknown archer')
+  const name =
+    archerName({ EnFirstName: lastName, EnName: firstName }) || t('registrations.unknownArcher', 'Unknown archer')
   const drafts = new Map<number, Draft>()
   const state = {
     ...settleCategory(card, firstCategory(card)),
@@ -95,10 +96,11 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
         ? t('registrations.place.outside', { first, last }, 'This session has the targets {first} to {last}.')
         : t('registrations.place.noNumber', 'Write the number of a target.')
     }
+    if (letters.every((letter) => taken.has(letter))) return t('registrations.place.full', 'This target is full.')
     if (!letters.includes(letter)) return t('registrations.place.noLetter', 'Choose a position on the target.')
     const other = taken.get(letter)
     if (!other) return ''
-    const who = { place: formatPlace({ target, letter }), name: `${other.EnFirstName} ${other.EnName}` }
+    const who = { place: formatPlace({ target, letter }), name: archerName(other) }
     return t('registrations.place.taken', who, '{place} is taken by {name}.')
   }
 

@@ -18,9 +18,9 @@ export const placeOf = ({ QuTarget, QuLetter }: Pick<RosterRow, 'QuTarget' | 'Qu
 /** "12A"; nothing without a place. */
 export const formatPlace = ({ target, letter }: Place) => (target ? `${target}${letter}` : '')
 
-/** As lists of people give it: the family name first. */
+/** As lists of people give it: DUPONT Anne. */
 export const archerName = ({ EnFirstName, EnName }: Pick<RosterRow, 'EnFirstName' | 'EnName'>) =>
-  `${EnFirstName.trim()} ${EnName.trim()}`.trim()
+  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()
 
 export const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
 

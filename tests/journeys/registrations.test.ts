@@ -1,0 +1,56 @@
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { rowOf } from '../../app/core/db/rows'
+import { LookUpEntries } from '../../app/core/db/schema/participants'
+import { insertRow } from '../../app/core/db/statements'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('by keyboard alone, an archer is found, registered and placed; a refusal leaves what was typed', async () => {
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      const competition = createCompetition({ archers: 6, arrows: 0 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+      const person = { LueCode: '0398765B', LueFamilyName: 'DUPONT', LueName: 'Anne', LueIocCode: 'FRA', LueSex: 1 }
+      await db.transaction([insertRow('LookUpEntries', rowOf(LookUpEntries, person))])
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/registrations?action=add'
+    })
+    await page.getByRole('row', { name: 'Archer' }).waitFor()
+    await page.keyboard.insertText('dup ann')
+    await page.getByRole('option', { name: 'DUPONT Anne' }).waitFor()
+    await page.keyboard.press('Enter')
+
+    const dialog = page.getByRole('dialog', { name: 'DUPONT Anne' })
+    const target = dialog.getByLabel('Target number')
+    await target.focus()
+    // Two of the four places are taken.
+    await page.keyboard.insertText('2')
+    await dialog.getByRole('button', { name: 'C', pressed: true }).waitFor()
+    // Somebody else is quicker.
+    await withDatabase((db) =>
+      db.execute("UPDATE Qualifications SET QuTarget = 2, QuLetter = 'C', QuTargetNo = '10002C' WHERE QuId = 10001"),
+    )
+    await page.keyboard.press('Enter')
+    await dialog.getByText('Another archer has taken this place.').waitFor()
+    await expectAccessible(page)
+    expect(await target.inputValue()).toBe('2')
+    await dialog.getByRole('button', { name: 'D', exact: true }).press('Enter')
+    await dialog.getByRole('button', { name: 'Save the place' }).press('Enter')
+    await dialog.getByText('· 2D').waitFor()
+
+    await page.keyboard.press('Escape')
+    await page.getByRole('row', { name: 'DUPONT Anne 2D' }).waitFor()
+    await page.getByPlaceholder('Filter registered archers').fill('2d')
+    expect(await page.getByRole('rowheader').allTextContents()).toEqual(['DUPONT Anne'])
+  })
+})
