@@ -65,7 +65,8 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
             'tournament.exports.participantsDetail',
             'One line per archer and session: licence, name, club, category, target.',
           ),
-          address: '/registrations?action=export-csv',
+          // Listed once the registrations leave as a file: then at /registrations?action=export-csv.
+          address: '/registration-files',
         },
         {
           id: 'calendar',
