@@ -13,9 +13,9 @@ export interface Database {
   /** Runs the statements together or not at all. */
   transaction(statements: readonly Statement[]): Promise<{ applied: number }>
   /**
-   * Runs `work` in one transaction on one connection; a failure undoes all that it wrote. Only calls on the
-   * `db` handed to `work` belong to it. Named `locks` are taken before it begins and released after it ends. `work` may
-   * run again from its start, when another transaction got in its way.
+   * Runs `work` in one transaction on one connection: all that it reads is from one moment, and a failure undoes all
+   * that it wrote. Only calls on the `db` handed to `work` belong to it. Named `locks` are taken before it begins and
+   * released after it ends. `work` may run again from its start, when another transaction got in its way.
    */
   exclusive<T>(work: (db: Database) => Promise<T>, ...locks: string[]): Promise<T>
 }

@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { inBothEditions } from '../../../tests/support/editions'
-import type { SqlValue } from '../db/database'
+import type { Database } from '../db/database'
 import { rowOf } from '../db/rows'
 import { Session, TournamentInvolved } from '../db/schema/competition'
 import { IskDevices } from '../db/schema/devices'
@@ -79,9 +79,13 @@ inBothEditions((create, db) => {
     })
 
     test('fails with any of its reads', async () => {
-      const query = <Row>(sql: string, params?: readonly SqlValue[]): Promise<Row[]> =>
-        sql.includes('FROM Finals') ? Promise.reject(new Error('No connection')) : db.query(sql, params)
-      await expect(createTournamentStore({ ...db, query }).getTournamentBundle(7)).rejects.toThrow('No connection')
+      const failing: Database = {
+        ...db,
+        query: (sql, params) =>
+          sql.includes('FROM Finals') ? Promise.reject(new Error('No connection')) : db.query(sql, params),
+        exclusive: (work) => work(failing),
+      }
+      await expect(createTournamentStore(failing).getTournamentBundle(7)).rejects.toThrow('No connection')
     })
 
     test('of a competition that does not exist has none', async () => {

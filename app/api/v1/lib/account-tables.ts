@@ -3,7 +3,6 @@ import { isMissingTableOrColumn } from '../../../core/db/missing'
 import { AclUserFeatures, AclUsers } from '../../../core/db/schema/access'
 import { ModulesParameters } from '../../../core/db/schema/settings'
 import { createTableSql } from '../../../core/db/schema/sql'
-import { isCoded } from '../../../core/errors'
 
 const LINKS = {
   sqlite: { time: 'TEXT', options: '' },
@@ -27,9 +26,6 @@ const createTables = (dialect: Database['dialect']) => [
   createLinksTable(dialect),
 ]
 
-/** Another request may make the table while a transaction runs, which cannot see it then. */
-const lacksTable = (error: unknown) => isMissingTableOrColumn(error) || isCoded(error, 'ER_TABLE_DEF_CHANGED')
-
 /**
  * The database, made to create the tables of the accounts where a statement misses one. Within a transaction, the whole
  * of it runs again.
@@ -39,7 +35,7 @@ export function withAccountTables(db: Database): Database {
     try {
       return await run()
     } catch (error) {
-      if (!lacksTable(error)) throw error
+      if (!isMissingTableOrColumn(error)) throw error
       for (const sql of createTables(db.dialect)) await db.execute(sql)
       return run()
     }

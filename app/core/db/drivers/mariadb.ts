@@ -21,6 +21,9 @@ interface MariaDbOptions {
 /** The mode of Ianseo's own connections, in which the server fills the columns that an insert leaves out. */
 const SQL_MODE = 'NO_UNSIGNED_SUBTRACTION'
 
+/** What a transaction reads is from one moment, whatever the server is set to. */
+const ONE_MOMENT = 'SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ'
+
 /** Undoes what a process began that has fallen silent: everybody else waits for its locks. MySQL does not know it. */
 const END_SILENCE = 'SET SESSION idle_transaction_timeout = 20'
 
@@ -44,6 +47,7 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
   const pool = createPool({ ...options, dateStrings: true, decimalNumbers: true })
   pool.pool.on('connection', (client) => {
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
+    client.query(ONE_MOMENT)
     // Without the right to make tables, all that needs none of them still works.
     for (const sql of [END_SILENCE, ...ownTables]) client.query(sql, () => {})
   })
@@ -135,8 +139,8 @@ async function withLocks<T>(
   }
 }
 
-/** How the server ends transactions that got in each other's way. What it has undone can simply run again. */
-const COLLISIONS = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD']
+/** How the server ends transactions that others got in the way of. What it has undone can simply run again. */
+const COLLISIONS = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_TABLE_DEF_CHANGED']
 
 async function againAfterCollision<T>(run: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {

@@ -46,6 +46,13 @@ type OrganizerHint = Pick<LookUpEntriesRow, 'LueCountry' | 'LueCoDescr' | 'LueCo
 export function createTournamentStore(db: Database) {
   const getTournamentById = (tournamentId: number) => readTournament(db, tournamentId)
 
+  /** The competition's own row beside what else is read of it, all as it is at one moment. */
+  const readWith = <Lists>(tournamentId: number, read: (db: Database, tournamentId: number) => Promise<Lists>) =>
+    db.exclusive(async (db) => {
+      const tournament = (await readTournament(db, tournamentId)) ?? null
+      return { tournament, ...(await read(db, tournamentId)) }
+    })
+
   return {
     ...createLocksStore(db),
     ...createOfficialsStore(db),
@@ -71,30 +78,18 @@ export function createTournamentStore(db: Database) {
       return { code, available: !id, id: id ?? null }
     },
 
-    /** The whole competition, read at once. */
-    async getTournamentBundle(tournamentId: number) {
-      const [tournament = null, lists] = await Promise.all([
-        getTournamentById(tournamentId),
-        readBundleLists(db, tournamentId),
-      ])
-      return { tournament, ...lists }
-    },
+    getTournamentBundle: (tournamentId: number) => readWith(tournamentId, readBundleLists),
 
     /** The competition's own row with some of the bundle's lists, named one after the other: "sessions,scheduler". */
-    async getTournamentLists(tournamentId: number, names: string) {
-      const [tournament = null, lists] = await Promise.all([
-        getTournamentById(tournamentId),
-        readSomeLists(db, tournamentId, names.split(',')),
-      ])
-      return { tournament, ...lists }
-    },
+    getTournamentLists: (tournamentId: number, names: string) =>
+      readWith(tournamentId, (db) => readSomeLists(db, tournamentId, names.split(','))),
 
     /** The rows that the competition's rule set made, by table. */
-    async getRuleTables(tournamentId: number) {
-      const [found, tables] = await Promise.all([requireTournament(db, tournamentId), readRuleTables(db, tournamentId)])
-      const { ToOptions, ...tournament } = found
-      return { Tournament: tournament, ...tables }
-    },
+    getRuleTables: (tournamentId: number) =>
+      db.exclusive(async (db) => {
+        const { ToOptions, ...tournament } = await requireTournament(db, tournamentId)
+        return { Tournament: tournament, ...(await readRuleTables(db, tournamentId)) }
+      }),
 
     /** Creates a competition with the rules of a set. */
     async createFromRulePack(fields: CreationFields) {
