@@ -19,6 +19,21 @@ function prepare(handle: Sqlite.Database, sql: string) {
   return statement
 }
 
+/** Makes the records out of lists of values: the driver's own way takes three times as long with so many columns. */
+function readRows<Row>(statement: Sqlite.Statement, params: unknown[]): Row[] {
+  const rows = statement.raw().all(params) as unknown[][]
+  const names = statement.columns().map(({ name }) => name)
+  const empty: Record<string, unknown> = Object.fromEntries(names.map((name) => [name, null]))
+  return rows.map((values) => {
+    // Copies share the form of the record, which each new column would change otherwise.
+    const row = { ...empty }
+    names.forEach((name, index) => {
+      row[name] = values[index]
+    })
+    return row as Row
+  })
+}
+
 /** The texts for what the user can mend, by how SQLite's codes for it begin. */
 const MENDABLE = [
   ['SQLITE_FULL', 'errors.diskFull'],
@@ -40,7 +55,7 @@ export const createSqliteDatabase = (handle: () => Sqlite.Database, queue?: Queu
     {
       dialect: 'sqlite',
       query: async <Row>(sql: string, params?: readonly SqlValue[]) =>
-        explained(() => prepare(handle(), sql).all(bound(params)) as Row[]),
+        explained(() => readRows<Row>(prepare(handle(), sql), bound(params))),
       async execute(sql, params) {
         const { changes, lastInsertRowid } = explained(() => prepare(handle(), sql).run(bound(params)))
         return { changes, lastInsertRowid: Number(lastInsertRowid) }
