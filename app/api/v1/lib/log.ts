@@ -6,6 +6,7 @@ type Level = keyof typeof LEVELS
 
 // Anybody can send what fails and is logged: neither a line nor the file may grow with it.
 const LONGEST_TEXT = 500
+const LONGEST_LINE = 10_000
 const MOST_BYTES = 10 * 1024 * 1024
 
 const shortened = (_name: string, value: unknown) => (typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value)
@@ -32,7 +33,8 @@ export function createLog(file: string, askedLevel?: string) {
   function write(channel: string, level: Level, label: string, payload: object = {}) {
     if (LEVELS[level] > limit) return
     const details = Object.keys(payload).length ? ` ${JSON.stringify(payload, shortened)}` : ''
-    const line = `${timestamp()} [${channel}] [${level.toUpperCase()}] ${label}${details}`
+    const text = `${timestamp()} [${channel}] [${level.toUpperCase()}] ${label}${details}`
+    const line = text.slice(0, LONGEST_LINE)
     if (LEVELS[level] <= LEVELS.warn) console.error(line)
     try {
       mkdirSync(dirname(file), { recursive: true })
