@@ -63,7 +63,7 @@ export function createDatabases(appFolder: string, folder = appFolder) {
     tenant(config: ApiConfig, id: string) {
       const connection = config.dbTenants[tenantNamed(config, id)]
       if (!connection) throw new Error('No database is configured')
-      if (closed.has(databaseOf(connection))) throw beingReplaced()
+      if (closed.size && closed.has(databaseOf(connection))) throw beingReplaced()
       return once(JSON.stringify(connection), () => openTenant(connection, appFolder))
     },
 

@@ -90,7 +90,9 @@ export function openRequest(
     session,
     host: raw.host,
     address: raw.ip,
-    log: createLog(logFile, header('x-marwen-log-level')),
+    get log() {
+      return createLog(logFile, header('x-marwen-log-level'))
+    },
   }
 }
 

@@ -12,10 +12,18 @@ const ENTRY_FIELDS = ['EnId', 'QuId', 'enId', 'entryId', 'qualificationId']
 
 const NAMES = [...COMPETITION_FIELDS, ...ENTRY_FIELDS]
 
-/** Whether the operation works on competitions; what one names otherwise counts for nothing. */
-export const namesCompetitions = (operation: Operation) =>
+const findNames = (operation: Operation) =>
   [...operation.path.matchAll(/#(\w+)/g)].some(([, name = '']) => NAMES.includes(name)) ||
   Object.keys(recordOf(sentSchema(operation).properties)).some((name) => NAMES.includes(name))
+
+const found = new WeakMap<Operation, boolean>()
+
+/** Whether the operation works on competitions; what one names otherwise counts for nothing. */
+export function namesCompetitions(operation: Operation): boolean {
+  const names = found.get(operation) ?? findNames(operation)
+  found.set(operation, names)
+  return names
+}
 
 /** What the database would read as a number although it is none must not reach it as an id. */
 function readId(value: unknown): number {

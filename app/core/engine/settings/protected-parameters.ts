@@ -2,21 +2,26 @@ import { folded } from '../../db/folded'
 import { IDS_MODULE } from '../../db/ids'
 
 /** A module's name with how those of its parameters begin that are meant. */
-type Rules = readonly (readonly [module: string, beginning: string])[]
+type Rule = readonly [module: string, beginning: string]
 
-const isAmong = (rules: Rules, module: string, parameter: string) =>
-  rules.some(([name, beginning]) => folded(name) === folded(module) && folded(parameter).startsWith(folded(beginning)))
+/** Tells whether a parameter is among those that the rules mean. */
+function amongThose(rules: readonly Rule[]) {
+  const known = rules.map((rule) => rule.map(folded) as [string, string])
+  return (module: string, parameter: string) => {
+    const [name, text] = [folded(module), folded(parameter)]
+    return known.some(([meant, beginning]) => meant === name && text.startsWith(beginning))
+  }
+}
 
-const CREDENTIALS: Rules = [
+const CREDENTIALS: readonly Rule[] = [
   ['Mailing', 'SmtpServer'],
   ['SendToIanseo', 'Credentials'],
 ]
 
 /** With them, others could write in the organiser's name. They go nowhere. */
-export const isCredential = (module: string, parameter: string) => isAmong(CREDENTIALS, module, parameter)
+export const isCredential = amongThose(CREDENTIALS)
 
-/** Parameters that hold credentials, rights or money and have routes of their own. */
-const PROTECTED: Rules = [
+const isAmongProtected = amongThose([
   ...CREDENTIALS,
   ['Marwen', 'auth.'],
   ['MarwenIanseoAuth', ''],
@@ -25,9 +30,10 @@ const PROTECTED: Rules = [
   ['MarwenDevices', ''],
   ['MarwenGreffe', ''],
   ['ISK-NG', ''],
-]
+])
 
-export const isProtected = (module: string, parameter = '') => isAmong(PROTECTED, module, parameter)
+/** Parameters that hold credentials, rights or money and have routes of their own. */
+export const isProtected = (module: string, parameter = '') => isAmongProtected(module, parameter)
 
 /** Parameters with accounts, rights or credentials, which nobody takes from somebody else's file. */
 export function isForeign(module: string, parameter: string) {
