@@ -21,6 +21,21 @@ test('answers the whole envelope, and sends the session cookie to its own origin
   })
 })
 
+test('is sent a long answer once, until it changes', async () => {
+  const tagged = (status: number, body: string | null, ETag: string) =>
+    send.mockResolvedValueOnce(new Response(body, { status, headers: { ETag } }))
+  tagged(200, '{"data":1}', '"a"')
+  tagged(304, null, '"a"')
+  tagged(200, '{"data":2}', '"b"')
+  const answers = [await api.get('/long'), await api.get('/long'), await api.get('/long')]
+  expect(answers).toEqual([{ data: 1 }, { data: 1 }, { data: 2 }])
+  expect(send.mock.calls.map(([, init]) => init?.headers)).toEqual([
+    undefined,
+    { 'If-None-Match': '"a"' },
+    { 'If-None-Match': '"a"' },
+  ])
+})
+
 const json = { 'Content-Type': 'application/json' }
 const form = new FormData()
 

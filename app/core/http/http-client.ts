@@ -53,7 +53,7 @@ const PATIENCE_MILLISECONDS = 120_000
 async function answerTo(patience: number, method: string, url: string, content: Content = {}) {
   const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(patience)
   const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
-  if (response.ok) return response
+  if (response.ok || response.status === 304) return response
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
   if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
@@ -71,11 +71,28 @@ async function send<Answer>(...request: Parameters<typeof answerTo>) {
 const contentOf = (body: unknown) =>
   body instanceof FormData ? { body } : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
 
+/** How many long answers are kept, which the server sends no second time while they hold. */
+const MOST_KEPT = 3
+
 /** Sends requests to full addresses and answers the decoded JSON as it came. */
 export function createHttpClient(patience = PATIENCE_MILLISECONDS) {
+  const kept = new Map<string, { tag: string; text: string }>()
+
+  async function read<Answer>(url: string): Promise<Answer> {
+    const known = kept.get(url)
+    const response = await answerTo(patience, 'GET', url, known && { headers: { 'If-None-Match': known.tag } })
+    const text = response.status === 304 ? known!.text : await response.text().catch(notFromServer)
+    const answer = await Promise.resolve(text).then(JSON.parse).catch(notFromServer)
+    const tag = response.headers.get('ETag')
+    kept.delete(url)
+    if (tag) kept.set(url, { tag, text })
+    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!)
+    return answer
+  }
+
   const ask = <Answer>(method: string, url: string, content?: Content) => send<Answer>(patience, method, url, content)
   return {
-    get: <Answer>(url: string) => ask<Answer>('GET', url),
+    get: read,
     /** The file behind an address, which may have none. */
     async getFile(url: string): Promise<FileContent | undefined> {
       const response = await answerTo(patience, 'GET', url)

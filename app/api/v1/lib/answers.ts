@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Readable } from 'node:stream'
 import { isCoded, messageOf } from '../../../core/errors'
 import { dispositionOf, type FileContent, isFileContent } from '../../../core/files'
@@ -28,6 +29,22 @@ export function answerOf(result: unknown): Answer {
   if (isFileContent(result)) return fileAnswer(result)
   const inner = (result as { data?: unknown } | null | undefined)?.data
   return ok(inner ?? result ?? [], {})
+}
+
+/** What is shorter is sent again sooner than compared. */
+const LONG = 10_000
+
+/** Gives a long answer a tag, by which whoever has it already can tell. */
+export function tagged(answer: Answer): Answer {
+  const { body, status, headers } = answer
+  if (status !== 200 || typeof body !== 'string' || body.length < LONG) return answer
+  return new Answer(body, status, { ...headers, ETag: `W/"${createHash('sha1').update(body).digest('base64url')}"` })
+}
+
+/** The answer, or only word that it is the one that the asker has. */
+export function unlessKnown(answer: Answer, known = ''): Answer {
+  const { ETag } = answer.headers
+  return ETag && known.includes(ETag) ? new Answer(null, 304, { ETag }) : answer
 }
 
 /** A failure that carries a status says so in its own words; anything else is the server's fault. */

@@ -5,12 +5,13 @@ import { readArguments } from '../../../core/engine/operations/arguments'
 import { notFound } from '../../../core/errors'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
-import { type Answer, answerOf, failureOf } from './answers'
+import { Answer, answerOf, failureOf, tagged, unlessKnown } from './answers'
 import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
 import { type ApiRequest, openRequest, receiveBody, sentWith } from './request'
 import { findRoute, type Route } from './routes'
+import { createSharedReadings } from './shared-readings'
 
 /** What people send before they have signed in is far shorter. */
 const SHORT_BYTES = 64 * 1024
@@ -48,10 +49,13 @@ const isLong = ({ headers }: FastifyRequest) =>
 /** Whoever leaves before all is sent makes no error of the server's. */
 const hasLeft = ({ raw }: FastifyRequest) => raw.destroyed && !raw.complete
 
+/** An answer is complete: nothing of it is left to be put into JSON. */
+const asItIs = (body: unknown) => body as string
+
 function send(reply: FastifyReply, { body, status, headers }: Answer) {
   // The plugin that compresses would take a file that is compressed by itself for its own work, and say so.
   if ('Content-Disposition' in headers) reply.request.headers['x-no-compression'] = 'file'
-  return reply.code(status).headers(headers).send(body)
+  return reply.code(status).headers(headers).serializer(asItIs).send(body)
 }
 
 /** Reads anew in each turn of the event loop: requests that arrive together share what was read. */
@@ -79,6 +83,7 @@ export async function api(
   await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
 
   const currentConfig = oncePerTurn(readConfig)
+  const share = createSharedReadings()
   server.decorateRequest('opened')
   server.addHook('onRequest', async (raw, reply) => {
     reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
@@ -110,9 +115,12 @@ export async function api(
     await receiveBody(request, raw)
     for (const guard of guards) await guard(request)
     const args = readArguments(route.operation, request.params, sentWith(request))
-    const answer = await route.handle(request, ...args)
-    if (route.operation.file && answer === undefined) return reply.code(204).send()
-    return send(reply, answerOf(answer))
+    const read = async () => {
+      const answer = await route.handle(request, ...args)
+      return route.operation.file && answer === undefined ? new Answer(null, 204) : tagged(answerOf(answer))
+    }
+    const answer = await (route.operation.shared ? share(request, args, read) : read())
+    return send(reply, unlessKnown(answer, raw.headers['if-none-match']))
   }
   server.all('/', answer)
   server.all('/*', answer)

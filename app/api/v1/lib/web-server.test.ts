@@ -275,6 +275,16 @@ describe('a long answer', () => {
     expect(answer.headers.get('Content-Encoding')).toBe('gzip')
     expect((await answer.json()).data).toHaveLength(5000)
   })
+
+  test('is not sent to whoever has it already', async () => {
+    const ask = async (headers: HeadersInit = {}) => {
+      const answer = await server.fetch('/api/v1', { headers })
+      return [answer.status, (await answer.text()).length > 0, answer.headers.get('ETag')]
+    }
+    const [, , tag] = await ask()
+    expect(await ask({ 'If-None-Match': String(tag) })).toEqual([304, false, tag])
+    expect(await ask({ 'If-None-Match': 'W/"other"' })).toEqual([200, true, tag])
+  })
 })
 
 describe('files', () => {

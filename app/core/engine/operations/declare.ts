@@ -52,6 +52,8 @@ interface Declaration<Takes extends Taken> {
   kept?: true
   /** The store may have nothing to answer. */
   optional?: true
+  /** Much is read, and the same for everybody: those who ask at once share it. */
+  shared?: true
   /** The store answers a file, or none. */
   file?: true
   /** It works on accounts, which the server's offline store lacks. */

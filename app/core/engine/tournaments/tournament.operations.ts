@@ -101,6 +101,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     summary: 'Read a competition with its sessions, archers, scores, rules and finals',
     right,
     aliases: ['GET /tournaments/#tournamentId/rules'],
+    shared: true,
     log: 'bundle',
   }),
 
