@@ -3,12 +3,20 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { dirname, join, relative } from 'node:path'
 import { fail, root } from './prepare.mjs'
 
-/** The bundles in `dist/`: the page, with or without the screens for developers, and the two programs that serve it. */
+/**
+ * The bundles in `dist/`: the page, with or without the screens for developers, the two programs that serve it, and what
+ * the measurements compare the web's with.
+ */
 const bundles = {
   page: { config: () => page('page', 'production'), without: /^app\/api\// },
   'dev-page': { config: () => page('dev-page', 'development'), without: /^app\/api\// },
   desktop: { config: () => program('desktop', 'app/desktop/main/main.ts'), without: /^app\/(api|features|styles)\// },
   web: { config: () => program('web', 'app/api/v1/server.ts'), without: /^app\/(desktop|features|styles)\// },
+  bench: {
+    config: () => program('bench', 'tests/bench/support/api-servers.ts'),
+    without: /^(app\/(desktop|features|styles)|tests\/journeys)\//,
+    folders: ['app', 'tests'],
+  },
 }
 
 const page = (name, mode) => ({ configFile: `${root}/vite.config.ts`, mode, build: { outDir: `${root}/dist/${name}` } })
@@ -45,7 +53,7 @@ const sourceFolders = {
 const NEVER_BUNDLED = /(?:\.test\.ts|\.log|\.sqlite(?:-\w+)?|\.local\.json)$/
 
 /** Changes with the path, size and time of every file that may end up in a bundle. */
-function stampOf(without) {
+function stampOf({ without, folders = ['app'] }) {
   const hash = createHash('sha256').update(root)
   const add = (file) => {
     const { size, mtimeMs } = statSync(`${root}/${file}`)
@@ -60,14 +68,14 @@ function stampOf(without) {
     }
   }
   for (const file of ['package-lock.json', 'vite.config.ts', 'tools/build.mjs']) add(file)
-  visit('app')
+  folders.forEach(visit)
   return hash.digest('hex')
 }
 
 /** Builds the bundles named on the command line whose sources changed since they were last built. */
 for (const name of process.argv.slice(2)) {
-  const { config, without } = bundles[name]
-  const stamp = stampOf(without)
+  const { config } = bundles[name]
+  const stamp = stampOf(bundles[name])
   const stampFile = `${root}/dist/${name}.stamp`
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
   console.log(`Building the ${name} …`)
