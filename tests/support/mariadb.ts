@@ -44,6 +44,8 @@ async function startMariaDb() {
       `--user=${userInfo().username}`,
       `--datadir=${folder}`,
       `--socket=${socket}`,
+      // Another server that starts empties the folder that they would share.
+      `--tmpdir=${folder}`,
       '--skip-networking',
       '--skip-grant-tables',
       '--skip-log-bin',
