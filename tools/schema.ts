@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Database, SqlValue } from '../app/core/db/database'
 import { SEEDS } from '../app/core/db/drivers/sqlite-file'
-import { ianseoTables, ownTables, type Table } from '../app/core/db/schema'
+import { ianseoTables, ownColumns, ownTables, type Table } from '../app/core/db/schema'
 import { referenceRows } from '../app/core/db/schema/reference-rows'
 import { createTableSql } from '../app/core/db/schema/sql'
 import { quoteName, type RowValues } from '../app/core/db/statements'
@@ -26,9 +26,13 @@ const createSql = (dialect: Database['dialect'], tables: Record<string, Table>) 
     .map(([name, table]) => `${createTableSql(dialect, name, table)}\n`)
     .join('\n')
 
+const sqliteTables = Object.fromEntries(
+  Object.entries({ ...ianseoTables, ...ownTables }).map(([name, table]) => [name, { ...table, ...ownColumns[name] }]),
+)
+
 /** The text of every generated file, by its path below `core/db/sql`. */
 export const schemaFiles: Record<string, string> = {
-  'schema.sql': `${NOTE}PRAGMA foreign_keys = OFF;\n\n${createSql('sqlite', { ...ianseoTables, ...ownTables })}`,
+  'schema.sql': `${NOTE}PRAGMA foreign_keys = OFF;\n\n${createSql('sqlite', sqliteTables)}`,
   ...Object.fromEntries(
     Object.entries(SEEDS).map(([table, seed]) => [
       `migrations/${seed}.sql`,

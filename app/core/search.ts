@@ -1,13 +1,19 @@
 /** Letters that are no base letter with an accent, as people type them on a keyboard that lacks them. */
 const SPELLED: Record<string, string> = { æ: 'ae', œ: 'oe', ß: 'ss', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ı: 'i' }
 
-/** Small letters of any script without accents, and one space in place of whatever parts words. */
-export const normalizeSearchText = (text: string) =>
-  text
-    .toLowerCase()
+const ACCENTED = /[^\0-\x7f]+/g
+const foldAccents = (letters: string) =>
+  letters
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .replace(/[æœßøłđðþı]/g, (letter) => SPELLED[letter]!)
+
+/** Small letters of any script without accents. Most texts have few, and there may be thousands of texts. */
+export const foldLetters = (text: string) => text.toLowerCase().replace(ACCENTED, foldAccents)
+
+/** The same, with one space in place of whatever parts words. */
+export const normalizeSearchText = (text: string) =>
+  foldLetters(text)
     .replace(/[^\p{L}\p{M}\p{N}#+.-]+/gu, ' ')
     .trim()
 

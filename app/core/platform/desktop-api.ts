@@ -10,6 +10,7 @@ import type {
 import type { SqlValue, Statement } from '../db/database'
 import type { TournamentRow } from '../db/schema'
 import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
+import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
 import type { ImportReport } from '../engine/tournament-files/import-report'
 import type { SentTournament, TournamentToImport } from '../engine/tournament-files/tournament-files.operations'
 import type { ImportPreview } from '../engine/tournament-files/tournament-importer'
@@ -43,24 +44,6 @@ export interface DatabaseHealth {
   foreignKeys: number | string | null
   tableCount?: number
   databaseSizeBytes?: number
-}
-
-/** A federation's list of licensed archers, as its user chose it. */
-export interface LookupImport {
-  /** The country whose list it replaces; FRA without one. */
-  iocCode?: string
-  fileName?: string
-  fileContentBase64?: string
-}
-
-export interface LookupImportAnswer {
-  ok: true
-  iocCode: string
-  fileName: string
-  insertedCount: number
-  deletedScope: string
-  /** How long the database took. */
-  durationMs: number
 }
 
 export interface SaveDialogOptions {
@@ -154,7 +137,8 @@ export interface DesktopApi {
     begin(hold?: number): Promise<number>
     commit(hold: number): Promise<void>
     rollback(hold: number): Promise<void>
-    importLookupEntries(file?: LookupImport): Promise<LookupImportAnswer>
+    importLookupEntries(sent?: SentLicenceList): Promise<ImportedLicenceList>
+    lookupImportProgress(): Promise<ListProgress | undefined>
     health(): Promise<DatabaseHealth>
     importIanseoPreview(sent: SentTournament): Promise<ImportPreview>
     /** Answers the competition's whole row. */

@@ -1,3 +1,4 @@
+import type { ArcherFilesApi } from '../engine/lookup/archer-files.operations'
 import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
 import type { TournamentFilesApi } from '../engine/tournament-files/tournament-files.operations'
@@ -7,7 +8,8 @@ import type { AuthRepository } from './auth.contract'
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
  * over the local database, on the web the API, where the same store runs.
  */
-export interface Repositories extends Omit<Api, 'session' | 'settings' | 'tournament'> {
+export interface Repositories extends Omit<Api, 'archers' | 'session' | 'settings' | 'tournament'> {
+  archers: ArchersRepository
   auth: AuthRepository
   settings: SettingsRepository
   session: SessionRepository
@@ -29,6 +31,11 @@ interface StorageInfo {
   itemCount?: number
   runtimePath?: string
 }
+
+type ArchersApi = Api['archers']
+
+/** The licence base, also filled from the lists of federations. */
+export interface ArchersRepository extends ArchersApi, ArcherFilesApi {}
 
 type TournamentApi = Api['tournament']
 

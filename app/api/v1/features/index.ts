@@ -5,6 +5,7 @@ import type { Guard } from '../lib/api'
 import { type Answering, routesOf } from '../lib/domains'
 import type { Route } from '../lib/routes'
 import { app } from './app/app.routes'
+import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
@@ -24,6 +25,7 @@ export { admitLong } from '../access/guard'
 
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
+  archers: answerArchers,
   registration: answerRegistrations,
   rules: answerRules,
   settings: answerSettings,
@@ -37,6 +39,7 @@ export const routes: Route[] = [
   ...roles,
   ...tournaments,
   ...tournamentFiles,
+  ...archerFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...entries,
   ...modulePreferences,

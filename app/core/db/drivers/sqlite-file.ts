@@ -14,6 +14,9 @@ export const SEEDS = {
   Targets: '009-seed-targets',
 }
 
+/** Holds all that a search of the licence base looks at. */
+const LICENCE_INDEX = 'CREATE INDEX IF NOT EXISTS LookUpWords ON LookUpEntries (LueWords, LueIocCode, LueDefault)'
+
 interface ColumnInfo {
   name: string
   type: string
@@ -39,6 +42,7 @@ export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Datab
     const prepare = handle.transaction(() => {
       handle.exec(schema)
       addMissingColumns(handle, schema)
+      handle.exec(LICENCE_INDEX)
       for (const script of scripts) handle.exec(readSql(script))
       for (const [table, seed] of Object.entries(SEEDS)) {
         if (!handle.prepare(`SELECT 1 FROM ${quoteName(table)}`).get()) handle.exec(readSql(`migrations/${seed}`))

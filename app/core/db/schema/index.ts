@@ -1,7 +1,7 @@
 import * as access from './access'
 import * as accreditation from './accreditation'
 import * as ceremonies from './ceremonies'
-import type { Table } from './columns'
+import { type Table, text } from './columns'
 import * as competition from './competition'
 import * as devices from './devices'
 import * as display from './display'
@@ -67,3 +67,9 @@ export const ianseoTables: Record<string, Table> = {
 
 /** The system's own tables beside them. */
 export const ownTables: Record<string, Table> = { ...own }
+
+/** Columns that it keeps in Ianseo's tables, in its own files alone. */
+export const ownColumns: Record<string, Table> = {
+  /** The text in which an archer of the licence base is searched, since SQLite knows no accents; null until it is made. */
+  LookUpEntries: { LueWords: text(null) },
+}

@@ -661,6 +661,7 @@ CREATE TABLE IF NOT EXISTS `LookUpEntries` (
   `LueDefault` INTEGER NOT NULL DEFAULT 0,
   `LueNameOrder` INTEGER NOT NULL DEFAULT 0,
   `LueStatusValidUntil` TEXT NOT NULL DEFAULT '0000-00-00',
+  `LueWords` TEXT,
   PRIMARY KEY (`LueCode`, `LueIocCode`, `LueDivision`, `LueClass`)
 );
 

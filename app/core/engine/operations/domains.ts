@@ -1,3 +1,4 @@
+import { archerOperations } from '../lookup/archers.operations'
 import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
 import { rulesOperations } from '../rules/rules.operations'
@@ -8,6 +9,7 @@ import type { ApiOf } from './declare'
 
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
+  archers: archerOperations,
   participants: participantOperations,
   registration: registrationOperations,
   rules: rulesOperations,

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createArchersStore } from '../lookup/archers.store'
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createRulesStore } from '../rules/rules.store'
@@ -9,6 +10,7 @@ import type { Api } from './domains'
 
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
+  archers: createArchersStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
   rules: createRulesStore,

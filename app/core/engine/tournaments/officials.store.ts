@@ -3,8 +3,9 @@ import { currentSqlDateTime } from '../../db/date-time'
 import { takeIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolvedRow } from '../../db/schema'
-import { deleteRows, insertRow, updateRows } from '../../db/statements'
+import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
+import { findArchers } from '../lookup/archer-search'
 import { requireSeen } from '../operations/seen'
 import { JUDGE_TYPES, OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
 
@@ -33,12 +34,8 @@ const officialOf = (row: OfficialRow) => ({
 })
 export type Official = ReturnType<typeof officialOf>
 
-type LicenceHit = Pick<LookUpEntriesRow, 'LueCode' | 'LueFamilyName' | 'LueName' | 'LueSex' | 'LueCountry'> &
-  Partial<Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>>
-
-/** All that people are looked for by. */
-const SEARCHED =
-  "CONCAT(LueCode, ' ', LueFamilyName, ' ', LueName, ' ', LueFamilyName, ' ', LueCoDescr, ' ', LueCoShort, ' ', LueCountry)"
+/** As many as a list shows at a glance. */
+const MOST_FOUND = 20
 
 const findLicence = (db: Database, code: string) =>
   db
@@ -120,29 +117,30 @@ export function createOfficialsStore(db: Database) {
       }
     },
 
-    /** People of the licence base in whom every word occurs. */
+    /** People of the licence base in whom every word occurs, with their club as the competition knows it. */
     async searchJudges(tournamentId: number, { q }: { q?: string }) {
-      const words = (q ?? '').trim().split(/\s+/).filter(Boolean)
-      if (!words.length) return []
-      const hits = await db
-        .query<LicenceHit>(
-          `SELECT DISTINCT LueCode, LueFamilyName, LueName, LueSex, LueCountry, CoId, CoCode, CoName, CoNameComplete
-           FROM LookUpEntries LEFT JOIN Countries ON CoTournament = ? AND UPPER(CoCode) = UPPER(LueCountry)
-           WHERE ${words.map(() => `${SEARCHED} LIKE ? ESCAPE '!'`).join(' AND ')}
-           ORDER BY LueCode = ? DESC, LueFamilyName, LueName, LueCode LIMIT 20`,
-          [tournamentId, ...words.map((word) => `%${word.replace(/[!%_]/g, '!$&')}%`), words.join(' ')],
-        )
-        .catch(noneWhereMissing)
-      return hits.map((hit) => ({
-        license: hit.LueCode,
-        firstName: hit.LueName,
-        lastName: hit.LueFamilyName,
-        displayName: `${hit.LueFamilyName} ${hit.LueName}`.trim(),
-        gender: hit.LueSex,
-        countryId: hit.CoId ?? 0,
-        countryCode: hit.CoCode ?? '',
-        countryName: hit.CoNameComplete || hit.CoName || hit.CoCode || '',
-      }))
+      if (!q?.trim()) return []
+      const found = await findArchers(db, { q, limit: MOST_FOUND })
+      const codes = [...new Set(found.map(({ LueCountry }) => LueCountry.toUpperCase()))]
+      const countries = await db.query<CountriesRow>(
+        `SELECT * FROM Countries WHERE CoTournament = ? AND UPPER(CoCode) IN (${placeholders(codes)})`,
+        [tournamentId, ...codes],
+      )
+      // Ianseo's own base has a row for each category in which somebody shoots.
+      const people = new Map(found.map((archer) => [`${archer.LueIocCode} ${archer.LueCode}`, archer]))
+      return [...people.values()].map(({ LueCode, LueFamilyName, LueName, LueSex, LueCountry }) => {
+        const country = countries.find(({ CoCode }) => CoCode.toUpperCase() === LueCountry.toUpperCase())
+        return {
+          license: LueCode,
+          firstName: LueName,
+          lastName: LueFamilyName,
+          displayName: `${LueFamilyName} ${LueName}`.trim(),
+          gender: LueSex,
+          countryId: country?.CoId ?? 0,
+          countryCode: country?.CoCode ?? '',
+          countryName: country?.CoNameComplete || country?.CoName || country?.CoCode || '',
+        }
+      })
     },
 
     getJudge,

@@ -1,3 +1,4 @@
+import { archerFileOperations } from '../../engine/lookup/archer-files.operations'
 import { tournamentFileOperations } from '../../engine/tournament-files/tournament-files.operations'
 import type { ApiClient } from '../../http/api-client'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
@@ -10,6 +11,7 @@ import { createSettingsApiRepository } from './settings'
 /** The repositories of the web edition: operations of its API, and what some of them do besides. */
 export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   ...buildersOf((domain) => createApiTwin(apiClient, domain)),
+  archers: () => ({ ...createApiTwin(apiClient, 'archers'), ...askingFor(apiClient, archerFileOperations) }),
   auth: () => createAuthApiRepository({ apiClient }),
   registration: () => createRegistrationApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
+import { createArchersSqliteRepository } from './archers'
 import { createAuthSqliteRepository } from './auth'
 import { createStoreTwin } from './operations'
 import { createSessionSqliteRepository } from './session'
@@ -13,6 +14,7 @@ export const makeSqliteBuilders = (
   { remote, backups }: { remote?: RemoteLink; backups?: HostBackups },
 ): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
+  archers: () => createArchersSqliteRepository(sqliteClient),
   auth: () => createAuthSqliteRepository({ remote }),
   settings: () => createSettingsSqliteRepository({ sqliteClient }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),

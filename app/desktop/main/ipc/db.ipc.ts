@@ -1,13 +1,15 @@
 import type { TournamentRow } from '../../../core/db/schema'
+import { desktopList } from '../../../core/engine/lookup/licence-list'
 import { desktopImport } from '../../../core/engine/tournament-files/import-rules'
 import type { TournamentToImport } from '../../../core/engine/tournament-files/tournament-files.operations'
+import { createLicenceImport } from '../../../core/node/licence-import'
 import { createTournamentFiles } from '../../../core/node/tournament-files'
 import type { DesktopDbService } from '../../services/desktop-db.service'
-import { importLookupEntries } from '../../services/lookup-import'
 import type { BridgeHost } from '../bridge-host'
 import { createHolds } from '../holds'
 
 export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
+  const licences = createLicenceImport(service.database, desktopList)
   const files = createTournamentFiles(service.database, desktopImport)
 
   async function importTournament(sent: TournamentToImport) {
@@ -26,7 +28,8 @@ export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
       begin,
       commit,
       rollback,
-      importLookupEntries: (file) => importLookupEntries(service.database, file),
+      importLookupEntries: licences.importArchersFile,
+      lookupImportProgress: licences.getImportProgress,
       health: async () => service.health(),
       importIanseoPreview: files.preview,
       importIanseoTournament: importTournament,

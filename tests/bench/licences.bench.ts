@@ -1,0 +1,77 @@
+import { deflateSync } from 'node:zlib'
+import type { Page } from 'playwright-core'
+import { beforeAll, beforeEach, describe } from 'vitest'
+import type { Database } from '../../app/core/db/database'
+import { insertRows } from '../../app/core/db/statements'
+import { writeWords } from '../../app/core/engine/lookup/archer-search'
+import { createArchersStore } from '../../app/core/engine/lookup/archers.store'
+import { desktopList, licenceRows } from '../../app/core/engine/lookup/licence-list'
+import { createLicenceImport } from '../../app/core/node/licence-import'
+import { useEdition } from '../journeys/support/edition'
+import { useDatabase } from '../support/databases'
+import { createLicenceList } from '../support/licence-list'
+import { benchRatio } from './support/ratio'
+
+const ARCHERS = 150_000
+const list = createLicenceList(ARCHERS)
+const { rows } = licenceRows(list, 'FRA', desktopList)
+
+const SEARCHED = ['LueCode', 'LueFamilyName', 'LueName', 'LueIocCode', 'LueDivision', 'LueClass', 'LueSubClass'].concat(
+  ['', '2', '3'].flatMap((club) => [`LueCountry${club}`, `LueCoDescr${club}`, `LueCoShort${club}`]),
+)
+const scan = (db: Database) =>
+  db.query(`SELECT COUNT(*) FROM LookUpEntries WHERE CONCAT_WS(' ', ${SEARCHED.join(', ')}) LIKE '%bertrand%'`)
+
+function benchSearches(place: string, db: Database) {
+  for (const [name, q] of [
+    ['Two letters', 'ma'],
+    ['Two words', 'emilie bertrand'],
+  ] as const) {
+    benchRatio(`${name} searched among 150,000 archers ${place}, against one bare scan for one word`, {
+      atMost: 2,
+      work: () => createArchersStore(db).listArchers({ q, iocCode: 'FRA' }),
+      baseline: () => scan(db),
+    })
+  }
+}
+
+describe("from the desktop's page", () => {
+  const { openPage, withDatabase } = useEdition('desktop')
+  let page: Page
+  beforeAll(async () => {
+    page = await openPage()
+    await withDatabase(async (db) => {
+      await db.transaction(insertRows('LookUpEntries', rows))
+      await writeWords(db)
+    })
+  }, 60_000)
+
+  const db = {
+    dialect: 'sqlite',
+    query: (sql, params = []) =>
+      page.evaluate(([sql, params]) => window.desktopAPI!.db.query(sql, params), [sql, params] as const),
+  } as Database
+  benchSearches("from the desktop's page", db)
+})
+
+describe.each([
+  ['SQLite', 'sqlite'],
+  ['MariaDB', 'mysql'],
+] as const)('on %s', (name, dialect) => {
+  const db = useDatabase(dialect)
+  const file = { name: 'list.ffta', type: '', bytes: deflateSync(JSON.stringify(list)) }
+
+  benchRatio(`A list of 150,000 archers imported on ${name}, against its rows written bare`, {
+    atMost: 2.5,
+    rounds: 5,
+    work: () => createLicenceImport(db, desktopList).importArchersFile({ file }),
+    baseline: () => db.transaction(insertRows('LookUpEntries', rows)),
+    before: () => db.execute('DELETE FROM LookUpEntries'),
+  })
+})
+
+describe('on MariaDB', () => {
+  const db = useDatabase('mysql')
+  beforeEach(() => db.transaction(insertRows('LookUpEntries', rows)), 60_000)
+  benchSearches('on MariaDB', db)
+})
