@@ -14,6 +14,8 @@ const SIGNED_IN = without('unpaired', 'stranger')
 const TEAM = without('unpaired', 'stranger', 'elsewhere')
 /** Who may see the registrations. */
 const DESK = without('unpaired', 'stranger', 'elsewhere', 'scorer')
+/** The same on any competition. */
+const DESK_ANYWHERE = without('unpaired', 'stranger', 'scorer')
 /** Who may register archers. */
 const REGISTRARS: Person[] = ['desk', 'organizer', 'everywhere', 'owner']
 const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
@@ -129,17 +131,26 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /registrations/sessions/#tournamentId': DESK,
   'GET /tournaments/#tournamentId/registrations': DESK,
   'GET /registrations/#tournamentId/archer/:archerCode': DESK,
+  'GET /registrations/classes': DESK_ANYWHERE,
   'PUT /registrations/#tournamentId/archer/:archerCode/publication': REGISTRARS,
-  'GET /entries': without('unpaired', 'stranger', 'scorer'),
+  'GET /entries': DESK_ANYWHERE,
   'POST /entries': REGISTRARS,
   'PATCH /entries/#entryId': REGISTRARS,
-  'GET /registrations/classes': without('unpaired', 'stranger', 'scorer'),
   'POST /registrations/upsert': REGISTRARS,
   'POST /tournaments/#tournamentId/registrations': REGISTRARS,
   'PATCH /tournaments/#tournamentId/registrations/#qualificationId': REGISTRARS,
   'DELETE /registrations/session/#qualificationId': REGISTRARS,
   'DELETE /tournaments/#tournamentId/registrations/#qualificationId': REGISTRARS,
   'POST /registrations/participation/recalculate': REGISTRARS,
+  'GET /lookup/archers': DESK_ANYWHERE,
+  'GET /lookup/archers/by-licence': DESK_ANYWHERE,
+  'GET /lookup/archers/by-name': DESK_ANYWHERE,
+  'GET /lookup/archers/by-club': DESK_ANYWHERE,
+  'POST /lookup/archers/manual': OF_ALL_COMPETITIONS,
+  'POST /lookup/archers/update': OF_ALL_COMPETITIONS,
+  'POST /lookup/archers/delete': OF_ALL_COMPETITIONS,
+  'POST /lookup/archers/import': OF_ALL_COMPETITIONS,
+  'GET /lookup/archers/import': DESK_ANYWHERE,
   'GET /tournaments/#tournamentId/participants/#enId': DESK,
   'PUT /tournaments/#tournamentId/participants/#enId': REGISTRARS,
   'PUT /tournaments/#tournamentId/participants/status': REGISTRARS,
