@@ -108,6 +108,12 @@ inBothEditions((create, db) => {
       expect(await one('GUEST')).toMatchObject(guest)
     })
 
+    test('may have a licence of any characters', async () => {
+      const archerCode = 'É 1/2#3?'
+      const { entryId } = await register({ archerCode })
+      expect(await entriesOf(archerCode)).toMatchObject([{ EnId: entryId, EnCode: archerCode }])
+    })
+
     test.each([
       ['without a class', { classCode: '' }, 'missingRequiredClassification'],
       ['in a session that the competition lacks', { session: 3 }, 'invalidSession'],
@@ -187,6 +193,14 @@ inBothEditions((create, db) => {
       expect(await placesIn(2)).toEqual({})
     })
 
+    test('comes with the registration, or neither', async () => {
+      const taken = { session: 1, targetNo: 1, targetLetter: 'B' }
+      await expect(register(taken)).rejects.toThrow(refused('occupiedTargetSlot'))
+      expect(await entriesOf(WEBER)).toEqual([])
+      const { entryId } = await register({ ...taken, targetNo: 7 })
+      expect(await placesIn(1)).toMatchObject({ [entryId]: '10007B' })
+    })
+
     test('is refused while somebody else stands there, unless he gives it up', async () => {
       const before = await placesIn(1)
       const taken = { QuSession: 1, QuTarget: 1, QuLetter: 'B' }
@@ -251,6 +265,16 @@ inBothEditions((create, db) => {
       await db.execute('DELETE FROM Finals')
       await remove({ QuScore: 300 })
     })
+  })
+
+  test('the publication choice can be made for all sessions at once, even when the archers are locked', async () => {
+    await register()
+    await register({ session: 1 })
+    await create('tournament').setLock(7, { phase: 0, locked: true })
+    for (const publicationOptOut of [true, false]) {
+      await registration().setPublicationOptOut(7, WEBER, { publicationOptOut })
+      expect(await registration().getArcher(7, WEBER)).toMatchObject({ publicationOptOut })
+    }
   })
 
   test('once somebody has shot, the ranks follow', async () => {

@@ -98,6 +98,9 @@ export interface RegistrationInput extends Partial<Category & ParticipationFlags
   sex?: number | null
   birthDate?: string
   publicationOptOut?: boolean
+  /** A place to take in the same step: where it is refused, nothing is written. 0 gives up the one that he has. */
+  targetNo?: number
+  targetLetter?: string
   /** Unless this is false, the archer's first shoot of the category gets all flags of participation. */
   autoNormalizeParticipationFlags?: boolean
 }

@@ -37,7 +37,7 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
       'Who is registered in the session and the category already is changed. A change writes only what is given. What is not said of a new registration comes from the archer’s others, or from the licence.',
     right,
     locks,
-    keys: ['tournamentId', 'archerCode', 'session', 'qualificationId'],
+    keys: ['tournamentId', 'archerCode', 'session', 'qualificationId', 'divisionCode', 'classCode'],
     takes: record<RegistrationChange>({
       required: ['tournamentId', 'session', 'archerCode'],
       properties: {
@@ -57,6 +57,8 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
         classCode: TEXT,
         subClassCode: TEXT,
         targetFaceId: INTEGER,
+        targetNo: { ...INTEGER, description: 'A place to take in the same step; 0 gives up the one that he has' },
+        targetLetter: TEXT,
         ...Object.fromEntries(PARTICIPATION_FLAG_FIELDS.map((name) => [name, FLAG])),
         publicationOptOut: { type: 'boolean', description: 'Whether the archer opposes the publication of results' },
         autoNormalizeParticipationFlags: {

@@ -76,6 +76,8 @@ const valuesOf = (registration: Registration) => ({
   classCode: registration.EnClass,
   subClassCode: registration.EnSubClass,
   targetFaceId: registration.EnTargetFace,
+  targetNo: registration.QuTarget,
+  targetLetter: registration.QuLetter,
   ...getParticipationFlags(registration),
 })
 
@@ -102,7 +104,7 @@ export function createRegistrationsStore(db: Database) {
       })
     },
 
-    /** Registers an archer in a session, or changes his registration there. */
+    /** Registers an archer in a session and gives him a place, or changes his registration there. */
     async upsertRegistration({ was, ...input }: RegistrationChange) {
       const { tournamentId, archerCode, qualificationId, autoNormalizeParticipationFlags = true } = input
       const { registration, normalized } = await changeRegistrations(
@@ -111,6 +113,8 @@ export function createRegistrationsStore(db: Database) {
         (book) => {
           if (qualificationId) requireSeen(valuesOf(requireRegistration(book, qualificationId)), { ...input, was })
           const registration = register(book, input)
+          const { session: QuSession, targetNo: QuTarget, targetLetter: QuLetter } = input
+          if (QuTarget !== undefined) place(book, registration, { QuSession, QuTarget, QuLetter })
           const normalized = autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
           return { registration, normalized }
         },

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
+import { useTeamServer } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
 
 const db = useDatabase('mysql')
@@ -68,4 +69,16 @@ test('an entry is found, added and changed without the licence base', async () =
   ])
   expect((await send('GET', '/entries?limit=2')).data).toHaveLength(2)
   expect((await send('GET', '/registrations/classes')).data.classes).toHaveLength(28)
+})
+
+describe('of the archers of two competitions', () => {
+  const own = useDatabase('sqlite')
+  const { ask } = useTeamServer(own)
+
+  test.each([
+    ['elsewhere', [21]],
+    ['owner', [11, 21]],
+  ] as const)('%s finds %j', async (person, ids) => {
+    expect((await ask(person, 'GET /entries')).map(({ EnId }: { EnId: number }) => EnId)).toEqual(ids)
+  })
 })
