@@ -1,7 +1,7 @@
 import { dayOf } from '../../days'
-import type { Database, Statement } from '../../db/database'
-import type { CountriesRow, EntriesRow, ExtraDataRow } from '../../db/schema'
-import { deleteRows, type RowValues, updateRows, upsertRow } from '../../db/statements'
+import type { Database } from '../../db/database'
+import type { CountriesRow, EntriesRow } from '../../db/schema'
+import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../lookup/licences'
 import { type Change, requireSeen } from '../operations/seen'
@@ -9,6 +9,7 @@ import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
 import { requireTournament } from '../tournaments/tournament-details'
 import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
+import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
 import {
   isRefusal,
@@ -22,36 +23,6 @@ import { placeLabel, type Registration } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
-
-/** Where facts stand that an entry has no column for. The other column may hold another fact, such as an address. */
-const EXTRA = {
-  email: { EdType: 'E', column: 'EdEmail', other: 'EdExtra', length: 100 },
-  localBib: { EdType: 'Z', column: 'EdExtra', other: 'EdEmail', length: 200 },
-} as const
-type ExtraFact = keyof typeof EXTRA
-const EXTRA_FACTS = Object.keys(EXTRA) as ExtraFact[]
-
-const readExtras = (db: Database, entryId: number) =>
-  db.query<ExtraDataRow>("SELECT * FROM ExtraData WHERE EdId = ? AND EdEvent = ''", [entryId])
-
-const extraIn = (rows: readonly ExtraDataRow[], fact: ExtraFact) =>
-  rows.find(({ EdType }) => EdType === EXTRA[fact].EdType)?.[EXTRA[fact].column].trim() ?? ''
-
-/** Writes one fact, and leaves the other one of its row as it is. A row that says nothing any more goes. */
-function extraStatement(
-  { dialect }: Database,
-  entryId: number,
-  rows: readonly ExtraDataRow[],
-  fact: ExtraFact,
-  text: string,
-): Statement {
-  const { EdType, column, other, length } = EXTRA[fact]
-  const key = { EdId: entryId, EdType, EdEvent: '' }
-  const value = text.trim().slice(0, length)
-  const rest = rows.find((row) => row.EdType === EdType)?.[other] ?? ''
-  if (!value && !rest.trim()) return deleteRows('ExtraData', key)
-  return upsertRow(dialect, 'ExtraData', { ...key, [column]: value, [other]: rest }, Object.keys(key))
-}
 
 type EntryDetails = Pick<
   EntriesRow,

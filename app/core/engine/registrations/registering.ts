@@ -6,7 +6,7 @@ import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { isSameCode } from '../rules/codes'
 import { resolveTargetFaceId } from './eligibility'
-import { normalizeClubCode, normalizeDisplayText } from './names'
+import { normalizeDisplayText } from './names'
 import {
   expectedParticipationFlagsForShoot,
   flagColumns,
@@ -63,13 +63,12 @@ function flagsWith(given: Partial<ParticipationFlags>, standing: ParticipationFl
 function clubOf(book: RegistrationBook, input: RegistrationInput, first?: Registration, licence?: LookUpEntriesRow) {
   if (book.clubs.some(({ CoId }) => CoId === first?.EnCountry)) return first!.EnCountry
   const iocCode = licence?.LueIocCode ?? first?.EnIocCode
-  const ofLicence = normalizeClubCode(licence?.LueCountry)
-  if (licence && ofLicence) {
-    return findOrAddClub(book, ofLicence, { name: licence.LueCoDescr, shortName: licence.LueCoShort, iocCode })
+  if (licence?.LueCountry.trim()) {
+    const { LueCountry, LueCoDescr: name, LueCoShort: shortName } = licence
+    return findOrAddClub(book, LueCountry, { name, shortName, iocCode })
   }
-  const code = normalizeClubCode(input.clubCode)
-  const { clubName: name, clubShortName: shortName = name } = input
-  return code ? findOrAddClub(book, code, { name, shortName, iocCode }) : 0
+  const { clubCode, clubName: name, clubShortName: shortName = name } = input
+  return clubCode?.trim() ? findOrAddClub(book, clubCode, { name, shortName, iocCode }) : 0
 }
 
 const EMPTY = { ...rowOf(Entries, {}), ...rowOf(Qualifications, {}) }

@@ -19,23 +19,22 @@ export const readSessionPlaces = (db: Database, tournamentId: number) =>
   )
 
 /** The choices that a competition's rules leave, in the order in which they are offered. */
-export const readCategoryRules = async (db: Database, tournamentId: number) =>
-  ({
-    classes: await db.query<ClassRule>(
+export async function readCategoryRules(db: Database, tournamentId: number): Promise<CategoryRules> {
+  const read = <Rule>(sql: string) => db.query<Rule>(sql, [tournamentId])
+  return {
+    classes: await read<ClassRule>(
       `SELECT ClId, ClDescription, ClSex, ClAgeFrom, ClAgeTo, ClValidClass, ClDivisionsAllowed
-     FROM Classes WHERE ClTournament = ? ORDER BY ClViewOrder, ClId`,
-      [tournamentId],
+       FROM Classes WHERE ClTournament = ? ORDER BY ClViewOrder, ClId`,
     ),
-    divisions: await db.query<DivisionRule>(
+    divisions: await read<DivisionRule>(
       'SELECT DivId, DivDescription FROM Divisions WHERE DivTournament = ? AND DivAthlete = 1 ORDER BY DivViewOrder, DivId',
-      [tournamentId],
     ),
-    targetFaces: await db.query<FaceRule>(
+    targetFaces: await read<FaceRule>(
       `SELECT TfId, TfName, TfClasses, TfRegExp, TfDefault
-     FROM TargetFaces WHERE TfTournament = ? ORDER BY TfDefault DESC, TfId`,
-      [tournamentId],
+       FROM TargetFaces WHERE TfTournament = ? ORDER BY TfDefault DESC, TfId`,
     ),
-  }) satisfies CategoryRules
+  }
+}
 
 /** A competition's registrations as they are stored, with the licences of those who may be registered now. */
 export async function readRegistrationBook(
@@ -93,7 +92,7 @@ export const changeRegistrations = <Result>(
     }
     const result = await change(book, db)
     const isRanked = await writeRegistrationBook(db, book, before, tournament.now)
-    if (isRanked && [...before.registrations.values()].some(hasShot))
-      await recomputeQualificationRanking(db, tournamentId)
+    const follow = isRanked && [...before.registrations.values()].some(hasShot)
+    if (follow) await recomputeQualificationRanking(db, tournamentId)
     return result
   }, rankingLock(tournamentId))

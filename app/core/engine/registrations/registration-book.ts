@@ -2,7 +2,7 @@ import { folded } from '../../db/folded'
 import type { CountriesRow, LookUpEntriesRow } from '../../db/schema'
 import { isSameCode } from '../rules/codes'
 import type { CategoryRules } from './eligibility'
-import { normalizeDisplayText } from './names'
+import { normalizeClubCode, normalizeDisplayText } from './names'
 import {
   compareParticipationRegistrations,
   expectedParticipationFlagsForShoot,
@@ -66,12 +66,16 @@ export function requireSession({ sessions }: RegistrationBook, session: number):
   return found
 }
 
+/** MariaDB cuts a longer code by itself, to that of another club at worst. */
+const CODE_LENGTH = 10
+
 /** The id of the club with that code, which is added where the competition has none yet. */
 export function findOrAddClub(
   { clubs }: RegistrationBook,
-  code: string,
+  given: string,
   { name, shortName, iocCode = '' }: { name?: string; shortName?: string; iocCode?: string },
 ): number {
+  const code = normalizeClubCode(given).slice(0, CODE_LENGTH)
   const known = clubs.find(({ CoCode }) => isSameCode(CoCode, code))
   if (known) return known.CoId
   const CoId = nextId(clubs.at(-1)?.CoId)

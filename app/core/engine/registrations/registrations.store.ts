@@ -84,25 +84,27 @@ const valuesOf = (registration: Registration) => ({
 /** Who shoots in which session of a competition, in which category and on which place. */
 export function createRegistrationsStore(db: Database) {
   return {
-    async getRegistrations(tournamentId: number, question: RosterQuestion = {}) {
-      const sessions = await readSessionPlaces(db, tournamentId)
-      return rosterOf(sessions, await readRoster(db, tournamentId, question))
-    },
+    getRegistrations: (tournamentId: number, question: RosterQuestion = {}) =>
+      db.exclusive(async (db) => {
+        const sessions = await readSessionPlaces(db, tournamentId)
+        return rosterOf(sessions, await readRoster(db, tournamentId, question))
+      }),
 
     /** One archer, be he registered or only known to the licence base. */
-    async getArcher(tournamentId: number, archerCode: string) {
-      const { ToWhenFrom } = await requireTournament(db, tournamentId)
-      const entries = await readRoster(db, tournamentId, { archerCode })
-      const optedOut = await readOptedOutEntries(db, tournamentId)
-      return archerCard({
-        archerCode,
-        entries,
-        licence: (await readLicences(db, [archerCode])).get(folded(archerCode)),
-        rules: await readCategoryRules(db, tournamentId),
-        tournamentDate: ToWhenFrom,
-        publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)),
-      })
-    },
+    getArcher: (tournamentId: number, archerCode: string) =>
+      db.exclusive(async (db) => {
+        const { ToWhenFrom } = await requireTournament(db, tournamentId)
+        const entries = await readRoster(db, tournamentId, { archerCode })
+        const optedOut = await readOptedOutEntries(db, tournamentId)
+        return archerCard({
+          archerCode,
+          entries,
+          licence: (await readLicences(db, [archerCode])).get(folded(archerCode)),
+          rules: await readCategoryRules(db, tournamentId),
+          tournamentDate: ToWhenFrom,
+          publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)),
+        })
+      }),
 
     /** Registers an archer in a session and gives him a place, or changes his registration there. */
     async upsertRegistration({ was, ...input }: RegistrationChange) {
