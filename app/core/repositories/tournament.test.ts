@@ -4,7 +4,7 @@ import { createCompetition, insertCompetition } from '../../../tests/support/com
 import { inBothEditions } from '../../../tests/support/editions'
 import type { Database } from '../db/database'
 import { rowOf } from '../db/rows'
-import { Session, TournamentInvolved } from '../db/schema/competition'
+import { DistanceInformation, Session, TournamentInvolved } from '../db/schema/competition'
 import { IskDevices } from '../db/schema/devices'
 import { TargetFaces } from '../db/schema/targets'
 import { insertRow, insertRows } from '../db/statements'
@@ -169,6 +169,49 @@ inBothEditions((create, db) => {
       await repository().updateTournament(8, { location: 'Tours' })
       const bundle = await repository().getTournamentBundle(8)
       expect(bundle.sessions.map(({ SesLocation }) => SesLocation)).toEqual(['', 'Tours', 'Hall 2'])
+    })
+
+    test('takes its sessions without times along to another first day', async () => {
+      const [from, to] = ['2026-05-16', '2026-06-06']
+      const plans = [
+        { number: 1, start: '00:00:00', end: '00:00:00', length: 0 },
+        { number: 2, start: '09:00:00', end: '12:00:00', length: 180 },
+      ]
+      await db.execute('DELETE FROM Session WHERE SesTournament = 8')
+      await db.execute('DELETE FROM DistanceInformation WHERE DiTournament = 8')
+      await repository().updateTournament(8, { ToWhenFrom: from })
+      await db.transaction([
+        ...insertRows(
+          'Session',
+          plans.map(({ number, start, end }) =>
+            rowOf(Session, {
+              SesTournament: 8,
+              SesOrder: number,
+              SesType: 'Q',
+              SesDtStart: `${from} ${start}`,
+              SesDtEnd: `${from} ${end}`,
+            }),
+          ),
+        ),
+        ...insertRows(
+          'DistanceInformation',
+          plans.map(({ number, start, length }) =>
+            rowOf(DistanceInformation, {
+              DiTournament: 8,
+              DiSession: number,
+              DiDistance: 1,
+              DiType: 'Q',
+              DiDay: from,
+              DiStart: start,
+              DiDuration: length,
+            }),
+          ),
+        ),
+      ])
+      await repository().updateTournament(8, { ToWhenFrom: to })
+      const bundle = await repository().getTournamentBundle(8)
+      expect(bundle.sessions.map(({ SesDtStart }) => SesDtStart)).toEqual([`${to} 00:00:00`, `${from} 09:00:00`])
+      expect(bundle.distance_info.map(({ DiDay }) => DiDay)).toEqual([to, from])
     })
 
     test('may keep the code', async () => {

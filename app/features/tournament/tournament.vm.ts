@@ -155,8 +155,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
         const sent = { ...change, was }
         const tournament = await saveService.save('tournament', 'updateTournament', [tournamentId, sent], options)
         if (tournament) await show(tournament)
-        // Those that are shot in the same place move along.
-        if ('ToWhere' in change) await refresh('sessions')
+        // Those that are shot in the same place, or have no times yet, move along.
+        if ('ToWhere' in change || 'ToWhenFrom' in change) await refresh('sessions', 'distance_info')
       }),
 
     /** What the organiser prefers for this competition, by name. */

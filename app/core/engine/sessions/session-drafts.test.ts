@@ -67,6 +67,11 @@ test('a distance without a schedule starts from that of the first one', () => {
   expect(draft!.distanceDetails[1]).toMatchObject({ startTime: '09:00', endTime: '12:00' })
 })
 
+test('a session of a new competition, which stores midnight, starts in the morning', () => {
+  const [draft] = normalizeSessionDrafts([session({})], [distance(1, { DiDay: SATURDAY })], SETTING)
+  expect(draft!.distanceDetails[0]).toMatchObject({ startTime: '09:00', endTime: '12:00' })
+})
+
 test('sessions stand by date and start, and distances alone make one too', () => {
   const at = (DiSession: number, DiDay: string, DiStart: string) => distance(1, { DiSession, DiDay, DiStart })
   const drafts = normalizeSessionDrafts(

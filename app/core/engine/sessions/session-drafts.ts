@@ -45,9 +45,13 @@ const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' |
   warmupEndTime: startTime,
 })
 
-/** Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. */
+/**
+ * Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. A new
+ * competition stores midnight and no length until somebody sets its times.
+ */
 function readSchedule({ DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow) {
-  const startTime = dayOf(DiDay) ? timeOf(DiStart) : '09:00'
+  const isTimed = dayOf(DiDay) && (DiStart !== ZERO_TIME || DiDuration > 0)
+  const startTime = isTimed ? timeOf(DiStart) : '09:00'
   const endTime = addProgramMinutes(startTime, DiDuration || THREE_HOURS)
   const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
   if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule

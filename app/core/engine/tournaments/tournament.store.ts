@@ -1,6 +1,7 @@
+import { type Day, dayOf } from '../../days'
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
-import type { LookUpEntriesRow, TournamentRow } from '../../db/schema'
+import { type LookUpEntriesRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
 import { quoteName, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import { createLocksStore } from '../locks/locks.store'
@@ -35,10 +36,26 @@ export type TournamentSummary = Pick<TournamentRow, (typeof SUMMARY)[number]>
 const isSummary = (column: string) => SUMMARY.some((name) => name === column)
 
 /** Sessions that are shot where the competition takes place move with it; others keep a place of their own. */
-const sessionsThatFollow = ({ ToId, ToWhere }: TournamentRow, columns: RowValues) =>
+const placesThatFollow = ({ ToId, ToWhere }: TournamentRow, columns: RowValues) =>
   ToWhere && columns.ToWhere
     ? [updateRows('Session', { SesLocation: columns.ToWhere }, { SesTournament: ToId, SesLocation: ToWhere })]
     : []
+
+/** Sessions as a new competition has them, on its first day and without times, stay on its first day. */
+function daysThatFollow({ ToId, ToWhenFrom }: TournamentRow, columns: RowValues) {
+  if (!columns.ToWhenFrom) return []
+  const [from, to] = [dayOf(ToWhenFrom), dayOf(String(columns.ToWhenFrom))]
+  if (!from || !to) return []
+  const untimed = (day: Day) => ({ SesDtStart: `${day} ${ZERO_TIME}`, SesDtEnd: `${day} ${ZERO_TIME}` })
+  return [
+    updateRows('Session', untimed(to), { SesTournament: ToId, ...untimed(from) }),
+    updateRows(
+      'DistanceInformation',
+      { DiDay: to },
+      { DiTournament: ToId, DiDay: from, DiStart: ZERO_TIME, DiDuration: 0 },
+    ),
+  ]
+}
 
 type OrganizerHint = Pick<LookUpEntriesRow, 'LueCountry' | 'LueCoDescr' | 'LueCoShort'>
 
@@ -111,7 +128,8 @@ export function createTournamentStore(db: Database) {
           if ('ToCode' in columns) await requireFreeCode(db, String(columns.ToCode), tournamentId)
           await db.transaction([
             updateRows('Tournament', columns, { ToId: tournamentId }),
-            ...sessionsThatFollow(stored, columns),
+            ...placesThatFollow(stored, columns),
+            ...daysThatFollow(stored, columns),
           ])
           await refreshIanseoTournamentOptions(db, tournamentId)
         }, CODES_LOCK)

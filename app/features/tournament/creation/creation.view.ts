@@ -116,7 +116,8 @@ export function describeSet(summary: SetSummary | undefined, { t }: Translator):
   return [
     divisions.slice(0, others ? 3 : 4).join(', ') + (others ? ` +${others}` : ''),
     classes > 0 && t('tournaments.create.setModal.classes', { count: classes }, '{count} categories'),
-    distances > 0 && t('tournaments.create.setModal.distances', { count: distances }, '{count} distance(s)'),
+    distances === 1 && t('tournaments.create.setModal.distancesOne', '1 distance'),
+    distances > 1 && t('tournaments.create.setModal.distances', { count: distances }, '{count} distances'),
     teamEvents > 0
       ? t('tournaments.create.setModal.events', events, '{individual} individual and {team} team events')
       : individualEvents > 0 && t('tournaments.create.setModal.eventsInd', events, '{individual} individual events'),

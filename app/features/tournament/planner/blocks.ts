@@ -61,8 +61,8 @@ function lineBlock(line: ProgramLine, t: Translate): PlannerBlock {
 }
 
 function sessionBlock(session: SessionDraft, index: number, t: Translate): PlannerBlock {
-  const { name, date, location, targetsCount, archersPerTarget, distanceDetails } = session
-  const [{ startTime, endTime, comments }] = distanceDetails
+  const { name, date, location, targetsCount, archersPerTarget, isDifferentiatedDistances, distanceDetails } = session
+  const [{ startTime, endTime, comments }, ...others] = distanceDetails
   return {
     id: `session-${session.originalOrder ?? `new-${index}`}`,
     type: 'qualification',
@@ -75,6 +75,11 @@ function sessionBlock(session: SessionDraft, index: number, t: Translate): Plann
       ),
       location,
       comments,
+      // The block stands where the first one does.
+      ...(isDifferentiatedDistances && date ? others : []).flatMap((distance) => [
+        `${t('tournaments.form.distanceN', { n: distance.distanceNo }, 'Distance {n}')} ${distance.startTime} – ${distance.endTime}`,
+        distance.comments,
+      ]),
     ),
     day: date,
     startTime: date && startTime,

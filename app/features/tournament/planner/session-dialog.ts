@@ -186,9 +186,19 @@ export async function openSessionDialog(
       if (end && before[name] && before[end] && typed[name]) {
         typed[end] = addProgramMinutes(typed[name], computeDurationMinutes(before[name], before[end]))
       }
+      const [start, warmupStart, warmupEnd] = ['startTime', 'warmupStartTime', 'warmupEndTime'].map(
+        (name) => name + number,
+      ) as [string, string, string]
+      const warmUpUntilStart = (minutes: number) => {
+        typed[warmupEnd] = typed[start]!
+        typed[warmupStart] = addProgramMinutes(typed[start]!, DAY - minutes)
+      }
+      // One that lasted until the start goes on doing so.
+      if (name === start && typed[start] && before[warmupStart] && before[warmupEnd] === before[start]) {
+        warmUpUntilStart(computeDurationMinutes(before[warmupStart], before[warmupEnd]!))
+      }
       if (part === 'warmupEnabled' && !session.distanceDetails.some(({ warmupEnabled }) => warmupEnabled)) {
-        typed[`warmupEndTime${number}`] = typed[`startTime${number}`]!
-        typed[`warmupStartTime${number}`] = addProgramMinutes(typed[`startTime${number}`]!, DAY - HALF_AN_HOUR)
+        warmUpUntilStart(HALF_AN_HOUR)
       }
       before = { ...typed }
     },

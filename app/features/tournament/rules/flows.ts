@@ -20,6 +20,11 @@ export async function followParticipants(vm: TournamentViewModel) {
     tournamentService.getTournamentLists(tournamentId, 'entries'),
     vm.refresh(...RULE_LISTS),
   ])
+  // All events would go.
+  if (!entries.length) {
+    toastService.info(t('tournaments.cockpit.rules.participantEventsNobody', 'No archer is registered yet.'))
+    return
+  }
   const { add, remove } = participantEvents({ ...state, entries })
   if (!add.length && !remove.length) {
     toastService.success(
