@@ -23,6 +23,7 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
       archerCode: text({ description: 'A licence: lists this archer alone' }),
     },
     aliases: ['GET /tournaments/#tournamentId/registrations'],
+    shared: true,
   }),
 
   getArcher: get('/registrations/#tournamentId/archer/:archerCode', {
