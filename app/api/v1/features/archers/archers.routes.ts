@@ -4,7 +4,7 @@ import { createArchersStore } from '../../../../core/engine/lookup/archers.store
 import { webList } from '../../../../core/engine/lookup/licence-list'
 import { createLicenceImport } from '../../../../core/node/licence-import'
 import { type Answering, routesFor } from '../../lib/domains'
-import { normalizeRow } from '../../lib/name-case'
+import { normalizeRow } from '../../lib/name-casing'
 
 /** An archer with the names that other programs know, written as texts write them. */
 const shown = (row: LookUpEntriesRow) =>

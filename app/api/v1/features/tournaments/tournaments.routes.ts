@@ -8,7 +8,7 @@ import { readTournament } from '../../../../core/engine/tournaments/tournament-d
 import { messageOf } from '../../../../core/errors'
 import { openOnes } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
-import { normalizeRow } from '../../lib/name-case'
+import { normalizeRow } from '../../lib/name-casing'
 import { route } from '../../lib/routes'
 import { copyBeforeDeletion } from '../backups/backup-service'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
