@@ -13,6 +13,7 @@ import { openDrawer } from '../../core/ui/modal/drawer'
 import { type ArcherSession, type ArcherViewModel, createArcherViewModel } from './archer.vm'
 import { type Category, categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
+import { createDetails, statusLabels } from './details'
 import { flagMatrix } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
 import { archerName, formatPlace } from './roster'
@@ -129,24 +130,42 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
     </form>`
 }
 
-function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel): Html {
+function renderStatus(archer: ArcherViewModel, mayWrite: boolean): Html {
+  const { i18n } = archer
+  const [entry] = archer.entries()
+  return html`
+    <label class="mw-field">
+      <span class="mw-field__label">${i18n.t('registrations.ianseo.status', 'Status')}</span>
+      <select class="mw-input" data-role="status" name="status" ${!mayWrite && html`disabled`} data-lock-write>
+        ${Object.entries(statusLabels(i18n)).map(
+          ([status, label]) =>
+            html`<option value="${status}" ${Number(status) === entry?.EnStatus && html`selected`}>${label}</option>`,
+        )}
+      </select>
+    </label>`
+}
+
+function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, details: Html): Html {
   const { i18n, card, state } = archer
   const { t } = i18n
   const { archerCode, clubCode, clubName, clubShortName, birthDate } = card.identity
   const club = [clubCode, clubName || clubShortName].filter(Boolean).join(' ') || t('registrations.noClub', 'No club')
   const mayWrite = vm.may(registrationOperations.upsertRegistration)
   const sessions = archer.sessions()
+  const isRegistered = archer.entries().length > 0
   return html`
     <div class="mw-stack registrations-archer" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
       <p class="mw-muted">${[archerCode, club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
       ${mayWrite && renderCategory(archer)}
       ${sessions.map((session) => renderSession(session, archer, mayWrite))}
       ${!sessions.length && html`<p class="mw-muted">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</p>`}
+      ${isRegistered && renderStatus(archer, mayWrite)}
       <label class="mw-check registrations-publication">
-        <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !archer.entries().length) && html`disabled`} data-lock-write>
+        <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`} data-lock-write>
         <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>
       </label>
       <p class="mw-field__error" role="alert">${state.problem}</p>
+      ${isRegistered && mayWrite && details}
       <button class="mw-btn mw-btn--secondary registrations-next" type="button" data-mw-modal-close="next">${t('registrations.next', 'Next archer')}${icon(nextIcon)}</button>
     </div>`
 }
@@ -155,14 +174,16 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel): Html
 export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void) {
   const card = await vm.registrationService.getArcher(vm.tournamentId, archerCode)
   const archer = createArcherViewModel(vm, card)
+  const details = createDetails(vm, archer)
   const { element, draw } = openDrawer({
     i18n: vm.i18n,
     title: archer.name,
-    content: () => renderArcher(vm, archer),
+    content: () => renderArcher(vm, archer, details.render()),
     onClose,
   })
   archer.showIn(element)
   vm.onChange(element, draw)
+  details.bind(element, draw)
 
   const sessionOf = ({ dataset }: HTMLElement) => Number(dataset.session)
   const entryIn = (control: HTMLElement) =>
@@ -173,11 +194,12 @@ export async function openArcher(vm: RegistrationsViewModel, archerCode: string,
   )
   on(element, 'input', '[name=target]', (input) => archer.typeTarget(sessionOf(input), input.value))
   on(element, 'click', '[data-letter]', (button) => archer.chooseLetter(sessionOf(button), button.dataset.letter!))
-  on(element, 'change', 'form [type=checkbox]', (box) =>
+  on(element, 'change', '[data-session] [type=checkbox]', (box) =>
     archer.setFlag(sessionOf(box), box.name as ParticipationFlag, box.checked),
   )
+  on(element, 'change', '[data-role=status]', ({ value }) => archer.setStatus(Number(value)))
   on(element, 'change', '[data-role=publication]', ({ checked }) => archer.setPublicationOptOut(checked))
-  on<HTMLFormElement, 'submit'>(element, 'submit', 'form', (form, event) => {
+  on<HTMLFormElement, 'submit'>(element, 'submit', 'form[data-session]', (form, event) => {
     event.preventDefault()
     return archer.submit(sessionOf(form))
   })

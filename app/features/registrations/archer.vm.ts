@@ -119,14 +119,16 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       tell(problem)
       vm.draw()
     }
-    if (await saveService.isStored(finish())) return
+    if (!(await saveService.isStored(finish()))) tellWaiting()
+  }
+
+  const tellWaiting = () =>
     vm.toastService.info(
       t(
         'registrations.feedback.waiting',
         'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
       ),
     )
-  }
 
   const saveRegistration = (change: Omit<RegistrationChange, 'tournamentId' | 'archerCode'>, options: SaveOptions) =>
     saveService.save(
@@ -144,6 +146,9 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     entries,
     sessions,
 
+    tellWaiting,
+
+    drawer: () => drawer,
     showIn(element: Element) {
       drawer = element
     },
@@ -212,6 +217,17 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       await send(
         (options) => saveRegistration({ session, qualificationId: entry.QuId, [flag]: Number(isSet), was }, options),
         (problem) => changeDraft(session, { flags: undefined, problem }),
+      )
+    },
+
+    /** Says of all registrations whether the archer can shoot. */
+    async setStatus(status: number) {
+      const enIds = entries().map(({ QuId }) => QuId)
+      await send(
+        (options) => saveService.save('participants', 'setStatus', [tournamentId, { enIds, status }], options),
+        (problem) => {
+          state.problem = problem
+        },
       )
     },
 

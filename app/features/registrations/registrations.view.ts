@@ -22,6 +22,7 @@ import { createTable } from '../../core/ui/table/table'
 import { openArcher } from './archer.view'
 import { categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
+import { statusLabels } from './details'
 import { flagDots } from './flags'
 import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
 import { archerName, formatPlace, placeOf, type Registered, type Roster } from './roster'
@@ -110,6 +111,7 @@ function createSessionTable(
   const table = { ...createTableState(), query: kept.query }
   const shown = (): Roster[number] | undefined => state.roster.find((each) => each.session === session)
   const hasWarning = ({ participation }: Registered) => !!participation?.warnings.length
+  const statuses = statusLabels(i18n)
   const warning = t(
     'registrations.participation.warningMessage',
     'Only the first session should carry the event/finals participation flags for this division/class.',
@@ -127,7 +129,7 @@ function createSessionTable(
         label: t('registrations.archer', 'Archer'),
         value: archerName,
         draw: (row) =>
-          html`${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
+          html`${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus]}</span> `}${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
         width: 12,
       },
       {

@@ -18,7 +18,8 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const saveService = locator.get('saveService')
   const tournamentService = locator.get('tournamentService')
   const featureAccessService = locator.get('featureAccessService')
-  const registrationService = locator.get('repositoryFactory').create('registration')
+  const repositories = locator.get('repositoryFactory')
+  const registrationService = repositories.create('registration')
   const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
 
   async function read() {
@@ -56,6 +57,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     toastService: locator.get('toastService'),
     saveService,
     registrationService,
+    participantsService: repositories.create('participants'),
     tournamentId,
     state,
 

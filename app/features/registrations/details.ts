@@ -1,0 +1,129 @@
+import type { ParticipantDetails } from '../../core/engine/registrations/participants'
+import type { Translator } from '../../core/i18n/i18n'
+import { foldOut } from '../../core/ui/fold-out'
+import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../../core/ui/form/combobox'
+import { checkField, comboboxField, numberField, textField } from '../../core/ui/form/fields'
+import { bindForm, createForm, type Form, submitButton, submitProblem } from '../../core/ui/form/form'
+import { type Html, html } from '../../core/ui/html'
+import type { ArcherViewModel } from './archer.vm'
+import type { RegistrationsViewModel } from './registrations.vm'
+
+/** Ianseo's statuses, with what each means for the desk. */
+export const statusLabels = ({ t }: Translator): Record<number, string> => ({
+  0: t('participants.status.0', 'Can shoot'),
+  1: t('participants.status.1', 'Can shoot - allowed after the documents check'),
+  5: t('participants.status.5', 'Status unknown on the day of the tournament'),
+  6: t('participants.status.6', 'Withdrawn'),
+  7: t('participants.status.7', 'Not accredited'),
+  8: t('participants.status.8', 'Cannot shoot - documents incomplete'),
+  9: t('participants.status.9', 'Cannot shoot'),
+})
+
+type Values = Omit<ParticipantDetails, 'enId' | 'status' | 'club2' | 'club3' | 'subTeam'> & {
+  club2: Option | null
+  club3: Option | null
+  subTeam: number | null
+}
+
+const detailsIn = ({ club2, club3, subTeam, ...values }: Values) => ({
+  ...values,
+  club2: club2?.value ?? '',
+  club3: club3?.value ?? '',
+  subTeam: subTeam ?? 0,
+})
+type Details = ReturnType<typeof detailsIn>
+
+/** What is kept of a registered archer besides his registrations, the same for all of them. */
+export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewModel) {
+  const { i18n, participantsService, saveService, toastService, tournamentId } = vm
+  const { t } = i18n
+  let form: Form<Values> | undefined
+  let stored: Details
+  let clubs: OptionSource = () => []
+
+  async function load(entryId: number) {
+    const [details, found] = await Promise.all([
+      participantsService.details(tournamentId, entryId),
+      participantsService.clubs(tournamentId),
+    ])
+    const options = found.map(({ code, name }) => ({ value: code, label: name, note: code }))
+    const clubOf = (code: string) => options.find(({ value }) => value === code) ?? null
+    clubs = optionsOf(options)
+    const { enId, status, ...rest } = details
+    const values: Values = { ...rest, club2: clubOf(rest.club2), club3: clubOf(rest.club3) }
+    stored = detailsIn(values)
+    form = createForm({ id: 'registrations-details', i18n, values })
+  }
+
+  /** Sends what was changed, to all registrations of the archer. */
+  async function save(values: Values) {
+    const typed = detailsIn(values)
+    const names = (Object.keys(typed) as (keyof Details)[]).filter((name) => typed[name] !== stored[name])
+    if (!names.length) return
+    const pick = (from: Details) => Object.fromEntries(names.map((name) => [name, from[name]]))
+    const [first, ...others] = archer.entries().map(({ QuId }) => QuId)
+    const options = { label: archer.name, shownIn: archer.drawer() }
+    const saves = [
+      saveService.save(
+        'participants',
+        'saveDetails',
+        [tournamentId, first!, { ...pick(typed), was: pick(stored) }],
+        options,
+      ),
+      ...others.map((id) => saveService.save('participants', 'saveDetails', [tournamentId, id, pick(typed)], options)),
+    ]
+    if (await saveService.isStored(Promise.all(saves))) {
+      toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
+    } else archer.tellWaiting()
+    stored = typed
+  }
+
+  function renderFields(form: Form<Values>): Html {
+    const { t } = i18n
+    return html`
+      <form class="mw-stack" data-form="${form.id}" novalidate autocomplete="off">
+        <fieldset class="mw-stack" data-lock-write>
+        <div class="mw-row">
+          ${checkField(form, 'wheelchair', t('registrations.ianseo.wheelchair', 'Wheelchair'))}
+          ${checkField(form, 'doubleSpace', t('registrations.ianseo.doubleSpace', 'Needs a double space on the line'))}
+        </div>
+        <div class="mw-fields registrations-category">
+          ${comboboxField(form, 'club2', t('registrations.ianseo.club2', '2nd club'))}
+          ${comboboxField(form, 'club3', t('registrations.ianseo.club3', '3rd club'))}
+          ${numberField(form, 'subTeam', t('registrations.ianseo.subTeam', 'Team number in the club'), { min: 0, max: 9 })}
+          ${textField(form, 'localBib', t('registrations.ianseo.localBib', 'Local bib'))}
+          ${textField(form, 'email', t('registrations.ianseo.email', 'E-mail'), { type: 'email', isWide: true })}
+          ${textField(form, 'tvGivenName', t('registrations.ianseo.tvGivenName', 'Given name on screens'))}
+          ${textField(form, 'tvFamilyName', t('registrations.ianseo.tvFamilyName', 'Family name on screens'))}
+          ${textField(form, 'tvInitials', t('registrations.ianseo.tvInitials', 'Initials on screens'))}
+        </div>
+        ${submitProblem(form)}
+        <div class="mw-row mw-row--end">${submitButton(form, t('common.save', 'Save'))}</div>
+        </fieldset>
+      </form>`
+  }
+
+  return {
+    render: (): Html =>
+      foldOut(
+        { id: 'registrations-details-fold', title: t('registrations.ianseoDetails', 'More details') },
+        form ? renderFields(form) : html`<p class="mw-waiting" role="status">${t('common.loading', 'Loading…')}</p>`,
+      ),
+
+    /** Reads the details once they are unfolded. */
+    bind(element: HTMLElement, draw: () => void) {
+      element.addEventListener(
+        'toggle',
+        async ({ target }) => {
+          if (form || (target as HTMLElement).id !== 'registrations-details-fold') return
+          await load(archer.entries()[0]!.QuId)
+          bindForm(element, form!, { draw, save })
+          draw()
+        },
+        true,
+      )
+      const search: OptionSource = (typed) => clubs(typed)
+      bindComboboxes(element, i18n, { club2: search, club3: search })
+    },
+  }
+}
