@@ -157,9 +157,9 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
     <div class="mw-stack registrations-archer" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
       <p class="mw-muted">${[archerCode, club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
       ${mayWrite && renderCategory(archer)}
+      ${isRegistered && renderStatus(archer, mayWrite)}
       ${sessions.map((session) => renderSession(session, archer, mayWrite))}
       ${!sessions.length && html`<p class="mw-muted">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</p>`}
-      ${isRegistered && renderStatus(archer, mayWrite)}
       <label class="mw-check registrations-publication">
         <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`} data-lock-write>
         <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>

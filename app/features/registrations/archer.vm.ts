@@ -77,7 +77,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       /** The others on the same target, by letter. */
       taken,
       flags: { ...(entry?.participationFlags ?? flagsFor(state.category)), ...flags },
-      isMoved: formatPlace(place) !== formatPlace(stored),
+      isMoved: place.target !== stored.target || place.letter !== stored.letter,
       isChanged: !!entry && !isSameCategory(categoryOf(entry), state.category),
       problem,
       isSaving,
@@ -90,7 +90,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
 
   /** What is wrong with a typed place; nothing when it can be given. */
   function placeProblem({ place: { target, letter }, taken, field: { letters, first, last } }: ArcherSession) {
-    if (!target) return ''
+    if (target === 0) return ''
     if (!Number.isInteger(target) || target < first || (last && target > last)) {
       return last
         ? t('registrations.place.outside', { first, last }, 'This session has the targets {first} to {last}.')
@@ -114,7 +114,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
         () => '',
         (error) => failureText(error, i18n),
       )
-      // What was stored before a refusal shows, too.
+      // After a refusal, too: others may have changed what it was about.
       await vm.refreshArcher(archerCode)
       tell(problem)
       vm.draw()
@@ -185,26 +185,28 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       const { category } = state
       changeDraft(session, { isSaving: true, problem: '' })
 
-      async function work(options: SaveOptions) {
-        let id = entry?.QuId
-        if (!entry) id = (await saveRegistration({ session, ...category, ...flags }, options)).qualificationId
-        else if (isChanged) {
-          await saveRegistration({ session, qualificationId: id, ...category, was: categoryOf(entry) }, options)
-        }
-        if (!isMoved) return
-        const change = { QuSession: session, QuTarget: place.target, QuLetter: place.letter }
-        const was = { QuTarget: stored.target, QuLetter: stored.letter }
-        await saveService.save(
-          'registration',
-          'updateTargetAssignment',
-          [tournamentId, id!, { ...change, was }],
-          options,
-        )
+      const { target: targetNo, letter: targetLetter } = place
+      const change = {
+        session,
+        ...(isMoved && { targetNo, targetLetter }),
+        ...(entry
+          ? {
+              qualificationId: entry.QuId,
+              ...(isChanged && category),
+              was: {
+                ...(isMoved && { targetNo: stored.target, targetLetter: stored.letter }),
+                ...(isChanged && categoryOf(entry)),
+              },
+            }
+          : { ...category, ...flags }),
       }
-      await send(work, (problem) => {
-        if (problem) changeDraft(session, { problem, isSaving: false })
-        else drafts.delete(session)
-      })
+      await send(
+        (options) => saveRegistration(change, options),
+        (problem) => {
+          if (problem) changeDraft(session, { problem, isSaving: false })
+          else drafts.delete(session)
+        },
+      )
     },
 
     /** Stores a flag of a registration at once; one of a session to come waits for it. */

@@ -128,8 +128,10 @@ function createSessionTable(
         id: 'name',
         label: t('registrations.archer', 'Archer'),
         value: archerName,
-        draw: (row) =>
-          html`${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus]}</span> `}${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
+        draw: (row) => html`
+          ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
+          ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
+          ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
         width: 12,
       },
       {
