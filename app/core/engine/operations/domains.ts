@@ -1,4 +1,5 @@
 import { archerOperations } from '../lookup/archers.operations'
+import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
 import { rulesOperations } from '../rules/rules.operations'
@@ -12,6 +13,7 @@ export const operations = {
   archers: archerOperations,
   participants: participantOperations,
   registration: registrationOperations,
+  registrationImport: registrationImportOperations,
   rules: rulesOperations,
   session: sessionOperations,
   settings: settingsOperations,

@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { createArchersStore } from '../lookup/archers.store'
+import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createRulesStore } from '../rules/rules.store'
@@ -13,6 +14,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   archers: createArchersStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
+  registrationImport: createRegistrationImportStore,
   rules: createRulesStore,
   session: createSessionsStore,
   settings: createParametersStore,

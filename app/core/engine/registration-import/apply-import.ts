@@ -1,0 +1,147 @@
+import { numberedTargetFaces } from '../registrations/eligibility'
+import { normalizeClubCode, normalizeDisplayText } from '../registrations/names'
+import { place } from '../registrations/placing'
+import { register } from '../registrations/registering'
+import type { Registration } from '../registrations/registration'
+import {
+  findOrAddClub,
+  normalizeParticipationFlags,
+  type RegistrationBook,
+  registrationsOf,
+} from '../registrations/registration-book'
+import { isSameCode } from '../rules/codes'
+import type { validateDirectives } from './check-directives'
+import type { CheckedRow } from './check-rows'
+import { EXTRA_TYPES, type ExtraChange, serializedAddress } from './extra-facts'
+
+/** Registers the archers of a file, or changes their registrations: a change writes only what its row gives. */
+export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
+  /** What rows of the same archer and session are about. */
+  const registrations = new Map<string, Registration>()
+
+  function changeOf({ raw, normalized, resolution, change }: CheckedRow) {
+    const { registrationKey, flags, ageClassCode } = change
+    const known =
+      registrations.get(registrationKey) ?? book.registrations.find(({ EnId }) => EnId === resolution.existingEntryId)
+    const { divisionCode, classCode, sessionOrder: session, licenseNumber: archerCode } = normalized
+    const row = { tournamentId: book.tournamentId, archerCode, session, divisionCode, classCode, ...flags }
+    if (!known) {
+      return {
+        ...row,
+        ageClassCode,
+        firstName: resolution.lookupFirstName,
+        lastName: resolution.lookupLastName,
+        sex: resolution.lookupSex,
+        birthDate: resolution.resolvedBirthDate,
+        subClassCode: resolution.resolvedSubClassCode,
+        clubCode: resolution.resolvedClubCode,
+        clubName: resolution.resolvedClubName,
+      }
+    }
+    const isOther = !isSameCode(known.EnClass, classCode)
+    return {
+      ...row,
+      qualificationId: known.EnId,
+      // Who shoots in a higher class than his own goes on doing so.
+      ...(isOther && { ageClassCode: ageClassCode ?? classCode }),
+      ...(raw.subClassCode && { subClassCode: raw.subClassCode }),
+    }
+  }
+
+  return rows.map((row) => {
+    const { rowIndex, normalized, resolution, change } = row
+    const { licenseNumber, sessionOrder, divisionCode, classCode, targetNo, targetLetter } = normalized
+    const result = { rowIndex, licenseNumber, sessionOrder, divisionCode, classCode, status: resolution.disposition }
+    if (result.status === 'skipped') return { ...result, reason: 'existing_registration_skipped' }
+
+    const registration = register(book, changeOf(row))
+    registrations.set(change.registrationKey, registration)
+    const { QuTarget, QuLetter } = registration
+    if (targetNo && (QuTarget !== targetNo || QuLetter.trim().toUpperCase() !== targetLetter)) {
+      place(book, registration, { QuSession: sessionOrder, QuTarget: targetNo, QuLetter: targetLetter }, true)
+    }
+    return { ...result, registration }
+  })
+}
+export type AppliedRow = ReturnType<typeof applyRows>[number]
+
+/** Gives the flags of participation to the first shoot of each archer in each imported category. */
+export function normalizeFlags(book: RegistrationBook, rows: readonly AppliedRow[]): number {
+  const done = new Set<string>()
+  let normalized = 0
+  for (const row of rows) {
+    if (!('registration' in row)) continue
+    const { EnCode, EnDivision, EnClass, EnAgeClass } = row.registration
+    const key = [EnCode, EnDivision, EnClass, EnAgeClass].join('|')
+    if (!done.has(key)) normalized += normalizeParticipationFlags(book, row.registration)
+    done.add(key)
+  }
+  return normalized
+}
+
+const LONGEST_CODE = 10
+const LONGEST_NAME = 30
+
+/** The club of a team. A code that begins with ## asks for the team of that name, which gets a numbered code. */
+function teamFor(book: RegistrationBook, teamCode: string, teamName: string): number {
+  const code = normalizeClubCode(teamCode)
+  if (!code.startsWith('##')) return findOrAddClub(book, code, { name: teamName, shortName: teamName })
+  const name = normalizeDisplayText(teamName).slice(0, LONGEST_NAME)
+  const known = book.clubs.find(({ CoName }) => isSameCode(CoName.slice(0, LONGEST_NAME), name))
+  if (known) return known.CoId
+  const prefix = `${code.slice(2, LONGEST_CODE - 2)}-`
+  const numbers = book.clubs
+    .filter(({ CoCode }) => CoCode.startsWith(prefix))
+    .map(({ CoCode }) => Number(CoCode.slice(prefix.length)) || 0)
+  return findOrAddClub(book, prefix + String(Math.max(0, ...numbers) + 1).padStart(3, '0'), {
+    name,
+    shortName: name,
+  })
+}
+
+type CheckedDirectives = ReturnType<typeof validateDirectives>
+
+/** Does what the other lines of a file say of its archers. Answers how many entries each kind has reached. */
+export function applyDirectives(book: RegistrationBook, checked: CheckedDirectives) {
+  const extras: ExtraChange[] = []
+  const applied = <Line extends { normalized: { licenseNumber: string } }>(
+    lines: readonly Line[],
+    apply: (registration: Registration, line: Line['normalized']) => void,
+    concerns: (registration: Registration, line: Line['normalized']) => boolean = () => true,
+  ) =>
+    lines.map(({ normalized }) => {
+      const own = registrationsOf(book, normalized.licenseNumber).filter((one) => concerns(one, normalized))
+      for (const registration of own) apply(registration, normalized)
+      return { ...normalized, affected: own.length }
+    })
+
+  return {
+    teamDirectives: applied(checked.teamDirectives, (registration, { slot, teamCode, teamName }) => {
+      registration[slot === 2 ? 'EnCountry2' : 'EnCountry3'] = teamFor(book, teamCode, teamName)
+    }),
+    targetDirectives: applied(
+      checked.targetDirectives,
+      (registration, { divisionCode, classCode, index }) => {
+        registration.EnTargetFace = numberedTargetFaces(book.targetFaces, divisionCode, classCode)[index]!.TfId
+      },
+      ({ EnDivision, EnClass, QuSession }, { divisionCode, classCode, sessionOrder }) =>
+        isSameCode(EnDivision, divisionCode) &&
+        isSameCode(EnClass, classCode) &&
+        (!sessionOrder || QuSession === sessionOrder),
+    ),
+    addressDirectives: applied(checked.addressDirectives, (entry, address) => {
+      extras.push({ entry, type: EXTRA_TYPES.EMAIL, values: { EdExtra: serializedAddress(address) } })
+    }),
+    simpleDirectives: applied(checked.simpleDirectives, (registration, { kind, value }) => {
+      if (kind === 'DOB') registration.EnDob = value
+      else if (kind === 'SUBCLASS') registration.EnSubClass = value
+      else if (kind === 'WHEELCHAIR') registration.EnWChair = Number(value)
+      else if (kind === 'NOC') registration.EnCountry = findOrAddClub(book, value, {})
+      else {
+        const values = kind === 'EMAIL' ? { EdEmail: value } : value ? { EdExtra: value } : null
+        extras.push({ entry: registration, type: EXTRA_TYPES[kind as keyof typeof EXTRA_TYPES], values })
+      }
+    }),
+    extras,
+  }
+}

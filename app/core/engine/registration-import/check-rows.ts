@@ -1,0 +1,200 @@
+import { dayOf } from '../../days'
+import { folded } from '../../db/folded'
+import type { LookUpEntriesRow } from '../../db/schema'
+import {
+  type ClassRule,
+  getAllowedAgeClasses,
+  getAllowedClassesForAgeClass,
+  getAllowedDivisionsForSelection,
+} from '../registrations/eligibility'
+import type { ParticipationFlag } from '../registrations/participation-flags'
+import { isPlaceIn, occupantsOf } from '../registrations/placing'
+import type { Registration, SessionPlaces } from '../registrations/registration'
+import { type RegistrationBook, registrationsOf } from '../registrations/registration-book'
+import { isSameCode } from '../rules/codes'
+import { FLAG_FIELDS, type ParticipantImportRow, ROW_FIELDS } from './import-file'
+import { createFindings, type Findings } from './import-messages'
+
+/** Whether archers who are registered already are left alone or changed. */
+export type ExistingMode = 'insertOnly' | 'upsert'
+
+/** A competition as an import finds it. */
+export interface ImportContext {
+  book: RegistrationBook
+  /** Its first day. */
+  tournamentDate: string
+  existingMode: ExistingMode
+}
+
+export const divisionFor = ({ divisions }: RegistrationBook, code: string) =>
+  divisions.find(({ DivId }) => isSameCode(DivId, code))
+export const classFor = ({ classes }: RegistrationBook, code: string) =>
+  classes.find(({ ClId }) => isSameCode(ClId, code))
+
+/** The licence base knows better than the file who somebody is. */
+function identify(row: ParticipantImportRow, licence?: LookUpEntriesRow) {
+  const sex = row.sex ? Number(!/^[0m]$/i.test(row.sex)) : null
+  return {
+    lookupFirstName: licence?.LueName || row.givenName,
+    lookupLastName: licence?.LueFamilyName || row.familyName,
+    lookupSex: licence ? licence.LueSex : sex,
+    resolvedBirthDate: dayOf(licence?.LueCtrlCode ?? '') ?? row.birthDate,
+    resolvedSubClassCode: licence?.LueSubClass || row.subClassCode,
+    resolvedClubCode: licence?.LueCountry || row.clubCode,
+    resolvedClubName: row.clubName,
+    usingFileIdentity: !licence && Boolean(row.familyName && row.givenName),
+  }
+}
+
+/** The classes that somebody may shoot in, each with the age class that opens it. */
+function openClasses({ book, tournamentDate }: ImportContext, { LueSex, LueCtrlCode }: LookUpEntriesRow) {
+  const ageClasses = getAllowedAgeClasses(book.classes, LueSex, LueCtrlCode ?? '', tournamentDate)
+  const own = ageClasses.map((ageClass) => [ageClass, ageClass] as const)
+  const others = ageClasses.flatMap((ageClass) =>
+    getAllowedClassesForAgeClass(book.classes, ageClass).map((open) => [open, ageClass] as const),
+  )
+  return new Map<ClassRule, ClassRule>([...others.reverse(), ...own])
+}
+
+/** The archer's registration in that session which the row is about: the one of its category, if he has several. */
+function registrationFor(book: RegistrationBook, row: ParticipantImportRow, session: number) {
+  const own = registrationsOf(book, row.licenseNumber).filter(({ QuSession }) => QuSession === session)
+  return own.find((registration) => isOfCategory(registration, row)) ?? own[0]
+}
+
+const isOfCategory = (
+  { EnDivision, EnClass }: Registration,
+  { divisionCode, classCode }: Pick<ParticipantImportRow, 'divisionCode' | 'classCode'>,
+) => isSameCode(EnDivision, divisionCode) && isSameCode(EnClass, classCode)
+
+/** The flags that the row gives, as numbers. */
+function readFlags(row: ParticipantImportRow, { say }: Findings) {
+  const flags: Partial<Record<ParticipationFlag, number>> = {}
+  for (const field of FLAG_FIELDS) {
+    if (row[field] === '') say('default_flag_applied', { field })
+    else if (row[field] === '0' || row[field] === '1') flags[field] = Number(row[field])
+    else say('invalid_boolean_flag', { field })
+  }
+  return flags
+}
+
+/** The place that a label such as 12A names; nothing for one that the session lacks. */
+function readPlace(label: string, session: SessionPlaces | undefined, { say }: Findings) {
+  const none = { targetNo: null, targetLetter: '' }
+  if (!label) {
+    say('registration_without_target')
+    return none
+  }
+  const [, number, given = ''] = /^(\d+)([A-Z]?)$/.exec(label) ?? []
+  if (!number) {
+    say('invalid_target_format')
+    return none
+  }
+  const targetNo = Number(number)
+  const targetLetter = given || (session?.SesAth4Target === 1 ? 'A' : '')
+  if (session) {
+    if (!targetNo || !isPlaceIn(session, targetNo, 'A')) say('target_out_of_range')
+    if (!targetLetter) say('target_position_required')
+    else if (!isPlaceIn({ ...session, SesTar4Session: 0 }, targetNo, targetLetter)) say('target_position_out_of_range')
+  }
+  return { targetNo, targetLetter }
+}
+
+export const availableSessions = ({ sessions }: RegistrationBook) =>
+  sessions.map(({ SesOrder, SesName, SesTar4Session, SesAth4Target }) => ({
+    sessionOrder: SesOrder,
+    name: SesName,
+    targetsCount: SesTar4Session,
+    archersPerTarget: SesAth4Target || 1,
+  }))
+
+/** Checks the archers of a file against a competition and against each other, in their order. */
+export function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
+  const { book, existingMode } = context
+  const sessions = availableSessions(book)
+  const known = new Set<string>()
+  /** Who has asked for a place last. */
+  const asked = new Map<string, string>()
+
+  function validateImportRow(row: ParticipantImportRow) {
+    const findings = createFindings()
+    const { say } = findings
+    const code = folded(row.licenseNumber)
+    const licence = code ? book.licences.get(code) : undefined
+    const identity = identify(row, licence)
+    const sessionOrder = Math.trunc(Number(row.sessionOrder)) || 0
+    const existing = code ? registrationFor(book, row, sessionOrder) : undefined
+    if (!code) say('license_required')
+    else if (!licence && !existing) {
+      say(identity.usingFileIdentity ? 'license_not_found_using_file_identity' : 'license_not_found')
+    }
+
+    const session = book.sessions.find(({ SesOrder }) => SesOrder === sessionOrder)
+    if (!session) say('session_not_found')
+
+    const division = divisionFor(book, row.divisionCode)
+    const archerClass = classFor(book, row.classCode)
+    const open = licence && openClasses(context, licence)
+    const openDivisions = getAllowedDivisionsForSelection(book.divisions, book.classes, '', archerClass?.ClId ?? '')
+    // What somebody is registered in stays, even if the desk has made an exception for him.
+    if (!existing || !isOfCategory(existing, row)) {
+      if (!division) say('division_not_found')
+      if (!archerClass) say('class_not_found')
+      if (open && !(archerClass && open.has(archerClass))) say('class_not_allowed_for_archer')
+      if (open && !(division && openDivisions.includes(division))) say('division_not_allowed_for_archer')
+    }
+
+    const flags = readFlags(row, findings)
+    const targetLabel = row.targetLabel.toUpperCase()
+    const place = readPlace(targetLabel, session, findings)
+
+    if (existing) {
+      say(existingMode === 'upsert' ? 'existing_registration_will_be_updated' : 'existing_registration_skipped')
+    }
+    const registrationKey = existing ? String(existing.EnId) : `${code}|${sessionOrder}`
+    if (code && known.has(registrationKey)) say('duplicate_row_same_archer_same_session')
+    known.add(registrationKey)
+
+    if (place.targetNo && place.targetLetter && session) {
+      const placed = { QuSession: sessionOrder, QuTarget: place.targetNo, QuLetter: place.targetLetter }
+      const others = occupantsOf(book, { ...placed, EnId: existing?.EnId ?? 0 } as Registration)
+      if (others.some(({ EnCode }) => folded(EnCode) !== code)) say('target_already_occupied')
+      const placeKey = Object.values(placed).join('|')
+      if ((asked.get(placeKey) ?? code) !== code) say('target_requested_multiple_times')
+      asked.set(placeKey, code)
+    }
+
+    return {
+      rowIndex: row.rowIndex,
+      ...findings.result(),
+      raw: Object.fromEntries(ROW_FIELDS.map((field) => [field, row[field]])) as Omit<ParticipantImportRow, 'rowIndex'>,
+      normalized: {
+        licenseNumber: row.licenseNumber,
+        sessionOrder,
+        divisionCode: division?.DivId ?? row.divisionCode,
+        classCode: archerClass?.ClId ?? row.classCode,
+        targetLabel,
+        ...place,
+        ...Object.fromEntries(FLAG_FIELDS.map((field) => [field, flags[field] ?? 1])),
+      },
+      resolution: {
+        existingQualificationId: existing?.EnId ?? 0,
+        existingEntryId: existing?.EnId ?? 0,
+        disposition: existing ? (existingMode === 'upsert' ? 'updated' : 'skipped') : 'created',
+        ...identity,
+        allowedClasses: book.classes
+          .filter((rule) => open?.has(rule))
+          .map(({ ClId, ClDescription }) => ({ value: ClId, label: ClDescription })),
+        allowedDivisions: (open ? openDivisions : []).map(({ DivId, DivDescription }) => ({
+          value: DivId,
+          label: DivDescription,
+        })),
+        availableSessions: sessions,
+      },
+      /** For the import alone: the one registration that rows of this key are about, and what the row says of it. */
+      change: { registrationKey, flags, ageClassCode: archerClass && open?.get(archerClass)?.ClId },
+    } as const
+  }
+  return rows.map(validateImportRow)
+}
+export type CheckedRow = ReturnType<typeof validateImportRows>[number]

@@ -1,0 +1,134 @@
+import { groupBy } from '../../collections'
+import { csvOf } from '../../csv'
+import { dayOf } from '../../days'
+import type { FileContent } from '../../files'
+import { numberedTargetFaces } from '../registrations/eligibility'
+import { getParticipationFlags } from '../registrations/participation-flags'
+import { placeLabel, type Registration } from '../registrations/registration'
+import type { RegistrationBook } from '../registrations/registration-book'
+import { EXTRA_TYPES, type readExtraFacts } from './extra-facts'
+import { FLAG_FIELDS } from './import-file'
+
+const HEADER = [
+  ...['Licence', 'Session', 'Division', 'Class', 'Target'],
+  ...['IndQual', 'TeamQual', 'IndFinEvent', 'TeamFinEvent', 'MixedTeamFinEvent'],
+  ...['FamilyName', 'GivenName', 'Sex', 'ClubCode', 'Nation', 'BirthDate', 'SubClass'],
+]
+
+const fileOf = (name: string, rows: readonly (readonly string[])[]): FileContent => ({
+  name,
+  type: 'text/csv;charset=utf-8',
+  bytes: new TextEncoder().encode(csvOf([HEADER, ...rows])),
+})
+
+const FIRST = '0123456A'
+const SECOND = '0234567B'
+const THIRD = '0345678C'
+
+export const buildTemplate = () =>
+  fileOf('marwen-import-template.csv', [
+    [FIRST, '1', 'CL', 'S1H', '', '1', '1', '1', '1', '1', 'MARTEL', 'Luc', 'M', 'ABC', '', '1990-05-14', ''],
+    [SECOND, '1', 'CL', 'S2F', '1A', '1', '1', '1', '0', '0', 'RIVOIRE', 'Claire', 'F', 'ABC', '', '1978-11-02', ''],
+    [THIRD, '2', 'CO', 'U18H', '', '1', '0', '1', '0', '0', 'SORBIER', 'Noah', 'M', 'XYZ', '', '2010-07-21', ''],
+    ['##SESSION##', '3', 'Sunday morning', '20'],
+    ['##TEAM2##', FIRST, 'FRA', 'France'],
+    ['##TEAM3##', FIRST, '##GBR##', 'Great Britain (guest team)'],
+    ['##TARGET##', SECOND, 'CL', 'S2F', '1'],
+    ['##TARGET##', FIRST, 'CL', 'S1H', '0', '1'],
+    ['##ADDRESS##', FIRST, '12 rue des Cibles', '45000', 'Orléans', '', 'FRA'],
+    ['##DOB##', FIRST, '1990-05-14'],
+    ['##SUBCLASS##', THIRD, 'ADAPTED'],
+    ['##WHEELCHAIR##', THIRD, '1'],
+    ['##NOC##', FIRST, 'ABC'],
+    ['##EMAIL##', FIRST, 'luc.martel@example.org'],
+    ['##CAPTION##', FIRST, 'C1'],
+    ['##PHOTONAME##', FIRST, `${FIRST}.jpg`],
+    ['##EXTRAS##', FIRST, 'VIP'],
+    ['##ID-OC##', FIRST, 'CVL-0042'],
+  ])
+
+const { compare } = new Intl.Collator('fr', { numeric: true })
+const ORDER = ['QuTargetNo', 'QuLetter', 'EnFirstName', 'EnName'] as const
+const byPlace = (a: Registration, b: Registration) =>
+  a.QuSession - b.QuSession || (ORDER.map((column) => compare(a[column], b[column])).find(Boolean) ?? 0)
+
+/** The lines that give an archer other faces than the default one: a single line where he has the same in all sessions. */
+function faceLines({ targetFaces }: RegistrationBook, shoots: readonly Registration[]): string[][] {
+  const { EnCode, EnDivision, EnClass } = shoots[0]!
+  if (!EnCode || !EnDivision || !EnClass) return []
+  const faces = numberedTargetFaces(targetFaces, EnDivision, EnClass)
+  const usual = faces.find(({ TfDefault }) => Number(TfDefault) === 1) ?? faces[0]
+  const lineFor = ({ EnTargetFace }: Registration, ...session: string[]) => {
+    const index = faces.findIndex(({ TfId }) => TfId === EnTargetFace)
+    return index < 0 || faces[index] === usual
+      ? []
+      : [['##TARGET##', EnCode, EnDivision, EnClass, String(index), ...session]]
+  }
+  const isSame = shoots.every(({ EnTargetFace }) => EnTargetFace === shoots[0]!.EnTargetFace)
+  return isSame ? lineFor(shoots[0]!) : shoots.flatMap((shoot) => lineFor(shoot, String(shoot.QuSession)))
+}
+
+/** A competition's registrations, with the lines that say what an archer's row cannot. */
+export function buildExport(
+  book: RegistrationBook,
+  extras: Awaited<ReturnType<typeof readExtraFacts>>,
+  tournamentCode: string,
+): FileContent {
+  const clubs = new Map(book.clubs.map((club) => [club.CoId, club]))
+  const facts = new Map(extras.map((row) => [`${row.EdId}|${row.EdType}`, row]))
+  const registrations = book.registrations.toSorted(byPlace)
+  const teams = new Set<string>()
+
+  const teamLines = (registration: Registration) =>
+    ([2, 3] as const).flatMap((slot) => {
+      const team = clubs.get(registration[`EnCountry${slot}`])
+      const key = `${slot}|${registration.EnCode}`
+      if (!team || teams.has(key)) return []
+      teams.add(key)
+      return [[`##TEAM${slot}##`, registration.EnCode, team.CoCode, team.CoName || team.CoCode]]
+    })
+  const factLines = ({ EnId, EnCode }: Registration) =>
+    Object.entries(EXTRA_TYPES).flatMap(([kind, type]) => {
+      const value = facts.get(`${EnId}|${type}`)?.[kind === 'EMAIL' ? 'EdEmail' : 'EdExtra'].trim()
+      return value ? [[`##${kind}##`, EnCode, value]] : []
+    })
+  const linesOf = (registration: Registration) => {
+    const flags = getParticipationFlags(registration)
+    return [
+      [
+        registration.EnCode,
+        String(registration.QuSession),
+        registration.EnDivision,
+        registration.EnClass,
+        placeLabel(registration),
+        ...FLAG_FIELDS.map((flag) => String(flags[flag])),
+        registration.EnFirstName,
+        registration.EnName,
+        registration.EnSex ? 'F' : 'M',
+        clubs.get(registration.EnCountry)?.CoCode ?? '',
+        '',
+        dayOf(registration.EnDob) ?? '',
+        registration.EnSubClass,
+      ],
+      ...teamLines(registration),
+      ...(registration.EnWChair ? [['##WHEELCHAIR##', registration.EnCode, '1']] : []),
+      ...factLines(registration),
+    ]
+  }
+
+  const shoots = groupBy(registrations, ({ EnCode, EnDivision, EnClass }) => [EnCode, EnDivision, EnClass].join('|'))
+  const name = tournamentCode.replace(/[^\w.-]+/g, '-').replace(/^-+|-+$/g, '') || 'tournament'
+  return fileOf(`registrations-export-${name}.csv`, [
+    // A session without a name or targets is not planned yet, and no line could set it up.
+    ...book.sessions
+      .filter(({ SesName, SesTar4Session }) => SesName && SesTar4Session)
+      .map(({ SesOrder, SesName, SesTar4Session }) => [
+        '##SESSION##',
+        String(SesOrder),
+        SesName,
+        String(SesTar4Session),
+      ]),
+    ...registrations.flatMap(linesOf),
+    ...[...shoots.values()].flatMap((own) => faceLines(book, own)),
+  ])
+}

@@ -1,0 +1,77 @@
+import type { Fields } from '../../records'
+import type { ParticipationFlag } from '../registrations/participation-flags'
+
+/** In the order of their columns. */
+export const FLAG_FIELDS = [
+  'indQual',
+  'teamQual',
+  'indFinEvent',
+  'teamFinEvent',
+  'mixedTeamFinEvent',
+] as const satisfies ParticipationFlag[]
+
+/** The columns of an archer's row, in the order of Ianseo's own list. */
+export const ROW_FIELDS = [
+  ...(['licenseNumber', 'sessionOrder', 'divisionCode', 'classCode', 'targetLabel'] as const),
+  ...FLAG_FIELDS,
+  // These count only for whoever is not in the licence base.
+  ...(['familyName', 'givenName', 'sex', 'clubCode', 'clubName', 'birthDate', 'subClassCode'] as const),
+]
+export type RowField = (typeof ROW_FIELDS)[number]
+
+/** An archer in one session, as texts; an empty one says nothing. */
+export type ParticipantImportRow = Record<RowField, string> & { rowIndex: number }
+
+/** Facts about an archer that have no column, in the order in which a workbook's sheets are read. */
+export const SIMPLE_KINDS = [
+  ...(['DOB', 'SUBCLASS', 'WHEELCHAIR', 'NOC', 'EMAIL'] as const),
+  ...(['CAPTION', 'PHOTONAME', 'EXTRAS', 'ID-OC'] as const),
+]
+export type SimpleKind = (typeof SIMPLE_KINDS)[number]
+
+/** What a file may set up besides archers, with the cells of such a line. */
+export const DIRECTIVE_FIELDS = {
+  sessionDirectives: ['sessionOrder', 'name', 'targetsCount'],
+  teamDirectives: ['slot', 'licenseNumber', 'teamCode', 'teamName'],
+  targetDirectives: ['licenseNumber', 'divisionCode', 'classCode', 'index', 'sessionOrder'],
+  addressDirectives: ['licenseNumber', 'address', 'zip', 'city', 'province', 'country'],
+  simpleDirectives: ['kind', 'licenseNumber', 'value'],
+} as const
+export type DirectiveList = keyof typeof DIRECTIVE_FIELDS
+export const DIRECTIVE_LISTS = Object.keys(DIRECTIVE_FIELDS) as DirectiveList[]
+
+export type Directive<List extends DirectiveList = DirectiveList> = Record<
+  (typeof DIRECTIVE_FIELDS)[List][number],
+  string
+> & { directiveIndex: number }
+
+/** All that an import file says. */
+export type ParsedImportFile = { rows: ParticipantImportRow[] } & { [List in DirectiveList]: Directive<List>[] }
+
+const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim())
+
+/** The fields of a record, be they given by name or, as in a list of cells, by place. */
+const fieldsOf = <Name extends string>(names: readonly Name[], given: Fields) =>
+  Object.fromEntries(names.map((name, place) => [name, textOf(given[name] ?? given[place])])) as Record<Name, string>
+
+export const rowOfCells = (given: Fields, place: number): ParticipantImportRow => ({
+  rowIndex: Number(given.rowIndex) || place + 1,
+  ...fieldsOf(ROW_FIELDS, given),
+})
+
+export const directiveOfCells = <List extends DirectiveList>(list: List, given: Fields, place: number) =>
+  ({
+    directiveIndex: Number(given.directiveIndex) || place + 1,
+    ...fieldsOf(DIRECTIVE_FIELDS[list], given),
+  }) as Directive<List>
+
+/** What is sent in place of a file: the rows of an earlier check with their corrections, or those of another program. */
+export function parsedFrom(given: { [List in DirectiveList | 'rows']?: readonly Fields[] }): ParsedImportFile {
+  const directives = DIRECTIVE_LISTS.map((list) => [
+    list,
+    (given[list] ?? []).map((fields, place) => directiveOfCells(list, fields, place)),
+  ])
+  const parsed = { rows: (given.rows ?? []).map(rowOfCells), ...Object.fromEntries(directives) } as ParsedImportFile
+  const simple = parsed.simpleDirectives.map((fact) => ({ ...fact, kind: fact.kind.toUpperCase() }))
+  return { ...parsed, simpleDirectives: simple.filter(({ kind }) => SIMPLE_KINDS.some((known) => known === kind)) }
+}

@@ -1,0 +1,161 @@
+import type { FileContent } from '../../files'
+import {
+  type DirectiveList,
+  directiveOfCells,
+  type ParsedImportFile,
+  parsedFrom,
+  rowOfCells,
+  SIMPLE_KINDS,
+} from './import-file'
+import { readWorkbook, type Sheet } from './workbook'
+
+/** The list of each kind of line that is no archer, and the cells that its marker stands for. */
+const MARKERS: Record<string, readonly [list: DirectiveList, ...cells: string[]]> = {
+  SESSION: ['sessionDirectives'],
+  TEAM2: ['teamDirectives', '2'],
+  TEAM3: ['teamDirectives', '3'],
+  TARGET: ['targetDirectives'],
+  ADDRESS: ['addressDirectives'],
+  ...Object.fromEntries(SIMPLE_KINDS.map((kind) => [kind, ['simpleDirectives', kind] as const])),
+}
+
+/** What people call the sheets that hold such lines in a workbook. */
+const SHEETS: Record<keyof typeof MARKERS, string[]> = {
+  SESSION: ['sessions', 'session', 'departs', 'départs', 'seances', 'séances'],
+  TEAM2: ['team2', 'équipe2', 'equipe2', 'équipe 2', 'equipe 2'],
+  TEAM3: ['team3', 'équipe3', 'equipe3', 'équipe 3', 'equipe 3'],
+  TARGET: ['target', 'targetface', 'target face', 'blason', 'blasons'],
+  ADDRESS: ['address', 'adresse'],
+  DOB: ['dob', 'birthdate', 'birth date', 'date de naissance', 'naissance'],
+  SUBCLASS: ['subclass', 'sub class', 'sousclasse', 'sous-classe', 'sous classe'],
+  WHEELCHAIR: ['wheelchair', 'fauteuil'],
+  NOC: ['noc', 'club'],
+  EMAIL: ['email', 'e-mail', 'mail', 'courriel'],
+  CAPTION: ['caption', 'dossard'],
+  PHOTONAME: ['photoname', 'photo name', 'photo'],
+  EXTRAS: ['extras', 'extra'],
+  'ID-OC': ['idoc', 'id-oc', 'localid', 'local id', 'id local'],
+}
+const ARCHER_SHEETS = ['participants', 'archers', 'inscriptions', 'registrations', 'archives']
+const LICENCE_HEADERS = ['code', 'licence', 'license', 'archer', 'archercode']
+
+interface Lines {
+  archers: string[][]
+  directives: { marker: string; cells: string[] }[]
+}
+
+const isNumber = (text: string) => /^\d+$/.test(text)
+
+/** A day as spreadsheet programs write it where people live who import such files: 14/03/1990. */
+const DAY = /^(\d{1,2})[./-](\d{1,2})[./-](\d{4})$/
+function readDay(text: string) {
+  const [, day = '', month = '', year] = DAY.exec(text) ?? []
+  return year && Number(month) <= 12 ? [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-') : text
+}
+
+function parse({ archers, directives }: Lines): ParsedImportFile {
+  const rowOf = (cells: readonly string[], place: number) => rowOfCells({ ...cells }, place)
+  const [first] = archers.slice(0, 1).map(rowOf)
+  const isHeader = first?.licenseNumber && first.sessionOrder && !isNumber(first.sessionOrder)
+  const rows = archers.slice(isHeader ? 1 : 0).map(rowOf)
+  const parsed = parsedFrom({})
+  for (const { marker, cells } of directives) {
+    const [list, ...lead] = MARKERS[marker]!
+    const directive = directiveOfCells(list, { ...[...lead, ...cells] }, parsed[list].length)
+    ;(parsed[list] as object[]).push(directive)
+  }
+  return {
+    ...parsed,
+    rows: rows.map((row) => ({ ...row, birthDate: readDay(row.birthDate) })),
+    simpleDirectives: parsed.simpleDirectives.map((fact) =>
+      fact.kind === 'DOB' ? { ...fact, value: readDay(fact.value) } : fact,
+    ),
+  }
+}
+
+const markerIn = (text: string) => {
+  const [, marker = ''] = /^\s*"?\s*##([\w-]+)##/.exec(text) ?? []
+  return Object.hasOwn(MARKERS, marker.toUpperCase()) ? marker.toUpperCase() : undefined
+}
+
+const SEPARATORS = [';', '\t', ','] as const
+
+/** What stands between the cells: behind a marker, else most often. */
+function separatorOf(line: string) {
+  const behindMarker = markerIn(line) && /##"?\s*?([;\t,])/.exec(line)?.[1]
+  if (behindMarker) return behindMarker
+  const counts = SEPARATORS.map((separator) => line.split(separator).length)
+  return SEPARATORS[counts.indexOf(Math.max(...counts))]!
+}
+
+function cellsOf(line: string): string[] {
+  const separator = separatorOf(line)
+  const cells: string[] = []
+  let cell = ''
+  let isQuoted = false
+  for (let place = 0; place < line.length; place++) {
+    const sign = line[place]!
+    if (isQuoted) {
+      if (sign !== '"') cell += sign
+      else if (line[place + 1] === '"') cell += line[++place]
+      else isQuoted = false
+    } else if (sign === separator) {
+      cells.push(cell.trim())
+      cell = ''
+    } else if (sign === '"' && !cell.trim()) {
+      cell = ''
+      isQuoted = true
+    } else cell += sign
+  }
+  return [...cells, cell.trim()]
+}
+
+export function parseRegistrationsCsv(text: string): ParsedImportFile {
+  const lines: Lines = { archers: [], directives: [] }
+  for (const line of text.replace(/^\uFEFF/, '').split(/\r\n?|\n/)) {
+    if (!line.trim()) continue
+    const cells = cellsOf(line)
+    const marker = cells[0]!.endsWith('##') && markerIn(cells[0]!)
+    if (marker) lines.directives.push({ marker, cells: cells.slice(1) })
+    else lines.archers.push(cells)
+  }
+  return parse(lines)
+}
+
+/** The rows of a sheet without the headers that it may begin with. */
+function dataRows(marker: string, { rows }: Sheet) {
+  const first = rows[0]?.[0]?.trim().toLowerCase() ?? ''
+  const isHeader = marker === 'SESSION' ? first && !isNumber(first) : LICENCE_HEADERS.includes(first)
+  return isHeader ? rows.slice(1) : rows
+}
+
+const BIRTH_DATE = 15
+
+export function parseRegistrationsXlsx(bytes: Uint8Array): ParsedImportFile {
+  const { sheets, epoch } = readWorkbook(bytes)
+  const named = (names: readonly string[]) => sheets.find(({ name }) => names.includes(name.trim().toLowerCase()))
+  const found = Object.entries(SHEETS).flatMap(([marker, names]) => {
+    const sheet = named(names)
+    return sheet ? [{ marker, sheet }] : []
+  })
+  const archers = named(ARCHER_SHEETS) ?? sheets.find((sheet) => !found.some((other) => other.sheet === sheet))
+
+  /** A day that the program has taken for one is a number; a year alone has four digits. */
+  const dayIn = (text = '') =>
+    /^\d{5}(\.\d+)?$/.test(text)
+      ? new Date(epoch + Math.trunc(Number(text)) * 86_400_000).toISOString().slice(0, 10)
+      : text
+  const withDay = (cells: readonly string[], place: number) =>
+    place < cells.length ? cells.with(place, dayIn(cells[place])) : [...cells]
+
+  return parse({
+    archers: archers?.rows.map((cells) => withDay(cells, BIRTH_DATE)) ?? [],
+    directives: found.flatMap(({ marker, sheet }) =>
+      dataRows(marker, sheet).map((cells) => ({ marker, cells: marker === 'DOB' ? withDay(cells, 1) : cells })),
+    ),
+  })
+}
+
+/** Reads a list of archers to register, which may be a workbook or a text. */
+export const parseRegistrationsImportFile = ({ name, bytes }: FileContent): ParsedImportFile =>
+  /\.xlsx$/i.test(name) ? parseRegistrationsXlsx(bytes) : parseRegistrationsCsv(new TextDecoder().decode(bytes))

@@ -1,0 +1,148 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { rowOf } from '../../db/rows'
+import { TargetFaces } from '../../db/schema/targets'
+import { insertRows, updateRows } from '../../db/statements'
+import { createRegistrationImportStore } from './registration-import.store'
+
+const csv = (...lines: string[]) => ({
+  name: 'archers.csv',
+  type: 'text/csv',
+  bytes: new TextEncoder().encode(lines.join('\r\n')),
+})
+
+const EVERY_KIND = csv(
+  'Licence;Session;Division;Class;Target;;;;;;Name;Name;Sex;Club;Club;Born',
+  '0123456A;1;CL;S1H;9A;1;1;1;1;1;MARTEL;Luc;M;ABC;Arc du Lac;1990-05-14',
+  '0123456A;2;CL;S1H;5B;1;1;1;1;1;MARTEL;Luc;M;ABC;Arc du Lac;1990-05-14',
+  '0234567B;1;CL;S1F;9B;1;1;1;1;1;RIVOIRE;Claire;F;ABC;;1992-11-02',
+  '##SESSION##;2;Soir;20',
+  '##TEAM2##;0123456A;FRA;France',
+  '##TEAM3##;0123456A;##LONGPREFIX##;Invités',
+  '##TEAM3##;0234567B;##LONGPREFIX##;Autres invités',
+  '##TARGET##;0123456A;CL;S1H;1;2',
+  '##EMAIL##;0123456A;luc@example.org',
+  '##ADDRESS##;0123456A;2 rue de l’Été;45000;Orléans;;FRA',
+  '##CAPTION##;0234567B;un, deux, trois, quatre',
+  '##SUBCLASS##;0234567B;2',
+  '##WHEELCHAIR##;0234567B;1',
+)
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const { previewImportRegistrations, commitImportRegistrations, exportRegistrations } =
+    createRegistrationImportStore(db)
+  beforeEach(async () => {
+    await insertCompetition(db, createCompetition({ archers: 24, arrows: 6 }))
+    const face = rowOf(TargetFaces, { TfId: 2, TfTournament: 1, TfName: 'Trispot', TfClasses: 'CL%', TfDefault: '' })
+    await db.transaction(insertRows('TargetFaces', [face]))
+  })
+
+  const registrations = (where = '1 = 1') =>
+    db.query<Record<string, unknown>>(
+      `SELECT Entries.*, Qualifications.*, club2.CoCode AS team2, club3.CoCode AS team3 FROM Entries
+         JOIN Qualifications ON QuId = EnId LEFT JOIN Countries club2 ON club2.CoId = EnCountry2
+         LEFT JOIN Countries club3 ON club3.CoId = EnCountry3 WHERE ${where} ORDER BY EnId`,
+    )
+  const everything = async () => ({
+    registrations: (await registrations()).map((row) =>
+      Object.fromEntries(Object.entries(row).filter(([column]) => !/Time_?stamp|MainInfoUpdate/i.test(column))),
+    ),
+    extras: await db.query('SELECT * FROM ExtraData ORDER BY EdId, EdType'),
+    sessions: await db.query('SELECT * FROM Session ORDER BY SesOrder'),
+    clubs: await db.query('SELECT * FROM Countries ORDER BY CoId'),
+  })
+
+  test('registers archers with all that the file says of them, and takes its own export back without a change', async () => {
+    const { summary } = await commitImportRegistrations({ tournamentId: 1, file: EVERY_KIND })
+    expect(summary).toMatchObject({ created: 3, sessionsCreated: 1, teamsAssigned: 3, targetsAssigned: 1 })
+    const imported = await registrations("EnCode IN ('0123456A', '0234567B')")
+    expect(imported).toMatchObject([
+      {
+        QuTargetNo: '10009A',
+        EnTargetFace: 1,
+        team2: 'FRA',
+        team3: 'LONGPR-001',
+        EnTeamFEvent: 1,
+        EnDob: '1990-05-14',
+      },
+      { QuTargetNo: '20005B', EnTargetFace: 2, team2: 'FRA', team3: 'LONGPR-001', EnTeamFEvent: 0, EnIndClEvent: 1 },
+      { QuTargetNo: '10009B', EnSubClass: '2', EnWChair: 1, team3: 'LONGPR-002', EnFirstName: 'Rivoire' },
+    ])
+    const extras = await db.query<{ EdExtra: string }>("SELECT * FROM ExtraData WHERE EdType = 'E' ORDER BY EdId")
+    expect(extras).toMatchObject([{ EdEmail: 'luc@example.org' }, { EdEmail: 'luc@example.org' }])
+    expect(extras[0]!.EdExtra).toContain('s:7:"Address";s:18:"2 rue de l’Été";s:3:"ZIP";s:5:"45000"')
+
+    const before = await everything()
+    const update = { tournamentId: 1, existingMode: 'upsert', autoNormalizeParticipationFlags: false }
+    const exported = await exportRegistrations(1)
+    expect((await commitImportRegistrations({ ...update, file: exported })).summary).toMatchObject({ updated: 27 })
+    expect(await everything()).toEqual(before)
+  })
+
+  test('changes only what a row gives, and leaves who is registered alone unless asked', async () => {
+    const [archer] = await registrations("EnClass = 'S1H'")
+    const { EnId, EnCode } = archer!
+    const shootsHigher = { EnAgeClass: 'U21H', EnSubClass: '3', EnTargetFace: 2, EnTeamFEvent: 0 }
+    await db.transaction([updateRows('Entries', shootsHigher, { EnId: EnId as number })])
+    const file = csv(`${EnCode};1;CL;S1H;;0;;;;;X;Y`)
+    expect((await commitImportRegistrations({ tournamentId: 1, file })).summary).toMatchObject({ skipped: 1 })
+
+    const update = { tournamentId: 1, existingMode: 'upsert', autoNormalizeParticipationFlags: false, file }
+    await commitImportRegistrations(update)
+    const { EnFirstName, QuTargetNo } = archer!
+    const [changed] = await registrations(`EnId = ${EnId}`)
+    expect(changed).toMatchObject({ ...shootsHigher, EnFirstName, QuTargetNo, EnIndClEvent: 0 })
+  })
+
+  test('writes nothing of a file with an error, and tells what is wrong', async () => {
+    const before = await everything()
+    const request = {
+      tournamentId: 1,
+      rows: [
+        { licenseNumber: '0123456A', sessionOrder: '2', divisionCode: 'CL', classCode: 'S1H', targetLabel: '21A' },
+        {
+          licenseNumber: 'G1',
+          sessionOrder: '1',
+          divisionCode: 'XX',
+          classCode: 'S1H',
+          targetLabel: '1A',
+          indQual: 'yes',
+        },
+      ],
+      sessionDirectives: [{ sessionOrder: '2', name: 'Soir', targetsCount: '20' }],
+      simpleDirectives: [{ kind: 'noc', licenseNumber: 'G2', value: 'ZZZ' }],
+    }
+    const preview = await previewImportRegistrations(request)
+    const codes = (item?: { messages: readonly { code: string; level: string }[] }) =>
+      item?.messages.filter(({ level }) => level !== 'info').map(({ code }) => code)
+    expect(preview.rows.map(codes)).toEqual([
+      ['license_not_found', 'target_out_of_range'],
+      ['license_not_found', 'division_not_found', 'invalid_boolean_flag', 'target_already_occupied'],
+    ])
+    expect(preview.simpleDirectives.map(codes)).toEqual([
+      ['simple_directive_archer_not_found', 'simple_directive_noc_not_found'],
+    ])
+    await expect(commitImportRegistrations(request)).rejects.toThrow('registrations.import.errors.blockingErrors')
+    expect(await everything()).toEqual(before)
+  })
+
+  test('lets archers change places, and the last row of one archer decide', async () => {
+    const [one, other] = await registrations()
+    const row = ({ EnCode, EnClass }: Record<string, unknown>, place: string) => `${EnCode};1;CL;${EnClass};${place}`
+    const guest = (division: string, place: string) => `G1;1;${division};S1H;${place};1;1;1;1;1;Guest;Guy;M`
+    const { summary } = await commitImportRegistrations({
+      tournamentId: 1,
+      existingMode: 'upsert',
+      file: csv(row(one!, '1B'), row(other!, '1A'), guest('CL', '20A'), guest('CO', '20B')),
+    })
+    expect(summary).toMatchObject({ created: 2, updated: 2 })
+    const places = await registrations(`EnId IN (${one!.EnId}, ${other!.EnId}) OR EnCode = 'G1'`)
+    expect(places.map(({ QuTargetNo, EnDivision }) => [QuTargetNo, EnDivision])).toEqual([
+      ['10001B', 'CL'],
+      ['10001A', 'CL'],
+      ['10020B', 'CO'],
+    ])
+  })
+})

@@ -1,0 +1,179 @@
+import { dayOf } from '../../days'
+import type { Database } from '../../db/database'
+import type { FileContent } from '../../files'
+import type { Fields } from '../../records'
+import { rankingLock } from '../ranking/qualification-ranking.store'
+import type { RegistrationBook } from '../registrations/registration-book'
+import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '../registrations/registration-book.store'
+import { createSessionsStore } from '../sessions/sessions.store'
+import { requireTournament } from '../tournaments/tournament-details'
+import { applyDirectives, applyRows, normalizeFlags } from './apply-import'
+import { validateDirectives, validateSessions } from './check-directives'
+import { availableSessions, type ExistingMode, validateImportRows } from './check-rows'
+import { buildExport, buildTemplate } from './export-file'
+import { extraStatements, readExtraFacts } from './extra-facts'
+import { DIRECTIVE_LISTS, type DirectiveList, type ParsedImportFile, parsedFrom } from './import-file'
+import { countChecked } from './import-messages'
+import { parseRegistrationsImportFile } from './read-import-file'
+
+/** What an import is asked with: a file, or its rows as an earlier check gave them. */
+export interface ImportRequest extends Partial<Record<DirectiveList | 'rows', Fields[]>> {
+  tournamentId?: number
+  existingMode?: string
+  /** Unless this is false, an archer's first shoot of a category gets all flags of participation. */
+  autoNormalizeParticipationFlags?: boolean
+  file?: FileContent
+  /** Other programs wrap all of it. */
+  json?: Omit<ImportRequest, 'json'>
+  payload?: Omit<ImportRequest, 'json'>
+}
+
+const sum = (applied: readonly { affected: number }[]) => applied.reduce((total, { affected }) => total + affected, 0)
+
+function read({ json, payload, ...given }: ImportRequest) {
+  const asked = { ...given, ...payload, ...json }
+  const { tournamentId = 0, existingMode = 'insertOnly', autoNormalizeParticipationFlags: normalizes, file } = asked
+  if (!(tournamentId > 0)) throw new Error('registrations.import.errors.missingTournament')
+  return {
+    tournamentId: Number(tournamentId),
+    existingMode: (existingMode === 'upsert' ? 'upsert' : 'insertOnly') satisfies ExistingMode as ExistingMode,
+    normalizes: ![false, 0, '0'].includes(normalizes as never),
+    parsed: file ? parseRegistrationsImportFile(file) : parsedFrom(asked),
+  }
+}
+
+const archersIn = ({ rows }: ParsedImportFile) => rows.map(({ licenseNumber }) => licenseNumber)
+
+async function validate(
+  db: Database,
+  book: RegistrationBook,
+  { parsed, existingMode }: Pick<ReturnType<typeof read>, 'parsed' | 'existingMode'>,
+) {
+  const tournamentDate = dayOf((await requireTournament(db, book.tournamentId)).ToWhenFrom) ?? ''
+  const sessionDirectives = validateSessions(book, parsed)
+  const rows = validateImportRows({ book, tournamentDate, existingMode }, parsed.rows)
+  return { rows, sessionDirectives, ...validateDirectives(book, parsed) }
+}
+type Validated = Awaited<ReturnType<typeof validate>>
+
+const hasErrors = (validated: Validated) => Object.values(validated).some((checked) => countChecked(checked).errors > 0)
+
+/** Registrations of a competition as files that spreadsheet programs write and read. */
+export function createRegistrationImportStore(db: Database) {
+  return {
+    /** Tells what an import would do, and what stands in its way. */
+    async previewImportRegistrations(request: ImportRequest) {
+      const asked = read(request)
+      const { tournamentId, existingMode, parsed } = asked
+      const { validated, sessions } = await db.exclusive(async (db) => {
+        const book = await readRegistrationBook(db, tournamentId, archersIn(parsed))
+        return { validated: await validate(db, book, asked), sessions: availableSessions(book) }
+      })
+      const { rows, ...directives } = validated
+      const count = (wanted: string) => rows.filter(({ resolution }) => resolution.disposition === wanted).length
+      const summary = {
+        ...countChecked(rows),
+        created: count('created'),
+        updated: count('updated'),
+        skipped: count('skipped'),
+      }
+      const summaries = DIRECTIVE_LISTS.map((list) => [`${list}Summary`, countChecked(directives[list])])
+      return {
+        tournamentId,
+        existingMode,
+        summary,
+        rows: rows.map(({ change, ...row }) => row),
+        ...(Object.fromEntries(summaries) as Record<`${DirectiveList}Summary`, ReturnType<typeof countChecked>>),
+        ...directives,
+        options: { sessions },
+      }
+    },
+
+    /** Registers the archers and does what the other lines say: all of it, or nothing. */
+    async commitImportRegistrations(request: ImportRequest) {
+      const asked = read(request)
+      const { tournamentId, normalizes, parsed } = asked
+      return db.exclusive(async (db) => {
+        const { extras, ...answer } = await changeRegistrations(
+          db,
+          tournamentId,
+          async (book, db) => {
+            const validated = await validate(db, book, asked)
+            if (hasErrors(validated)) throw new Error('registrations.import.errors.blockingErrors')
+
+            const sessionDirectives = []
+            for (const { normalized } of validated.sessionDirectives) {
+              const { sessionOrder, name, targetsCount } = normalized
+              const store = createSessionsStore(db)
+              sessionDirectives.push(await store.upsertSessionByOrder(tournamentId, sessionOrder, name, targetsCount))
+            }
+            book.sessions = await readSessionPlaces(db, tournamentId)
+
+            const rows = applyRows(book, validated.rows)
+            const { extras, ...directives } = applyDirectives(book, validated)
+            const normalized = normalizes ? normalizeFlags(book, rows) : 0
+            return { rows, sessionDirectives, ...directives, extras, normalized, checked: validated.rows }
+          },
+          archersIn(parsed),
+        )
+        // Whoever is new has an id by now.
+        await db.transaction(extraStatements(await readExtraFacts(db, tournamentId), extras))
+        return summarize(answer)
+      }, rankingLock(tournamentId))
+    },
+
+    /** A file with an example of all that can be imported. */
+    buildImportTemplate: async () => buildTemplate(),
+
+    /** All registrations of a competition, to be changed elsewhere and imported again. */
+    exportRegistrations: (tournamentId: number) =>
+      db.exclusive(async (db) => {
+        const { ToCode } = await requireTournament(db, tournamentId)
+        const book = await readRegistrationBook(db, tournamentId)
+        return buildExport(book, await readExtraFacts(db, tournamentId), ToCode)
+      }),
+  }
+}
+export type RegistrationImportStore = ReturnType<typeof createRegistrationImportStore>
+
+type Applied = ReturnType<typeof applyDirectives>
+
+function summarize({
+  rows,
+  normalized,
+  checked,
+  ...directives
+}: Omit<Applied, 'extras'> & {
+  rows: ReturnType<typeof applyRows>
+  normalized: number
+  checked: Validated['rows']
+  sessionDirectives: { disposition: string }[]
+}) {
+  const { sessionDirectives, teamDirectives, targetDirectives, addressDirectives, simpleDirectives } = directives
+  const count = (list: readonly { status: string }[], wanted: string) =>
+    list.filter(({ status }) => status === wanted).length
+  const sessions = sessionDirectives.map(({ disposition }) => ({ status: disposition }))
+  return {
+    ok: true,
+    summary: {
+      created: count(rows, 'created'),
+      updated: count(rows, 'updated'),
+      skipped: count(rows, 'skipped'),
+      processed: rows.length,
+      normalized,
+      warnings: countChecked(checked).warnings,
+      sessionsCreated: count(sessions, 'created'),
+      sessionsUpdated: count(sessions, 'updated'),
+      teamsAssigned: teamDirectives.length,
+      targetsAssigned: sum(targetDirectives),
+      addressesAssigned: sum(addressDirectives),
+      simpleAssigned: sum(simpleDirectives),
+    },
+    rows: rows.map((row) => {
+      if (!('registration' in row)) return row
+      const { registration, ...result } = row
+      return { ...result, entryId: registration.EnId, qualificationId: registration.EnId }
+    }),
+    ...directives,
+  }
+}

@@ -1,0 +1,117 @@
+import { strFromU8, unzipSync } from 'fflate'
+
+/** A sheet with its rows of texts. Numbers and dates stand as they are stored. */
+export interface Sheet {
+  name: string
+  rows: string[][]
+}
+
+export interface Workbook {
+  sheets: Sheet[]
+  /** The day before the first one: days are stored as numbers. */
+  epoch: number
+}
+
+/** A small archive may hold far more than fits into memory. */
+const MOST_BYTES = 200_000_000
+/** Nothing that is imported has more columns. */
+const MOST_COLUMNS = 64
+
+const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const decoded = (text: string) =>
+  text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (entity, hex, decimal, name) => {
+    if (name) return SIGNS[name] ?? entity
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : entity
+  })
+
+interface Element {
+  attributes: Record<string, string>
+  content: string
+}
+
+const ATTRIBUTE = /([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+const attributesIn = (text: string) =>
+  Object.fromEntries([...text.matchAll(ATTRIBUTE)].map(([, name, one, other]) => [name, decoded(one ?? other ?? '')]))
+
+/** The elements of that name, whatever their prefix; none of those that are read here holds another of its name. */
+function elementsIn(xml: string, name: string): Element[] {
+  const attributes = `((?:\\s+[\\w:.-]+\\s*=\\s*(?:"[^"]*"|'[^']*'))*)\\s*`
+  const element = new RegExp(`<(?:\\w+:)?${name}${attributes}(?:/>|>([\\s\\S]*?)</(?:\\w+:)?${name}\\s*>)`, 'g')
+  return [...xml.matchAll(element)].map(([, given = '', content = '']) => ({
+    attributes: attributesIn(given),
+    content,
+  }))
+}
+
+const PHONETIC = /<(?:\w+:)?rPh\b[\s\S]*?<\/(?:\w+:)?rPh>/g
+/** A text, which may be in parts that look different. */
+const textIn = (xml: string) =>
+  elementsIn(xml.replace(PHONETIC, ''), 't')
+    .map(({ content }) => decoded(content))
+    .join('')
+
+/** A is 0 and AA is 26. */
+const columnOf = (reference = 'A') =>
+  [...reference.replace(/[^a-z]/gi, '').toUpperCase()].reduce(
+    (sum, letter) => 26 * sum + letter.charCodeAt(0) - 64,
+    0,
+  ) - 1
+
+function cellText({ attributes: { t: type }, content }: Element, strings: readonly string[]) {
+  if (type === 'inlineStr') return textIn(content)
+  const value = decoded(elementsIn(content, 'v')[0]?.content ?? '')
+  return type === 's' ? (strings[Number(value) || 0] ?? '') : value
+}
+
+function rowsIn(xml: string, strings: readonly string[]): string[][] {
+  return elementsIn(xml, 'row').flatMap(({ content }) => {
+    const row: string[] = []
+    for (const cell of elementsIn(content, 'c')) {
+      const column = Math.max(0, columnOf(cell.attributes.r))
+      if (column < MOST_COLUMNS) row[column] = cellText(cell, strings)
+    }
+    return row.length ? [Array.from(row, (text = '') => text)] : []
+  })
+}
+
+const invalid = () => new Error('registrations.import.errors.invalidXlsx')
+
+function unpack(bytes: Uint8Array): Record<string, Uint8Array> {
+  let size = 0
+  try {
+    return unzipSync(bytes, {
+      filter({ name, originalSize }) {
+        if (!/^xl\/.*\.(xml|rels)$/.test(name)) return false
+        size += originalSize
+        if (size > MOST_BYTES) throw invalid()
+        return true
+      },
+    })
+  } catch {
+    throw invalid()
+  }
+}
+
+/** Reads the sheets of an XLSX file. */
+export function readWorkbook(bytes: Uint8Array): Workbook {
+  const parts = unpack(bytes)
+  const partAt = (path: string) => (parts[path] ? strFromU8(parts[path]) : '')
+  const workbook = partAt('xl/workbook.xml')
+  const strings = elementsIn(partAt('xl/sharedStrings.xml'), 'si').map(({ content }) => textIn(content))
+  const targets = new Map(
+    elementsIn(partAt('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attributes: { Id, Target = '' } }) => [
+      Id,
+      Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`,
+    ]),
+  )
+  const sheets = elementsIn(workbook, 'sheet').flatMap(({ attributes }) => {
+    const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
+    const xml = partAt(targets.get(id) ?? '')
+    return attributes.name && xml ? [{ name: attributes.name, rows: rowsIn(xml, strings) }] : []
+  })
+  if (!sheets.length) throw invalid()
+  // Some programs begin in 1904.
+  const startsLater = /date1904\s*=\s*["'](1|true)/.test(workbook)
+  return { sheets, epoch: startsLater ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30) }
+}
