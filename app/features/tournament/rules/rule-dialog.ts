@@ -1,14 +1,16 @@
 import { numQualifiedByPhase } from '../../../core/engine/finals/phases'
 import { isSameCode } from '../../../core/engine/rules/codes'
 import { lostWith } from '../../../core/engine/rules/main-events'
-import type { Translator } from '../../../core/i18n/i18n'
+import { isCoded } from '../../../core/errors'
+import type { I18n, Translator } from '../../../core/i18n/i18n'
 import type { Option } from '../../../core/ui/form/combobox'
 import { choicesField, numberField, selectField, textField } from '../../../core/ui/form/fields'
-import type { Form } from '../../../core/ui/form/form'
+import { type Form, fieldErrors } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
 import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import type { TournamentViewModel } from '../tournament.vm'
+import { changedMeanwhile } from '../tournament-texts'
 import type { RuleField, RuleGroup, RuleValues } from './field-kit'
 import { changeOf, groupsOf, storedFields, valuesOf } from './rule-fields'
 import type { RuleItem, RuleSection } from './sections'
@@ -48,6 +50,18 @@ function lossHint({ event }: RuleItem, { MarwenRankingMode, EvNumQualified }: Ru
   return t('tournaments.cockpit.rules.rankingLoses', { names }, 'These go with all that was shot in them: {names}.')
 }
 
+/** Says below each field what somebody else has stored there meanwhile. */
+function conflictsIn(stored: object, groups: readonly RuleGroup[], i18n: I18n) {
+  const shown = valuesOf(groups, { ...stored })
+  const fields = groups.flatMap(({ fields }) => fields).filter(({ name }) => Object.hasOwn(stored, name))
+  const textOf = ({ name, choices = [] }: RuleField) =>
+    [shown[name] ?? '']
+      .flat()
+      .map((value) => choices.find((choice) => choice.value === value)?.label ?? String(value))
+      .join(', ')
+  return fieldErrors(Object.fromEntries(fields.map((field) => [field.name, changedMeanwhile(textOf(field), i18n)])))
+}
+
 const titleOf = ({ title }: RuleSection, item: RuleItem | undefined, { t }: Translator) =>
   item
     ? t('tournaments.cockpit.rules.modal.edit', { section: title, name: item.label }, '{section}: {name}')
@@ -70,8 +84,9 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
   const { t } = i18n
   const { kind } = section
   const groups = groupsOf[kind](vm, !item)
-  const stored = item ? storedFields(item) : {}
-  const shown = item ? valuesOf(groups, stored) : newValues(groups, section)
+  /** The values that the user has seen stored. */
+  const seen = item ? storedFields(item) : {}
+  const shown = item ? valuesOf(groups, seen) : newValues(groups, section)
 
   const renderGroup = (form: Form<RuleValues>, { title, fields }: RuleGroup) => html`
     ${title && html`<h3 class="rules-group">${title}</h3>`}
@@ -97,13 +112,17 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
       return isTaken ? { [code]: t('tournaments.cockpit.rules.codeTaken', 'This code exists already.') } : {}
     },
     async save(values) {
-      const { fields, was } = changeOf(values, item ? shown : {}, stored)
+      const { fields, was } = changeOf(values, item ? shown : {}, seen)
       if (!Object.keys(fields).length) return true
       try {
         await rulesService.setRules(
           state.tournament.ToId,
           item ? { kind, id: item.id, fields, was } : { kind, action: 'create', fields },
         )
+      } catch (error) {
+        if (!isCoded(error, 'CHANGED_MEANWHILE') || !error.stored) throw error
+        Object.assign(seen, error.stored)
+        throw conflictsIn(error.stored, groups, i18n)
       } finally {
         // A refusal may come from what somebody else has changed.
         await vm.refresh(...RULE_LISTS)
