@@ -3,12 +3,14 @@ import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { ParticipationFlag } from '../../core/engine/registrations/participation-flags'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { writeDay } from '../../core/i18n/typed'
 import { on } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { type ArcherSession, type ArcherViewModel, createArcherViewModel } from './archer.vm'
 import { type Category, categoryOf, formatCategory } from './categories'
@@ -155,6 +157,7 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
   const isRegistered = archer.entries().length > 0
   return html`
     <div class="mw-stack registrations-archer" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
+      ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase: phaseNamed('participant'), isFixed: !vm.may(tournamentOperations.setLock) })}
       <p class="mw-muted">${[archerCode, club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
       ${mayWrite && renderCategory(archer)}
       ${isRegistered && renderStatus(archer, mayWrite)}
@@ -181,8 +184,7 @@ export async function openArcher(vm: RegistrationsViewModel, archerCode: string,
     content: () => renderArcher(vm, archer, details.render()),
     onClose,
   })
-  archer.showIn(element)
-  vm.onChange(element, draw)
+  archer.drawWith(element, draw)
   details.bind(element, draw)
 
   const sessionOf = ({ dataset }: HTMLElement) => Number(dataset.session)

@@ -41,13 +41,14 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   }
   /** Where refusals show. */
   let drawer: Element
+  let draw = () => {}
 
   const draftOf = (session: number) => drafts.get(session) ?? {}
   const entries = () => vm.registrationsOf(archerCode)
 
   function changeDraft(session: number, change: Draft) {
     drafts.set(session, { ...draftOf(session), ...change })
-    vm.draw()
+    draw()
   }
 
   /** A first shoot of the category counts for everything; a further one must not count twice. */
@@ -61,7 +62,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
 
   /** A session as the archer's card shows it. */
   function sessionOf(session: Roster[number]) {
-    const entry = session.archers.find(({ QuId }) => entries().some((own) => own.QuId === QuId))
+    const entry = entries().find(({ QuSession }) => QuSession === session.session)
     const { place: typed, flags, problem, isSaving } = draftOf(session.session)
     const stored = entry ? placeOf(entry) : NO_PLACE
     const place = { ...stored, ...typed }
@@ -117,7 +118,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       // After a refusal, too: others may have changed what it was about.
       await vm.refreshArcher(archerCode)
       tell(problem)
-      vm.draw()
+      draw()
     }
     if (!(await saveService.isStored(finish()))) tellWaiting()
   }
@@ -149,15 +150,18 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     tellWaiting,
 
     drawer: () => drawer,
-    showIn(element: Element) {
+    /** Draws the archer with `listener` from now on, also after changes that others have made. */
+    drawWith(element: Element, listener: () => void) {
       drawer = element
+      draw = listener
+      vm.onChange(element, listener)
     },
 
     choose(change: Partial<Category>) {
       // Whoever changes the age class shoots in it, unless another class is chosen then.
       const own = change.ageClassCode && { classCode: change.ageClassCode }
       Object.assign(state, settleCategory(card, { ...state.category, ...own, ...change }))
-      vm.draw()
+      draw()
     },
 
     /** Takes up a target's number, with the first free place on it. */

@@ -10,6 +10,7 @@ const classes = [
 const face = { TfName: '', TfRegExp: '', TfDefault: '1' }
 
 const card = {
+  entries: [{ EnAgeClass: 'S2F' }],
   allowedOptions: {
     allClasses: classes,
     allDivisions: ['BB', 'CL', 'CO'].map((DivId) => ({ DivId, DivDescription: '' })),
@@ -35,6 +36,7 @@ test.each([
     wish('U18F', 'S1F', 'CL', 1),
   ],
   ['the own class comes before the others', wish('S2F', '', 'CL'), wish('S2F', 'S2F', 'CL', 1)],
+  ['a licence opens no class to which the archer is too young', wish('S1F', '', 'CL'), wish('U18F', 'U18F', 'CL', 1)],
   ['codes of another season give way to what is open', wish('W', 'W', 'X'), wish('U18F', 'U18F', 'BB', 1)],
 ])('%s', (_, wanted, category) => {
   expect(settleCategory(card, wanted).category).toEqual(category)

@@ -31,12 +31,12 @@ const among = <Value>(wanted: Value, values: readonly Value[], none: Value) =>
 
 /** The choices that are left, each by those before it, and the category with all that no longer fits replaced. */
 export function settleCategory(
-  { allowedOptions }: Pick<ArcherRegistrationCard, 'allowedOptions'>,
+  { allowedOptions, entries }: Pick<ArcherRegistrationCard, 'allowedOptions' | 'entries'>,
   wanted: Category,
 ): { category: Category; choices: Choices } {
   const { allClasses, allDivisions, allTargetFaces, subClasses } = allowedOptions
-  const entered = allClasses.filter(({ ClId }) => ClId === wanted.ageClassCode)
-  // Who was registered in another age class keeps it.
+  // Who is registered in another age class may stay there.
+  const entered = allClasses.filter(({ ClId }) => entries.some(({ EnAgeClass }) => EnAgeClass === ClId))
   const ageClasses = [...new Set([...allowedOptions.ageClasses, ...entered])]
   const codes = (rules: readonly ClassRule[]) => rules.map(({ ClId }) => ClId)
   const ageClassCode = among(wanted.ageClassCode, codes(ageClasses), '')
@@ -71,7 +71,8 @@ export function firstCategory({ entries: [entry], lookup }: ArcherRegistrationCa
   return {
     divisionCode: lookup.LueDivision ?? '',
     ageClassCode: lookup.LueClass ?? '',
-    classCode: lookup.LueClass ?? '',
+    // That of the archer's age: the licence may still name last season's.
+    classCode: '',
     subClassCode: lookup.LueSubClass ?? '',
     targetFaceId: 0,
   }

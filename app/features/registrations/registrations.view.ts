@@ -43,7 +43,7 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
     ${
       roster.length > 1 &&
       html`
-        <div class="mw-row" role="group" aria-label="${t('registrations.filters.label', 'Filters')}">
+        <div class="mw-row registrations-sessions" role="group" aria-label="${t('registrations.filters.label', 'Filters')}">
           ${chip(0, t('registrations.allSessions', 'All sessions'), '', all)}
           ${roster.map(({ session, name, archers }) => chip(session, label(session), name, archers.length))}
         </div>`
@@ -71,14 +71,15 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
 export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
   if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
   const { t } = i18n
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE }
+  const isFixed = !vm.may(tournamentOperations.setLock)
+  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed }
   const search = t('registrations.searchPlaceholder', 'Search an archer by name or license number…')
   const filter = t('registrations.filterPlaceholder', 'Filter registered archers…')
   return html`
     <div class="mw-page registrations" ${lockScope(vm.tournamentId, PHASE)}>
       <header class="mw-page__header">
         <h1 class="mw-page__title">${t('registrations.title', 'Registrations')}</h1>
-        ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
+        ${lockToggleMarkup(lock)}
       </header>
       ${lockNotice(lock)}
       <div class="mw-screen-controls">

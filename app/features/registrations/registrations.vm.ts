@@ -1,16 +1,20 @@
+import { groupBy } from '../../core/collections'
+import { folded } from '../../core/db/folded'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { sendPageEvent } from '../../core/page-events'
-import { isFound } from '../../core/search'
+import { normalizeSearchText, searchFor } from '../../core/search'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { Option } from '../../core/ui/form/combobox'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
-import { annotateRoster, archerName, isSameArcher, withArcher } from './roster'
+import { annotateRoster, archerName, withArcher } from './roster'
 
 /** One letter finds half the licence base. */
 const LEAST_SEARCHED = 2
+/** As many of the licence base as a list shows. */
+const MOST_FOUND = 30
 
 /** Answers nothing while no competition is selected. */
 export async function createRegistrationsViewModel(locator: ServiceLocator) {
@@ -20,6 +24,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const featureAccessService = locator.get('featureAccessService')
   const repositories = locator.get('repositoryFactory')
   const registrationService = repositories.create('registration')
+  const archersService = repositories.create('archers')
   const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
 
   async function read() {
@@ -34,7 +39,17 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const first = tournamentId ? ((await saveService.latest(read)) ?? (await read())) : null
   if (!first?.tournament) return null
 
-  const state = { ...first, tournament: first.tournament, roster: annotateRoster(first.registrations) }
+  /** The registrations as they are shown, by session and by archer. */
+  function shownAs(registrations: SessionRegistrations[]) {
+    const roster = annotateRoster(registrations)
+    const archers = groupBy(
+      roster.flatMap(({ archers }) => archers),
+      ({ EnCode }) => folded(EnCode),
+    )
+    return { registrations, roster, archers }
+  }
+
+  const state = { ...first, tournament: first.tournament, ...shownAs(first.registrations) }
   const listeners = new Map<() => void, Element>()
 
   function draw() {
@@ -45,12 +60,11 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   }
 
   function show(registrations: SessionRegistrations[]) {
-    Object.assign(state, { registrations, roster: annotateRoster(registrations) })
+    Object.assign(state, shownAs(registrations))
     draw()
   }
 
-  const registrationsOf = (archerCode: string) =>
-    state.roster.flatMap(({ archers }) => archers.filter(({ EnCode }) => isSameArcher(EnCode, archerCode)))
+  const registrationsOf = (archerCode: string) => state.archers.get(folded(archerCode)) ?? []
 
   return {
     i18n,
@@ -97,28 +111,33 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     async findArchers(typed: string): Promise<Option[] | null> {
       if (typed.trim().length < LEAST_SEARCHED) return null
       const { t } = i18n
-      const registered = new Map<string, Option>()
-      for (const { archers } of state.roster) {
-        for (const row of archers) {
-          if (registered.has(row.EnCode) || !isFound(typed, [archerName(row), row.EnCode])) continue
-          const note = [row.EnCode, row.clubShortName, t('registrations.registered', 'Registered')]
-          registered.set(row.EnCode, {
-            value: row.EnCode,
-            label: archerName(row),
-            note: note.filter(Boolean).join(' · '),
-          })
-        }
-      }
-      const licensed = await tournamentService.searchJudges(tournamentId, { q: typed })
-      const others = licensed.filter(({ license }) => !registrationsOf(license).length)
-      return [
-        ...registered.values(),
-        ...others.map(({ license, displayName, countryName }) => ({
-          value: license,
-          label: displayName,
-          note: [license, countryName].filter(Boolean).join(' · '),
-        })),
-      ]
+      const optionOf = (code: string, name: string, ...notes: string[]) => ({
+        value: code,
+        label: name,
+        note: [code, ...notes].filter(Boolean).join(' · '),
+      })
+      const isMeant = searchFor(typed)
+      const registered = [...state.archers.values()]
+        .map(([row]) => row!)
+        .filter((row) => isMeant(normalizeSearchText(`${archerName(row)} ${row.EnCode}`)))
+        .map((row) =>
+          optionOf(row.EnCode, archerName(row), row.clubShortName, t('registrations.registered', 'Registered')),
+        )
+      const { items } = await archersService.listArchers({ q: typed, limit: MOST_FOUND })
+      // The base lists an archer once for each category of his licence.
+      const others = new Map(
+        items
+          .filter(({ LueCode }) => !registrationsOf(LueCode).length)
+          .map((row) => [
+            row.LueCode,
+            optionOf(
+              row.LueCode,
+              archerName({ EnFirstName: row.LueFamilyName, EnName: row.LueName }),
+              row.LueCoShort || row.LueCoDescr,
+            ),
+          ]),
+      )
+      return [...registered, ...others.values()]
     },
   }
 }

@@ -22,7 +22,7 @@ export const formatPlace = ({ target, letter }: Place) => (target ? `${target}${
 export const archerName = ({ EnFirstName, EnName }: Pick<RosterRow, 'EnFirstName' | 'EnName'>) =>
   `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()
 
-export const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
+const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
 
 /** The sessions with one archer's registrations as they were just read. */
 export function withArcher(
