@@ -1,4 +1,5 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
+import { archersFeature } from '../../features/archers/archers.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
@@ -11,6 +12,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   loginFeature,
   dashboardFeature,
   tournamentFeature,
+  archersFeature,
   registrationsFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.

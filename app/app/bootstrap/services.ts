@@ -68,6 +68,7 @@ export function createServices(
     onboardingService: createOnboardingService(settingsService),
     sessionService,
     tournamentService,
+    archersService: repositoryFactory.create('archers'),
     inscriptionsSync: createInscriptionsSyncService({
       appConfig,
       repository: repositoryFactory.create('settings'),

@@ -1,7 +1,8 @@
 import type { Database } from '../db/database'
 import { deleteRows } from '../db/statements'
+import { DEFAULT_COUNTRY } from '../engine/lookup/archer'
 import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
-import { DEFAULT_COUNTRY, LICENCES_LOCK } from '../engine/lookup/archers.store'
+import { LICENCES_LOCK } from '../engine/lookup/archers.store'
 import type { ListRules } from '../engine/lookup/licence-list'
 import { openLicenceFile } from './licence-file'
 

@@ -42,6 +42,8 @@ export interface Services {
   sessionService: SessionService
   /** The repository itself: screens ask of competitions what it offers. */
   tournamentService: Repositories['tournament']
+  /** The repository itself, as with competitions. */
+  archersService: Repositories['archers']
   creationService: CreationService
   inscriptionsSync: InscriptionsSyncService
   configService: ConfigService

@@ -1,6 +1,7 @@
 import { get, operationsOf, post } from '../operations/declare'
 import { positive, record, text, WAS } from '../operations/fields'
-import type { ArcherChange, ArcherInput, ArchersStore } from './archers.store'
+import type { ArcherChange, ArcherInput } from './archer'
+import type { ArchersStore } from './archers.store'
 
 const right = 'marwen.registrations'
 

@@ -1,72 +1,26 @@
 import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
 import { noneWhereMissing } from '../../db/missing'
-import { type LookUpEntriesRow, ZERO_DATE } from '../../db/schema'
+import type { LookUpEntriesRow } from '../../db/schema'
 import { deleteRows, insertRow, type RowValues, updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { requireSeen } from '../operations/seen'
+import { ARCHER_COLUMNS, type ArcherChange, type ArcherInput, archerOf, DEFAULT_COUNTRY } from './archer'
 import { type ArcherQuery, listArchers, writeWords } from './archer-search'
 
 /** Held by whoever writes the licence base. */
 export const LICENCES_LOCK = 'licences'
 
-/** Whose list is meant where nobody says another. */
-export const DEFAULT_COUNTRY = 'FRA'
-
-/** An archer as people fill one in. */
-export interface ArcherInput {
-  code?: string
-  iocCode?: string
-  familyName?: string
-  /** The given name. */
-  name?: string
-  gender?: 'M' | 'F'
-  birthDate?: string
-  clubCode?: string
-  clubName?: string
-  clubShortName?: string
-}
-
-export interface ArcherChange extends ArcherInput {
-  originalCode?: string
-  originalIocCode?: string
-  was?: ArcherInput
-}
-
-const COLUMNS = {
-  code: 'LueCode',
-  iocCode: 'LueIocCode',
-  familyName: 'LueFamilyName',
-  name: 'LueName',
-  gender: 'LueSex',
-  birthDate: 'LueCtrlCode',
-  clubCode: 'LueCountry',
-  clubName: 'LueCoDescr',
-  clubShortName: 'LueCoShort',
-} as const satisfies Record<keyof ArcherInput, keyof LookUpEntriesRow>
-const NAMES = Object.keys(COLUMNS) as (keyof ArcherInput)[]
-
-export const archerOf = (row: LookUpEntriesRow): Required<ArcherInput> => ({
-  code: row.LueCode,
-  iocCode: row.LueIocCode,
-  familyName: row.LueFamilyName,
-  name: row.LueName,
-  gender: row.LueSex === 1 ? 'F' : 'M',
-  birthDate: row.LueCtrlCode === ZERO_DATE ? '' : (row.LueCtrlCode ?? ''),
-  clubCode: row.LueCountry,
-  clubName: row.LueCoDescr,
-  clubShortName: row.LueCoShort,
-})
-
 /** The fields that were sent, without the blanks around them. */
 function readArcher(input: ArcherInput): ArcherInput {
-  const given = NAMES.filter((name) => input[name] !== undefined && input[name] !== null)
+  const names = Object.keys(ARCHER_COLUMNS) as (keyof ArcherInput)[]
+  const given = names.filter((name) => input[name] !== undefined && input[name] !== null)
   return Object.fromEntries(given.map((name) => [name, String(input[name]).trim()]))
 }
 
 function rowOf(archer: ArcherInput): RowValues {
   const row: RowValues = Object.fromEntries(
-    Object.entries(archer).map(([name, value]) => [COLUMNS[name as keyof ArcherInput], value]),
+    Object.entries(archer).map(([name, value]) => [ARCHER_COLUMNS[name as keyof ArcherInput], value]),
   )
   if (archer.gender !== undefined) row.LueSex = archer.gender === 'M' ? 0 : 1
   if (archer.birthDate === '') row.LueCtrlCode = null

@@ -5,7 +5,7 @@ import { html } from '../html'
 import { createItems, setChildren } from '../items'
 import { placeBeside } from '../placement'
 import { between, sortRows } from './rows'
-import { layoutOf, type RowId, renderFoot, renderHead, renderRow, type Table } from './table.view'
+import { layoutOf, type RowId, renderFoot, renderHead, renderPages, renderRow, type Table } from './table.view'
 
 interface Entry<Row> {
   id: RowId
@@ -147,7 +147,12 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     }
     const foot = find(place, 'foot')
     foot.classList.toggle('is-ticked', ticked.length > 0)
-    redraw(foot, renderFoot(i18n, figures, ticked.length ? actions!(ticked.map(({ row }) => row)) : []))
+    redraw(
+      foot,
+      table.pages && !ticked.length
+        ? renderPages(i18n, table.pages)
+        : renderFoot(i18n, figures, ticked.length ? actions!(ticked.map(({ row }) => row)) : []),
+    )
   }
 
   function tick(ticked: readonly Entry<Row>[], isOn: boolean) {
@@ -191,6 +196,10 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     const from = event.shiftKey && shown.find(({ id }) => id === lastTicked)
     tick(from ? between(shown, from, entry) : [entry], box.checked)
     lastTicked = entry.id
+  })
+  on(place, 'click', '[data-page]', async ({ dataset }) => {
+    await table.pages?.show(Number(dataset.page))
+    showTop()
   })
   on(place, 'click', '[data-role=untick]', () => {
     tick(entries, false)

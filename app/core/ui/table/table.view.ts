@@ -1,3 +1,7 @@
+import previousIcon from 'lucide-static/icons/chevron-left.svg?raw'
+import nextIcon from 'lucide-static/icons/chevron-right.svg?raw'
+import firstIcon from 'lucide-static/icons/chevrons-left.svg?raw'
+import lastIcon from 'lucide-static/icons/chevrons-right.svg?raw'
 import cross from 'lucide-static/icons/x.svg?raw'
 import { sum } from '../../collections'
 import type { I18n } from '../../i18n/i18n'
@@ -7,6 +11,16 @@ import { icon } from '../icons/icons'
 import type { Column, TableState } from './rows'
 
 export type RowId = string | number
+
+/** Of rows that are too many to be at hand, the table shows a page in the order in which it comes. */
+export interface Pages {
+  /** Counted from 1. */
+  page: number
+  /** How many rows a page has, and how many there are on all of them. */
+  limit: number
+  total: number
+  show: (page: number) => unknown
+}
 
 /** A table as its screen describes it. */
 export interface Table<Row> {
@@ -28,6 +42,8 @@ export interface Table<Row> {
   actions?: (rows: Row[]) => ActionItem[]
   /** In place of the rows, while there are none. */
   empty?: Html
+  /** With this, the rows are one page of many. */
+  pages?: Pages
 }
 
 /** Every row has the same tracks, whatever stands in it, so that none needs to know the others. */
@@ -47,13 +63,15 @@ export function layoutOf<Row>({ columns, actions, rowActions }: Table<Row>): Rec
 const classOf = <Row>({ numeric, onPhone }: Column<Row>) =>
   [numeric && 'mw-num', onPhone && `is-${onPhone}`].filter(Boolean).join(' ')
 
-export function renderHead<Row>({ columns, state: { sort }, actions, rowActions, i18n }: Table<Row>): Html {
+export function renderHead<Row>({ columns, state: { sort }, actions, rowActions, pages, i18n }: Table<Row>): Html {
   const directionOf = (id: string) => (sort?.column !== id ? 'none' : sort.descending ? 'descending' : 'ascending')
   return html`
     <tr role="row">
       ${actions && html`<td class="mw-datatable__tick" role="cell"><label class="mw-check"><input type="checkbox" data-role="tick-all" aria-label="${i18n.t('table.tickAll', 'Select all that are shown')}"></label></td>`}
-      ${columns.map(
-        (column) => html`
+      ${columns.map((column) =>
+        pages
+          ? html`<th class="${classOf(column)}" role="columnheader" scope="col"><span>${column.label}</span></th>`
+          : html`
           <th class="${classOf(column)}" role="columnheader" scope="col" aria-sort="${directionOf(column.id)}">
             <button type="button" data-sort="${column.id}">${column.label}</button>
           </th>`,
@@ -84,6 +102,22 @@ interface Figures {
   ticked: number
   /** Ticked, but hidden by the search or a filter. */
   tickedHidden: number
+}
+
+/** Which rows of how many the page shows, and the ways to the others. */
+export function renderPages({ t, getLocale }: Table<unknown>['i18n'], { page, limit, total }: Pages): Html {
+  const { format } = new Intl.NumberFormat(getLocale())
+  const last = Math.max(1, Math.ceil(total / limit))
+  const range = { start: format(total && (page - 1) * limit + 1), end: format(Math.min(total, page * limit)) }
+  const button = (to: number, label: string, drawing: string) => html`
+    <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small" type="button" data-page="${to}" aria-label="${label}" title="${label}" ${(to === page || to < 1 || to > last) && html`disabled`}>${icon(drawing)}</button>`
+  return html`
+    <span role="status">${t('table.range', { ...range, total: format(total) }, '{start}–{end} of {total}')}</span>
+    ${button(1, t('table.firstPage', 'First page'), firstIcon)}
+    ${button(page - 1, t('table.previousPage', 'Previous page'), previousIcon)}
+    <span class="mw-num">${format(page)} / ${format(last)}</span>
+    ${button(page + 1, t('table.nextPage', 'Next page'), nextIcon)}
+    ${button(last, t('table.lastPage', 'Last page'), lastIcon)}`
 }
 
 /** How many rows there are, or what can be done with those that are ticked. */
