@@ -48,7 +48,7 @@ export const render = (vm: ArchersViewModel): Html => {
         </label>
         <div class="mw-toolbar__end">${importButton(vm)}${addButton(vm)}</div>
       </div>
-      <div data-role="failure"></div>
+      <div data-role="failure" hidden></div>
       <section class="mw-card mw-card--flush mw-fill">
         <div data-role="archers" data-kept></div>
       </section>
@@ -157,7 +157,9 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
     place.ariaBusy = 'true'
     await reading
     place.ariaBusy = 'false'
-    redraw(find(container, 'failure'), html`${failureNotice(vm)}`)
+    const notice = find(container, 'failure')
+    notice.hidden = state.failure === undefined
+    redraw(notice, html`${failureNotice(vm)}`)
     table.redraw()
   }
 
