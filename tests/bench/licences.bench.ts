@@ -2,6 +2,8 @@ import { deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, describe } from 'vitest'
 import type { Database } from '../../app/core/db/database'
+import { rowOf } from '../../app/core/db/rows'
+import { LookUpEntries } from '../../app/core/db/schema/participants'
 import { insertRows } from '../../app/core/db/statements'
 import { writeWords } from '../../app/core/engine/lookup/archer-search'
 import { createArchersStore } from '../../app/core/engine/lookup/archers.store'
@@ -14,7 +16,7 @@ import { benchRatio } from './support/ratio'
 
 const ARCHERS = 150_000
 const list = createLicenceList(ARCHERS)
-const { rows } = licenceRows(list, 'FRA', desktopList)
+const rows = licenceRows(list, 'FRA', desktopList).rows.map((row) => rowOf(LookUpEntries, row))
 
 const SEARCHED = ['LueCode', 'LueFamilyName', 'LueName', 'LueIocCode', 'LueDivision', 'LueClass', 'LueSubClass'].concat(
   ['', '2', '3'].flatMap((club) => [`LueCountry${club}`, `LueCoDescr${club}`, `LueCoShort${club}`]),

@@ -191,7 +191,10 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
   on(container, 'click', '[data-role=add]', () => edit())
   on(container, 'click', '[data-role=import]', importList)
 
-  // The command palette and the empty registration desk lead here.
-  const action = new URLSearchParams(location.hash.split('?')[1]).get('action')
-  if (action === 'import' && may(archerFileOperations.importArchersFile)) importList()
+  // The command palette leads here. Whoever comes back to the screen is not asked for a file again.
+  const [address = '', query] = location.hash.split('?')
+  if (new URLSearchParams(query).get('action') === 'import' && may(archerFileOperations.importArchersFile)) {
+    history.replaceState(history.state, '', address)
+    importList()
+  }
 }

@@ -4,6 +4,7 @@ import { find } from '../dom'
 import { html } from '../html'
 import { createTableState } from './rows'
 import { createTable } from './table'
+import type { Pages } from './table.view'
 
 interface Archer {
   id: number
@@ -21,7 +22,7 @@ let state: ReturnType<typeof createTableState>
 const remove = vi.fn()
 const open = vi.fn()
 
-function draw() {
+function draw(pages?: Pages) {
   return createTable(find(document, 'archers'), () => ({
     i18n,
     label: 'Archers',
@@ -33,6 +34,7 @@ function draw() {
       { id: 'score', label: 'Score', value: ({ score }) => score, numeric: true },
     ],
     open,
+    pages,
     actions: (chosen) => [{ id: 'remove', label: 'Remove', handler: () => remove(chosen.map(({ name }) => name)) }],
   }))
 }
@@ -121,4 +123,14 @@ test('is one stop for Tab, and goes from row to row by arrows', () => {
   expect(stops()).toEqual([0, 2, 0, 0])
   ;(document.activeElement as HTMLElement).click()
   expect(open).toHaveBeenCalledExactlyOnceWith(archers[1])
+})
+
+test('shows a page of many rows as it comes, and leads to the others', () => {
+  const show = vi.fn()
+  draw({ page: 1, limit: 4, total: 9, show })
+  expect(document.querySelector('[data-sort]')).toBeNull()
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>('[data-page]')]
+  expect(buttons.map(({ disabled }) => disabled)).toEqual([true, true, false, false])
+  buttons.at(-1)!.click()
+  expect(show).toHaveBeenCalledExactlyOnceWith(3)
 })
