@@ -18,7 +18,7 @@ test.each([
 ])('reads a list that comes %s, each archer once', (_form, pack) => {
   const { inserts, total } = read(pack(file([ANNA, MARC, { ...ANNA, GivenName: 'Other' }])))
   expect(total).toBe(2)
-  expect(inserts.flatMap(({ values }) => JSON.parse(values))).toEqual([
+  expect(inserts.flatMap(({ runs }) => JSON.parse(runs).flat())).toEqual([
     ...['1A', 'FRA', '', '', 'PETIT', 'Anna', 1, null, '0751', '', '', 3, 1, 0],
     ...['2B', 'FRA', '', '', 'ROY', 'Marc', 0, null, '', '', '', 0, 1, 0],
   ])

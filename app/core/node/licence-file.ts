@@ -1,6 +1,6 @@
 import { gunzipSync, inflateRawSync, inflateSync } from 'node:zlib'
 import type { Database } from '../db/database'
-import { insertRows } from '../db/statements'
+import { insertRows, type RowValues } from '../db/statements'
 import { wordsOf } from '../engine/lookup/archer-search'
 import { type ListRules, licenceRows, listIn } from '../engine/lookup/licence-list'
 import { inThread } from './in-thread'
@@ -23,15 +23,26 @@ interface Reading {
   dialect: Database['dialect']
 }
 
-/** Both databases write this many rows a statement quickly, and others get their turn in between. */
+/** Others get their turn after so many rows. */
 const ROWS_AT_ONCE = 500
 
+/** A statement, and as JSON the values of each time that it runs: a thread hands over one text far quicker than many. */
+interface Insert {
+  sql: string
+  runs: string
+}
+
 export interface LicenceFile {
-  /** The statements that write it, their values as JSON: a thread hands over a text far quicker than what is in it. */
-  inserts: { sql: string; values: string }[]
+  inserts: Insert[]
   total: number
   /** How many archers lacked a licence or a name. */
   skipped: number
+}
+
+/** SQLite writes rows one by one fastest, and MariaDB together. All have the same columns. */
+function insertOf(rows: readonly RowValues[], dialect: Database['dialect']): Insert {
+  const [{ sql = '', params } = {}] = insertRows('LookUpEntries', dialect === 'sqlite' ? rows.slice(0, 1) : rows)
+  return { sql, runs: JSON.stringify(dialect === 'sqlite' ? rows.map(Object.values) : [params]) }
 }
 
 /** Reads a federation's list of licensed archers, compressed in any way or not at all. */
@@ -42,13 +53,9 @@ export function readLicenceFile(bytes: Uint8Array, { iocCode, rules, dialect }: 
     const { rows, skipped } = licenceRows(list, iocCode, rules)
     if (dialect === 'sqlite') for (const row of rows) row.LueWords = wordsOf(row)
     const inserts = Array.from({ length: Math.ceil(rows.length / ROWS_AT_ONCE) }, (_, part) =>
-      insertRows('LookUpEntries', rows.slice(part * ROWS_AT_ONCE, (part + 1) * ROWS_AT_ONCE)),
+      insertOf(rows.slice(part * ROWS_AT_ONCE, (part + 1) * ROWS_AT_ONCE), dialect),
     )
-    return {
-      inserts: inserts.flat().map(({ sql, params }) => ({ sql, values: JSON.stringify(params) })),
-      total: rows.length,
-      skipped,
-    }
+    return { inserts, total: rows.length, skipped }
   }
   throw new Error(rules.refusals.noList)
 }

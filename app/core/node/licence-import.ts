@@ -1,4 +1,4 @@
-import type { Database } from '../db/database'
+import type { Database, SqlValue } from '../db/database'
 import { deleteRows } from '../db/statements'
 import { DEFAULT_COUNTRY } from '../engine/lookup/archer'
 import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
@@ -27,8 +27,8 @@ export function createLicenceImport(db: Database, rules: ListRules) {
       Object.assign(progress, { stage: 'writing', done: 0, total })
       const { sql, params } = deleteRows('LookUpEntries', { LueIocCode: iocCode })
       await db.execute(sql, params)
-      for (const [position, { sql, values }] of inserts.entries()) {
-        await db.execute(sql, JSON.parse(values))
+      for (const [position, { sql, runs }] of inserts.entries()) {
+        await db.transaction(JSON.parse(runs).map((params: SqlValue[]) => ({ sql, params })))
         progress.done = Math.round((total * (position + 1)) / inserts.length)
         // Others are answered in between: SQLite leaves them no turn by itself.
         await new Promise(setImmediate)

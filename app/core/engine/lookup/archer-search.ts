@@ -13,13 +13,11 @@ const FURTHER = [
 type Searched = Partial<Record<keyof LookUpEntriesRow, SqlValue>>
 
 /** The text of an archer that SQLite searches, and by which it sorts them. No typed word holds what parts its fields. */
-export const wordsOf = (archer: Searched) =>
-  foldLetters(
-    [
-      `${archer.LueFamilyName} ${archer.LueName}\t${archer.LueCode}`,
-      ...FURTHER.map((name) => archer[name]).filter(Boolean),
-    ].join('\n'),
-  )
+export function wordsOf(archer: Searched): string {
+  let text = `${archer.LueFamilyName} ${archer.LueName}\t${archer.LueCode}`
+  for (const name of FURTHER) if (archer[name]) text += `\n${archer[name]}`
+  return foldLetters(text)
+}
 
 /** The same text as each database has it, and an order by names. MariaDB compares without accents by itself. */
 const SEARCHED = {
