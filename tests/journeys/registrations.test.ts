@@ -32,7 +32,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     const dialog = page.getByRole('dialog', { name: 'DUPONT Anne' })
     const target = dialog.getByLabel('Target number')
-    await target.focus()
+    await dialog.locator('[name=target]:focus').waitFor()
     // Two of the four places are taken.
     await page.keyboard.insertText('2')
     await dialog.getByRole('button', { name: 'C', pressed: true }).waitFor()

@@ -93,7 +93,7 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
     ? html`<span class="mw-pill mw-pill--success">${t('registrations.registered', 'Registered')} ${formatCategory(categoryOf(entry))}${stored.target > 0 && html` · ${formatPlace(stored)}`}</span>`
     : html`<span class="mw-pill">${t('registrations.notRegistered', 'Not registered')}</span>`
   return html`
-    <form class="mw-card registrations-session" data-session="${session}" data-key="session-${session}" novalidate>
+    <form class="mw-card registrations-session ${entry && 'is-registered'}" data-session="${session}" data-key="session-${session}" novalidate>
       <div class="mw-card__header">
         <h3 class="mw-card__title">${t('registrations.sessionLabel', { n: session }, 'Session {n}')}</h3>
         ${status}
@@ -182,6 +182,8 @@ export async function openArcher(vm: RegistrationsViewModel, archerCode: string,
     i18n: vm.i18n,
     title: archer.name,
     content: () => renderArcher(vm, archer, details.render()),
+    // On a phone, the keyboard would cover what there is to see first.
+    initialFocus: matchMedia('(hover: hover)').matches ? 'form:not(.is-registered) [name=target]' : undefined,
     onClose,
   })
   archer.drawWith(element, draw)

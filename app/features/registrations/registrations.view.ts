@@ -5,6 +5,7 @@ import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { sum } from '../../core/collections'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -201,7 +202,11 @@ function createSessionTable(
 
 export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) {
   if (!vm) return
-  const tables = new Map<number, { place: HTMLElement; table: ReturnType<typeof createSessionTable> }>()
+  /** Each with what it shows. */
+  const tables = new Map<
+    number,
+    { place: HTMLElement; table: ReturnType<typeof createSessionTable>; drawn: SessionRegistrations }
+  >()
   const search = container.querySelector<HTMLInputElement>('[name=archer]')!
 
   const open = (archerCode: string) =>
@@ -211,15 +216,21 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
     })
 
   function draw() {
-    const { roster } = vm!.state
+    const { registrations } = vm!.state
     // Another competition may lack the session that was chosen.
-    if (!roster.some(({ session }) => session === kept.session)) kept.session = 0
+    if (!registrations.some(({ session }) => session === kept.session)) kept.session = 0
     redraw(find(container, 'sessions'), renderSessions(vm!))
-    for (const { session } of roster) {
+    for (const drawn of registrations) {
+      const { session } = drawn
       const place = find(container, `session-${session}`)
       const known = tables.get(session)
-      if (known?.place === place) known.table.redraw()
-      else tables.set(session, { place, table: createSessionTable(place, vm!, session, ({ EnCode }) => open(EnCode)) })
+      if (known?.place !== place) {
+        const table = createSessionTable(place, vm!, session, ({ EnCode }) => open(EnCode))
+        tables.set(session, { place, table, drawn })
+      } else if (known.drawn !== drawn) {
+        known.drawn = drawn
+        known.table.redraw()
+      }
     }
   }
 

@@ -9,7 +9,7 @@ import type { Option } from '../../core/ui/form/combobox'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
-import { annotateRoster, archerName, withArcher } from './roster'
+import { annotateRoster, archerName, unlessSame, withArcher } from './roster'
 
 /** One letter finds half the licence base. */
 const LEAST_SEARCHED = 2
@@ -93,7 +93,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
           // Somebody has deleted the competition.
           if (!tournament) return void sendPageEvent('marwen:route-retry')
           Object.assign(state, { tournament, targets })
-          show(registrations)
+          show(unlessSame(state.registrations, registrations))
         },
       })
     },

@@ -38,6 +38,13 @@ export function withArcher(
   })
 }
 
+/** The sessions as they were just read; one in which nothing has changed stays the same object. */
+export const unlessSame = (sessions: readonly SessionRegistrations[], read: readonly SessionRegistrations[]) =>
+  read.map((next) => {
+    const before = sessions.find(({ session }) => session === next.session)
+    return before && JSON.stringify(before) === JSON.stringify(next) ? before : next
+  })
+
 /** The sessions with what each registration counts for, and whether that is right: an archer's shoots belong together. */
 export function annotateRoster(sessions: readonly SessionRegistrations[]) {
   const rows = annotateParticipationRegistrations(sessions.flatMap(({ archers }) => archers))

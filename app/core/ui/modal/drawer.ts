@@ -8,6 +8,8 @@ interface DrawerOptions {
   i18n: Translator
   title: string
   content: () => Html
+  /** Where whoever opens it by keyboard goes on; the drawer itself without one. */
+  initialFocus?: string
   onClose?: () => void
 }
 
@@ -18,7 +20,7 @@ interface DrawerOptions {
  *     const drawer = openDrawer({ i18n, title: archer.name, content: () => archerDetails(state) })
  *     on(drawer.element, 'click', '[data-role=present]', async () => { await vm.toggle(archer); drawer.draw() })
  */
-export function openDrawer({ i18n, title, content, onClose }: DrawerOptions) {
+export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]', onClose }: DrawerOptions) {
   const element = createModalRoot('mw-drawer')
   element.innerHTML = renderFrame(
     { i18n, id: 'mw-drawer-title', title },
@@ -26,7 +28,7 @@ export function openDrawer({ i18n, title, content, onClose }: DrawerOptions) {
   ).toString()
   document.body.append(element)
   const controller = createModalController(element, {
-    initialFocus: '[role=dialog]',
+    initialFocus,
     onClose() {
       element.remove()
       onClose?.()
