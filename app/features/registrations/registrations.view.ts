@@ -1,13 +1,17 @@
 import './registrations.css'
+import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import filterIcon from 'lucide-static/icons/list-filter.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { sum } from '../../core/collections'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { registrationImportOperations } from '../../core/engine/registration-import/registration-import.operations'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, on, redraw } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
@@ -25,6 +29,8 @@ import { categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import { statusLabels } from './details'
 import { flagDots } from './flags'
+import { openImportDialog } from './import-dialog'
+import { exportParticipantsCsv } from './participants-export'
 import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
 import { archerName, formatPlace, placeOf, type Registered, type Roster } from './roster'
 
@@ -80,7 +86,10 @@ export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenC
     <div class="mw-page registrations" ${lockScope(vm.tournamentId, PHASE)}>
       <header class="mw-page__header">
         <h1 class="mw-page__title">${t('registrations.title', 'Registrations')}</h1>
-        ${lockToggleMarkup(lock)}
+        <div class="mw-row">
+          ${vm.may(registrationImportOperations.commitImportRegistrations) && html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import">${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`}
+          ${lockToggleMarkup(lock)}
+        </div>
       </header>
       ${lockNotice(lock)}
       <div class="mw-screen-controls">
@@ -258,5 +267,30 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
   draw()
   vm.onChange(container, draw)
   vm.follow(container)
-  if (new URLSearchParams(location.hash.split('?')[1]).get('action') === 'add') search.focus()
+
+  on(container, 'click', '[data-role=import]', () => openImportDialog(vm))
+  createFeatureActionsMenu({
+    i18n: vm.i18n,
+    getItems: () => [
+      {
+        id: 'import',
+        label: vm.i18n.t('registrations.import.title', 'Import participants file'),
+        icon: uploadIcon,
+        hidden: !vm.may(registrationImportOperations.commitImportRegistrations),
+        handler: () => openImportDialog(vm),
+      },
+      {
+        id: 'export-csv',
+        label: vm.i18n.t('registrations.exportCsv', 'Export the participants (CSV)'),
+        icon: downloadIcon,
+        handler: () => exportParticipantsCsv(vm),
+      },
+    ],
+  })
+  const actions: Record<string, () => void> = {
+    add: () => search.focus(),
+    import: () => openImportDialog(vm),
+    'export-csv': () => exportParticipantsCsv(vm),
+  }
+  actions[new URLSearchParams(location.hash.split('?')[1]).get('action') ?? '']?.()
 }

@@ -64,6 +64,13 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     draw()
   }
 
+  function showCurrent({ tournament, registrations, targets }: Awaited<ReturnType<typeof read>>) {
+    // Somebody has deleted the competition.
+    if (!tournament) return void sendPageEvent('marwen:route-retry')
+    Object.assign(state, { tournament, targets })
+    show(unlessSame(state.registrations, registrations))
+  }
+
   const registrationsOf = (archerCode: string) => state.archers.get(folded(archerCode)) ?? []
 
   return {
@@ -72,6 +79,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     saveService,
     registrationService,
     participantsService: repositories.create('participants'),
+    importService: repositories.create('registrationImport'),
     tournamentId,
     state,
 
@@ -89,16 +97,20 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
       keepCurrent(screen, {
         saveService,
         read,
-        show({ tournament, registrations, targets }) {
-          // Somebody has deleted the competition.
-          if (!tournament) return void sendPageEvent('marwen:route-retry')
-          Object.assign(state, { tournament, targets })
-          show(unlessSame(state.registrations, registrations))
-        },
+        show: showCurrent,
       })
     },
 
     registrationsOf,
+
+    /** Reads again what a change of many can have touched. */
+    async refresh() {
+      const current = await saveService.latest(read)
+      if (current) showCurrent(current)
+    },
+
+    /** The divisions and classes of the competition's rules. */
+    readCategories: () => tournamentService.getTournamentLists(tournamentId, 'divisions,classes'),
 
     /** Reads again what a change of one archer can have touched. */
     async refreshArcher(archerCode: string) {

@@ -65,8 +65,7 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
             'tournament.exports.participantsDetail',
             'One line per archer and session: licence, name, club, category, target.',
           ),
-          // Listed once the registrations leave as a file: then at /registrations?action=export-csv.
-          address: '/registration-files',
+          address: '/registrations?action=export-csv',
         },
         {
           id: 'calendar',

@@ -1,5 +1,6 @@
 import { numberedTargetFaces } from '../registrations/eligibility'
 import { normalizeClubCode, normalizeDisplayText } from '../registrations/names'
+import { getParticipationFlags } from '../registrations/participation-flags'
 import { place } from '../registrations/placing'
 import { register } from '../registrations/registering'
 import type { Registration } from '../registrations/registration'
@@ -65,18 +66,18 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
 }
 export type AppliedRow = ReturnType<typeof applyRows>[number]
 
-/** Gives the flags of participation to the first shoot of each archer in each imported category. */
+const flagsIn = (registration: Registration) => Object.values(getParticipationFlags(registration)).join()
+
+/**
+ * Gives the flags of participation to the first shoot of each archer in each imported category. Answers how many
+ * registrations that has changed.
+ */
 export function normalizeFlags(book: RegistrationBook, rows: readonly AppliedRow[]): number {
-  const done = new Set<string>()
-  let normalized = 0
-  for (const row of rows) {
-    if (!('registration' in row)) continue
-    const { EnCode, EnDivision, EnClass, EnAgeClass } = row.registration
-    const key = [EnCode, EnDivision, EnClass, EnAgeClass].join('|')
-    if (!done.has(key)) normalized += normalizeParticipationFlags(book, row.registration)
-    done.add(key)
-  }
-  return normalized
+  const imported = rows.flatMap((row) => ('registration' in row ? [row.registration] : []))
+  const concerned = new Set(imported.flatMap(({ EnCode }) => registrationsOf(book, EnCode)))
+  const before = new Map(Array.from(concerned, (registration) => [registration, flagsIn(registration)]))
+  for (const registration of new Set(imported)) normalizeParticipationFlags(book, registration)
+  return [...before].filter(([registration, flags]) => flagsIn(registration) !== flags).length
 }
 
 const LONGEST_CODE = 10

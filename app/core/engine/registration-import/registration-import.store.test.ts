@@ -56,7 +56,13 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   test('registers archers with all that the file says of them, and takes its own export back without a change', async () => {
     const { summary } = await commitImportRegistrations({ tournamentId: 1, file: EVERY_KIND })
-    expect(summary).toMatchObject({ created: 3, sessionsCreated: 1, teamsAssigned: 3, targetsAssigned: 1 })
+    expect(summary).toMatchObject({
+      created: 3,
+      sessionsCreated: 1,
+      teamsAssigned: 3,
+      targetsAssigned: 1,
+      normalized: 1,
+    })
     const imported = await registrations("EnCode IN ('0123456A', '0234567B')")
     expect(imported).toMatchObject([
       {

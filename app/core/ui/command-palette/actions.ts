@@ -39,8 +39,7 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   {
     name: 'importRegistrations',
     path: '/registrations?action=import',
-    // Offered once that screen reads files.
-    screen: 'registration-files',
+    screen: 'registrations',
     keywords: 'import csv xlsx ffta licence license participants inscriptions',
   },
   {
