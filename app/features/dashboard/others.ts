@@ -1,6 +1,7 @@
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import { groupBy } from '../../core/collections'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import type { TimedTournament } from '../../core/engine/tournaments/tournament-timing'
 import { isFound } from '../../core/search'
 import { type Html, html } from '../../core/ui/html'
@@ -61,7 +62,10 @@ export function renderOthers(vm: DashboardViewModel): Html {
           selected &&
           html`
             <div class="mw-row mw-muted">
-              <a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${t('dashboard.actions.createTournament', 'Create tournament')}</a>
+              ${
+                vm.may(tournamentOperations.createFromRulePack) &&
+                html`<a class="mw-btn mw-btn--secondary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${t('dashboard.actions.createTournament', 'Create tournament')}</a>`
+              }
               ${importButton(vm)}
               ${comingSoon(vm, CREATION)}
             </div>`

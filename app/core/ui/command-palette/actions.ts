@@ -1,3 +1,6 @@
+import type { Operation } from '../../engine/operations/declare'
+import { tournamentOperations } from '../../engine/tournaments/tournament.operations'
+
 /** A way straight to something that a screen does, with the words by which organisers look for it. */
 interface CommandAction {
   /** Ends the key of its label, and with `Description` behind it that of its description. */
@@ -6,6 +9,8 @@ interface CommandAction {
   path: string
   /** The id of that screen: who may not open it is not offered the action. */
   screen: string
+  /** Nor is whoever may not ask for this. */
+  operation?: Operation
   /** Accents and the ends of words do not matter. */
   keywords: string
 }
@@ -14,8 +19,8 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   {
     name: 'createTournament',
     path: '/tournaments?mode=create',
-    // Offered once that screen creates competitions.
-    screen: 'creation',
+    screen: 'tournament',
+    operation: tournamentOperations.createFromRulePack,
     keywords: 'create new créer nouveau tournoi discipline wa fita beursault tae',
   },
   {

@@ -47,7 +47,7 @@ beforeEach(() => {
     routes,
     runtime: 'web',
     i18n: { t: (key: string) => key.replace('commandPalette.actions.', ''), getLocale: () => 'en' },
-    featureAccessService: { canAccessFeature },
+    featureAccessService: { canAccessFeature, canAsk: () => true },
     authService: { getState: () => ({ user, access: { features: {}, actions: {} } }) },
     router: { navigate },
     toastService: { error },

@@ -10,7 +10,7 @@ import type { Command } from './search'
 export interface CommandSources {
   routes: readonly RouteRecord[]
   i18n: Translator
-  featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
+  featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature' | 'canAsk'>
   runtime: Runtime
   authService: Pick<Services['authService'], 'getState'>
 }
@@ -28,9 +28,9 @@ export function listCommands({ routes, i18n: { t }, featureAccessService, runtim
       return { type: 'route', label, description, path, keywords: `${id} ${path}`, iconName }
     })
 
-  const actions = COMMAND_ACTIONS.flatMap(({ name, path, screen, keywords }): Command[] => {
+  const actions = COMMAND_ACTIONS.flatMap(({ name, path, screen, operation, keywords }): Command[] => {
     const route = offered.find(({ id }) => id === screen)
-    if (!route) return []
+    if (!route || (operation && !featureAccessService.canAsk(operation))) return []
     return [
       {
         type: 'action',

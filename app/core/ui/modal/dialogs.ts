@@ -44,6 +44,7 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
 
   return new Promise<string>((answer) => {
     const controller = createModalController(modal, {
+      isOfScreen: true,
       initialFocus,
       onClose(reason) {
         modal.remove()

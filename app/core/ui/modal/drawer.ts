@@ -28,6 +28,7 @@ export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]
   ).toString()
   document.body.append(element)
   const controller = createModalController(element, {
+    isOfScreen: true,
     initialFocus,
     onClose() {
       element.remove()

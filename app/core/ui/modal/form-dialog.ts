@@ -109,6 +109,7 @@ export function openFormDialog<Values extends object, Saved>(
     const untouched = isTyped ? '' : typed()
 
     const controller = createModalController(modal, {
+      isOfScreen: true,
       initialFocus: firstField,
       onBeforeClose(reason) {
         if (reason === 'saved' || reason === 'dropped') return

@@ -49,6 +49,16 @@ test('keeps the focus inside while open, and gives it back', () => {
   expect(document.activeElement!.id).toBe('opener')
 })
 
+test('goes with its screen, unless it is kept open', () => {
+  const [plain, ofScreen] = [dialog(), dialog({ isOfScreen: true })]
+  const kept = dialog({ isOfScreen: true, onBeforeClose: () => false })
+  for (const controller of [plain, ofScreen, kept]) controller.open()
+  window.dispatchEvent(new Event('hashchange'))
+  expect([plain, ofScreen, kept].map(({ isOpen }) => isOpen)).toEqual([true, false, true])
+  kept.destroy()
+  plain.close()
+})
+
 test('holds the page until the last dialog closes', () => {
   const [one, other] = [dialog(), dialog()]
   one.open()

@@ -1,6 +1,8 @@
 export interface ModalOptions {
   closeOnEscape?: boolean
   closeOnOverlayClick?: boolean
+  /** Closes when the user goes to another screen, as if he had dismissed it. */
+  isOfScreen?: boolean
   initialFocus?: string | HTMLElement | ((modal: HTMLElement) => HTMLElement | null)
   /** Answering false keeps the dialog open. */
   onBeforeClose?: (reason: string) => unknown
@@ -47,17 +49,32 @@ export function createModalRoot(className: string): HTMLElement {
  * buttons whose `data-mw-modal-close` gives the reason that `onClose` receives.
  */
 export function createModalController(modal: HTMLElement, options: ModalOptions = {}) {
-  const { closeOnEscape = true, closeOnOverlayClick = true, initialFocus, onBeforeClose, onClose, onOpen } = options
+  const {
+    closeOnEscape = true,
+    closeOnOverlayClick = true,
+    isOfScreen,
+    initialFocus,
+    onBeforeClose,
+    onClose,
+    onOpen,
+  } = options
   const listeners = new AbortController()
   const dialog = () => modal.querySelector<HTMLElement>('[role=dialog], .mw-modal__dialog') ?? modal
   let isOpen = !modal.hidden && modal.ariaHidden !== 'true'
   let opener: HTMLElement | null = null
+
+  const leave = () => close()
+  function followAddress(followed: boolean) {
+    if (isOfScreen && followed) window.addEventListener('hashchange', leave)
+    else window.removeEventListener('hashchange', leave)
+  }
 
   function show(shown: boolean) {
     isOpen = shown
     modal.hidden = !shown
     modal.ariaHidden = String(!shown)
     holdPage(modal, shown)
+    followAddress(shown)
   }
 
   function focusInside() {
@@ -133,6 +150,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
 
     destroy() {
       listeners.abort()
+      followAddress(false)
       if (isOpen) holdPage(modal, false)
       isOpen = false
     },
