@@ -8,7 +8,7 @@ import { renderLocksBoard } from './locks-board'
 import { isOris } from './settings'
 import { openSettings, type SettingsSection } from './settings-dialog'
 import type { TournamentViewModel } from './tournament.vm'
-import { charsets, formatDates, identityLine, PAPERS, placeLine } from './tournament-texts'
+import { charsets, formatDates, identityLine, PAPERS, placeLine, printLanguages } from './tournament-texts'
 import type { Tile, TournamentView } from './views'
 
 /** Who the competition is: everything that its settings dialog changes. */
@@ -74,7 +74,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
             [t('tournament.infos.paper', 'Paper size'), paper.label],
             [
               t('tournament.infos.printLang', 'Print language'),
-              ToPrintLang || t('tournament.infos.printLangUser', 'Each user’s own'),
+              printLanguages(i18n).find(({ value }) => value === ToPrintLang)?.label ?? ToPrintLang,
             ],
             [t('tournament.infos.charset', 'Character set'), charset.label],
             [t('tournament.infos.currency', 'Currency'), ToCurrency],

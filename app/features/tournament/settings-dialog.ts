@@ -13,7 +13,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { createLogosForm } from './logos.view'
 import { changedSettings, refusedSettings, type Settings, SHORT_NAME_LENGTH, settingsOf } from './settings'
 import type { TournamentViewModel } from './tournament.vm'
-import { changedMeanwhile, charsets, PAPERS } from './tournament-texts'
+import { changedMeanwhile, charsets, PAPERS, printLanguages } from './tournament-texts'
 
 export type SettingsSection = 'identity' | 'organizer' | 'place' | 'localization' | 'print' | 'rules' | 'branding'
 
@@ -25,11 +25,6 @@ const withStored = (choices: readonly Option[], value: string) =>
   choices.some((choice) => choice.value === value) ? choices : [...choices, { value, label: value }]
 
 /** In which language the documents are printed. */
-const printLanguages = ({ t, getAvailableLocales }: I18n): Option[] => [
-  { value: '', label: t('tournament.infos.printLangUser', 'Each user’s own') },
-  ...getAvailableLocales().map(({ code, nativeName }) => ({ value: code, label: nativeName })),
-]
-
 const section = (id: SettingsSection, title: string, content: Html) => html`
   <section class="tournament-settings" id="settings-${id}">
     <h3>${title}</h3>

@@ -36,6 +36,11 @@ export const charsets = ({ t }: I18n) => [
   { value: '3', label: t('tournament.infos.charset.japanese', 'Japanese') },
 ]
 
+export const printLanguages = ({ t, getAvailableLocales }: I18n) => [
+  { value: '', label: t('tournament.infos.printLangUser', 'Each user’s own') },
+  ...getAvailableLocales().map(({ code, nativeName }) => ({ value: code, label: nativeName })),
+]
+
 /** Says below a field what somebody else has stored there since it was opened. */
 export const changedMeanwhile = (value: string | undefined, { t }: I18n) =>
   t(

@@ -37,7 +37,7 @@ function summary({ items, settings }: BackupRecord, { t }: Texts): Html {
             : t('tournament.backup.manual', 'Automatic backups are off: make one before the competition starts.')
         }</span>
       </p>
-      <p class="backups__count"><strong>${items.length}</strong> ${t('tournament.backup.copies', 'copies')}</p>
+      <p class="backups__count"><strong>${items.length}</strong> ${items.length === 1 ? t('tournament.backup.copy', 'copy') : t('tournament.backup.copies', 'copies')}</p>
     </div>`
 }
 
