@@ -119,8 +119,10 @@ function renderBlock(block: PlannerBlock, board: Board, { hasTimes = true, style
 function renderDay(day: Day, { i18n, dates }: Board): Html {
   const { t, getLocale } = i18n
   if (!day) return html`${t('tournaments.cockpit.planner.unscheduled', 'Unscheduled')}`
-  const written = formatDays(getLocale(), day, day, { weekday: 'long', day: 'numeric', month: 'short' })
-  if (!isOutside(day, dates)) return html`${written}`
+  const shape = { weekday: 'long', day: 'numeric', month: 'short' } as const
+  if (!isOutside(day, dates)) return html`${formatDays(getLocale(), day, day, shape)}`
+  // What was taken over from last year's competition has its days.
+  const written = formatDays(getLocale(), day, day, { ...shape, year: 'numeric' })
   return html`<span class="mw-muted">${t('tournaments.cockpit.planner.outsideRange', 'Outside tournament')} ·</span> ${written}`
 }
 

@@ -23,6 +23,7 @@ import type { TournamentViewModel } from '../tournament.vm'
 import type { Tile, TournamentView } from '../views'
 import type { PlannerBlock } from './blocks'
 import { type Board, type PlaceEdit, renderCalendar, renderTimeline } from './board'
+import { isOutside } from './calendar'
 import { createPlannerSchedulerDraft, openLineDialog } from './line-dialog'
 import { createPlan } from './plan'
 import { removalTexts } from './removal'
@@ -47,6 +48,14 @@ export function planningView(vm: TournamentViewModel): TournamentView {
   const mayEdit = ({ session, line }: PlannerBlock) =>
     session ? mayEditSessions() : line !== undefined && mayEditProgram()
 
+  function statusOf(sessions: readonly SessionDraft[]): Pick<Tile, 'status' | 'tone'> {
+    if (!sessions.length) return { status: t('tournament.tile.planning.todo', 'No session yet'), tone: 'todo' }
+    if (sessions.some(({ date }) => isOutside(date, plan.dates()))) {
+      return { status: t('tournament.tile.planning.days', 'Days of the sessions to check'), tone: 'todo' }
+    }
+    return { status: t('tournament.tile.planning.ok', 'Schedule ready'), tone: 'ok' }
+  }
+
   function tile(): Tile {
     const [sessions, blocks] = [plan.sessions().length, plan.blocks().length]
     return {
@@ -58,10 +67,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
           ? t('tournament.tile.planning.blocksOne', { n: blocks }, '{n} item in the schedule')
           : t('tournament.tile.planning.blocks', { n: blocks }, '{n} items in the schedule'),
       ],
-      status: sessions
-        ? t('tournament.tile.planning.ok', 'Schedule ready')
-        : t('tournament.tile.planning.todo', 'No session yet'),
-      tone: sessions ? 'ok' : 'todo',
+      ...statusOf(plan.sessions()),
     }
   }
 
