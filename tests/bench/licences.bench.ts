@@ -7,7 +7,7 @@ import { LookUpEntries } from '../../app/core/db/schema/participants'
 import { insertRows } from '../../app/core/db/statements'
 import { writeWords } from '../../app/core/engine/lookup/archer-search'
 import { createArchersStore } from '../../app/core/engine/lookup/archers.store'
-import { desktopList, licenceRows } from '../../app/core/engine/lookup/licence-list'
+import { desktopList, licenceRows, webList } from '../../app/core/engine/lookup/licence-list'
 import { createLicenceImport } from '../../app/core/node/licence-import'
 import { useEdition } from '../journeys/support/edition'
 import { useDatabase } from '../support/databases'
@@ -16,6 +16,7 @@ import { benchRatio } from './support/ratio'
 
 const ARCHERS = 150_000
 const list = createLicenceList(ARCHERS)
+const file = deflateSync(JSON.stringify(list))
 const rows = licenceRows(list, 'FRA', desktopList).rows.map((row) => rowOf(LookUpEntries, row))
 
 const SEARCHED = ['LueCode', 'LueFamilyName', 'LueName', 'LueIocCode', 'LueDivision', 'LueClass', 'LueSubClass'].concat(
@@ -54,21 +55,16 @@ describe("from the desktop's page", () => {
       page.evaluate(([sql, params]) => window.desktopAPI!.db.query(sql, params), [sql, params] as const),
   } as Database
   benchSearches("from the desktop's page", db)
-})
 
-describe.each([
-  ['SQLite', 'sqlite'],
-  ['MariaDB', 'mysql'],
-] as const)('on %s', (name, dialect) => {
-  const db = useDatabase(dialect)
-  const file = { name: 'list.ffta', type: '', bytes: deflateSync(JSON.stringify(list)) }
-
-  benchRatio(`A list of 150,000 archers imported on ${name}, against its rows written bare`, {
+  benchRatio("A list of 150,000 archers imported from the desktop's page, against its rows written bare", {
     atMost: 2.5,
     rounds: 5,
-    work: () => createLicenceImport(db, desktopList).importArchersFile({ file }),
-    baseline: () => db.transaction(insertRows('LookUpEntries', rows)),
-    before: () => db.execute('DELETE FROM LookUpEntries'),
+    work: () =>
+      page.evaluate(async (fileContentBase64) => {
+        await window.desktopAPI!.db.importLookupEntries({ fileContentBase64 })
+      }, file.toString('base64')),
+    baseline: () => withDatabase((db) => db.transaction(insertRows('LookUpEntries', rows))),
+    before: () => withDatabase((db) => db.execute('DELETE FROM LookUpEntries')),
   })
 })
 
@@ -76,4 +72,12 @@ describe('on MariaDB', () => {
   const db = useDatabase('mysql')
   beforeEach(() => db.transaction(insertRows('LookUpEntries', rows)), 60_000)
   benchSearches('on MariaDB', db)
+
+  benchRatio('A list of 150,000 archers imported on MariaDB, against its rows written bare', {
+    atMost: 2.5,
+    rounds: 5,
+    work: () => createLicenceImport(db, webList).importArchersFile({ file: { name: '', type: '', bytes: file } }),
+    baseline: () => db.transaction(insertRows('LookUpEntries', rows)),
+    before: () => db.execute('DELETE FROM LookUpEntries'),
+  })
 })
