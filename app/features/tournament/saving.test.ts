@@ -42,6 +42,13 @@ test('a save that nobody answers lets its user go on, and is sent later', async 
   expect(send).toHaveBeenCalledTimes(2)
 })
 
+test('one that waits says for what', async () => {
+  send.mockRejectedValueOnce(codedError('AUTH_REQUIRED', 'Sign in', { status: 401 }))
+  const { announce, rename, toasts } = open()
+  await announce(rename)
+  expect(toasts()).toEqual([expect.stringContaining('signed in again')])
+})
+
 test('one that is refused says why, and can be tried again', async () => {
   send.mockRejectedValueOnce(codedError('LOCKED', 'It is locked'))
   const { announce, rename, toasts, toastService } = open()

@@ -1,3 +1,4 @@
+import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import type { Services } from '../../core/ui/services'
 
@@ -33,15 +34,22 @@ export function createSaving(
     return Promise.race([saving, waiting])
   }
 
+  /** Why changes wait, and until when. */
+  const waitingText = () =>
+    saveService.list().some(({ error }) => isCoded(error, 'AUTH_REQUIRED'))
+      ? t(
+          'tournaments.feedback.signedOut',
+          'Your session has ended. Your changes are kept, and saved as soon as you have signed in again.',
+        )
+      : t(
+          'tournaments.feedback.waiting',
+          'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
+        )
+
   /** Tells what became of a save, and what is odd about the schedule since then. */
   function tellSaved(isStored: boolean) {
     if (!isStored) {
-      toastService.info(
-        t(
-          'tournaments.feedback.waiting',
-          'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
-        ),
-      )
+      toastService.info(waitingText())
       return
     }
     toastService.success(t('tournaments.feedback.saved', 'Tournament changes saved.'))

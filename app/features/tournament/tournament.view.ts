@@ -56,10 +56,10 @@ export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createScree
 type ViewModel = TournamentScreen | CreationViewModel | null
 const isCreation = (vm: TournamentScreen | CreationViewModel): vm is CreationViewModel => 'creating' in vm
 
-/** Without a competition, the screen creates one. */
+/** Without a competition, the screen creates one. Who may create none sees the one that is selected. */
 export async function createViewModel(locator: ServiceLocator): Promise<ViewModel> {
-  const vm = inAddress('mode') === 'create' ? null : await createScreen(locator)
-  return vm ?? createCreationViewModel(locator)
+  const creation = inAddress('mode') === 'create' ? await createCreationViewModel(locator) : null
+  return creation ?? (await createScreen(locator)) ?? createCreationViewModel(locator)
 }
 
 const renderView = ({ id, title, actions, render }: TournamentView, { t }: ScreenContext['i18n']): Html => html`
