@@ -2,14 +2,11 @@ import './registrations.css'
 import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import filterIcon from 'lucide-static/icons/list-filter.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
-import binIcon from 'lucide-static/icons/trash-2.svg?raw'
-import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { sum } from '../../core/collections'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { registrationImportOperations } from '../../core/engine/registration-import/registration-import.operations'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
-import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -19,20 +16,13 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
-import { createTableState } from '../../core/ui/table/rows'
-import { createTable } from '../../core/ui/table/table'
 import { openArcher } from './archer.view'
-import { categoryOf, formatCategory } from './categories'
-import { fixFlags, removeRegistration } from './changes'
-import { statusLabels } from './details'
-import { flagDots } from './flags'
 import { openImportDialog } from './import-dialog'
 import { exportParticipantsCsv } from './participants-export'
 import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
-import { archerName, formatPlace, placeOf, type Registered, type Roster } from './roster'
+import { createSessionTable } from './session-table'
 
 export const createViewModel = createRegistrationsViewModel
 
@@ -110,105 +100,6 @@ export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenC
     </div>`
 }
 
-/** The table of one session. */
-function createSessionTable(
-  place: HTMLElement,
-  vm: RegistrationsViewModel,
-  session: number,
-  open: (row: Registered) => void,
-) {
-  const { i18n, state, tournamentId } = vm
-  const { t } = i18n
-  const table = { ...createTableState(), query: kept.query }
-  const shown = (): Roster[number] | undefined => state.roster.find((each) => each.session === session)
-  const hasWarning = ({ participation }: Registered) => !!participation?.warnings.length
-  const statuses = statusLabels(i18n)
-  const warning = t(
-    'registrations.participation.warningMessage',
-    'Only the first session should carry the event/finals participation flags for this division/class.',
-  )
-
-  return createTable(place, () => ({
-    i18n,
-    label: t('registrations.sessionLabel', { n: session }, 'Session {n}'),
-    state: table,
-    rows: shown()?.archers ?? [],
-    idOf: ({ QuId }) => QuId,
-    columns: [
-      {
-        id: 'name',
-        label: t('registrations.archer', 'Archer'),
-        value: archerName,
-        draw: (row) => html`
-          ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
-          ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
-          ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
-        width: 12,
-      },
-      {
-        id: 'place',
-        label: t('registrations.mobile.target', 'Target'),
-        value: (row) => formatPlace(placeOf(row)),
-        draw: (row) => html`${formatPlace(placeOf(row)) || '—'}`,
-        width: 4.5,
-        onPhone: 'beside-name',
-      },
-      {
-        id: 'category',
-        label: t('registrations.ageClass', 'Category'),
-        value: (row) => formatCategory(categoryOf(row)) || t('registrations.profilePending', 'Profile pending'),
-        width: 7,
-      },
-      {
-        id: 'club',
-        label: t('registrations.club', 'Club'),
-        value: ({ clubShortName, clubName }) => clubShortName || clubName || t('registrations.noClub', 'No club'),
-        width: 9,
-      },
-      {
-        id: 'licence',
-        label: t('registrations.licence', 'License'),
-        value: ({ EnCode }) => EnCode,
-        width: 6,
-        onPhone: 'hidden',
-      },
-      {
-        id: 'flags',
-        label: t('registrations.flags.label', 'Counts for'),
-        value: () => '',
-        draw: ({ participationFlags }) => flagDots(participationFlags, i18n),
-        width: 5.5,
-        onPhone: 'hidden',
-      },
-    ],
-    open,
-    rowActions: vm.may(registrationOperations.removeArcherFromSession)
-      ? (row) => {
-          const disabled = lockedPhase(tournamentId, PHASE)
-          return [
-            {
-              id: 'fix',
-              label: t('registrations.participation.fixTitle', 'Fix participation flags'),
-              icon: warningIcon,
-              hidden: !hasWarning(row),
-              disabled,
-              handler: () => fixFlags(vm, row),
-            },
-            {
-              id: 'remove',
-              label: t('registrations.removeFromSession', 'Remove from session'),
-              icon: binIcon,
-              danger: true,
-              disabled,
-              handler: () => removeRegistration(vm, row),
-            },
-          ]
-        }
-      : undefined,
-    empty: html`<p class="mw-datatable__none">${t('registrations.emptySession', 'Nobody is registered in this session yet. Find an archer with the search bar above (name or licence number).')}</p>`,
-  }))
-}
-
 export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) {
   if (!vm) return
   /** Each with what it shows. */
@@ -234,7 +125,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
       const place = find(container, `session-${session}`)
       const known = tables.get(session)
       if (known?.place !== place) {
-        const table = createSessionTable(place, vm!, session, ({ EnCode }) => open(EnCode))
+        const table = createSessionTable(place, vm!, { session, query: kept.query, open: ({ EnCode }) => open(EnCode) })
         tables.set(session, { place, table, drawn })
       } else if (known.drawn !== drawn) {
         known.drawn = drawn

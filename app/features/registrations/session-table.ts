@@ -1,0 +1,119 @@
+import binIcon from 'lucide-static/icons/trash-2.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
+import { createTableState } from '../../core/ui/table/rows'
+import { createTable } from '../../core/ui/table/table'
+import { categoryOf, formatCategory } from './categories'
+import { fixFlags, removeRegistration } from './changes'
+import { statusLabels } from './details'
+import { flagDots } from './flags'
+import type { RegistrationsViewModel } from './registrations.vm'
+import { archerName, formatPlace, placeOf, type Registered } from './roster'
+
+interface SessionTable {
+  session: number
+  /** What the roster is filtered by. */
+  query: string
+  open: (row: Registered) => void
+}
+
+/** The archers of one session. */
+export function createSessionTable(
+  place: HTMLElement,
+  vm: RegistrationsViewModel,
+  { session, query, open }: SessionTable,
+) {
+  const { i18n, state, tournamentId } = vm
+  const { t } = i18n
+  const table = { ...createTableState(), query }
+  const hasWarning = ({ participation }: Registered) => !!participation?.warnings.length
+  const statuses = statusLabels(i18n)
+  const warning = t(
+    'registrations.participation.warningMessage',
+    'Only the first session should carry the event/finals participation flags for this division/class.',
+  )
+
+  return createTable(place, () => ({
+    i18n,
+    label: t('registrations.sessionLabel', { n: session }, 'Session {n}'),
+    state: table,
+    rows: state.roster.find((each) => each.session === session)?.archers ?? [],
+    idOf: ({ QuId }) => QuId,
+    columns: [
+      {
+        id: 'name',
+        label: t('registrations.archer', 'Archer'),
+        value: archerName,
+        draw: (row) => html`
+          ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
+          ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
+          ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
+        width: 12,
+      },
+      {
+        id: 'place',
+        label: t('registrations.mobile.target', 'Target'),
+        value: (row) => formatPlace(placeOf(row)),
+        draw: (row) => html`${formatPlace(placeOf(row)) || '—'}`,
+        width: 4.5,
+        onPhone: 'beside-name',
+      },
+      {
+        id: 'category',
+        label: t('registrations.ageClass', 'Category'),
+        value: (row) => formatCategory(categoryOf(row)) || t('registrations.profilePending', 'Profile pending'),
+        width: 7,
+      },
+      {
+        id: 'club',
+        label: t('registrations.club', 'Club'),
+        value: ({ clubShortName, clubName }) => clubShortName || clubName || t('registrations.noClub', 'No club'),
+        width: 9,
+      },
+      {
+        id: 'licence',
+        label: t('registrations.licence', 'License'),
+        value: ({ EnCode }) => EnCode,
+        width: 6,
+        onPhone: 'hidden',
+      },
+      {
+        id: 'flags',
+        label: t('registrations.flags.label', 'Counts for'),
+        value: () => '',
+        draw: ({ participationFlags }) => flagDots(participationFlags, i18n),
+        width: 5.5,
+        onPhone: 'hidden',
+      },
+    ],
+    open,
+    rowActions: vm.may(registrationOperations.removeArcherFromSession)
+      ? (row) => {
+          const disabled = lockedPhase(tournamentId, phaseNamed('participant'))
+          return [
+            {
+              id: 'fix',
+              label: t('registrations.participation.fixTitle', 'Fix participation flags'),
+              icon: warningIcon,
+              hidden: !hasWarning(row),
+              disabled,
+              handler: () => fixFlags(vm, row),
+            },
+            {
+              id: 'remove',
+              label: t('registrations.removeFromSession', 'Remove from session'),
+              icon: binIcon,
+              danger: true,
+              disabled,
+              handler: () => removeRegistration(vm, row),
+            },
+          ]
+        }
+      : undefined,
+    empty: html`<p class="mw-datatable__none">${t('registrations.emptySession', 'Nobody is registered in this session yet. Find an archer with the search bar above (name or licence number).')}</p>`,
+  }))
+}
