@@ -134,14 +134,14 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
 
 function renderStatus(archer: ArcherViewModel, mayWrite: boolean): Html {
   const { i18n } = archer
-  const [entry] = archer.entries()
+  const chosen = archer.state.status ?? archer.entries()[0]?.EnStatus
   return html`
     <label class="mw-field">
       <span class="mw-field__label">${i18n.t('registrations.ianseo.status', 'Status')}</span>
       <select class="mw-input" data-role="status" name="status" ${!mayWrite && html`disabled`} data-lock-write>
         ${Object.entries(statusLabels(i18n)).map(
           ([status, label]) =>
-            html`<option value="${status}" ${Number(status) === entry?.EnStatus && html`selected`}>${label}</option>`,
+            html`<option value="${status}" ${Number(status) === chosen && html`selected`}>${label}</option>`,
         )}
       </select>
     </label>`

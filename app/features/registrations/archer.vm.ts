@@ -36,6 +36,8 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   const state = {
     ...settleCategory(card, firstCategory(card)),
     publicationOptOut: card.publicationOptOut,
+    /** One that is not stored yet. */
+    status: undefined as number | undefined,
     /** Why the last change that belongs to no session was refused. */
     problem: '',
   }
@@ -229,10 +231,11 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     /** Says of all registrations whether the archer can shoot. */
     async setStatus(status: number) {
       const enIds = entries().map(({ QuId }) => QuId)
+      state.status = status
       await send(
         (options) => saveService.save('participants', 'setStatus', [tournamentId, { enIds, status }], options),
         (problem) => {
-          state.problem = problem
+          Object.assign(state, { problem, status: undefined })
         },
       )
     },

@@ -1,4 +1,5 @@
 import type { ParticipantDetails } from '../../core/engine/registrations/participants'
+import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
 import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../../core/ui/form/combobox'
@@ -72,9 +73,12 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
       ),
       ...others.map((id) => saveService.save('participants', 'saveDetails', [tournamentId, id, pick(typed)], options)),
     ]
-    if (await saveService.isStored(Promise.all(saves))) {
-      toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
-    } else archer.tellWaiting()
+    const saving = Promise.all(saves)
+    if (await saveService.isStored(saving)) toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
+    else {
+      archer.tellWaiting()
+      saving.catch((error) => toastService.error(failureText(error, i18n)))
+    }
     stored = typed
   }
 
