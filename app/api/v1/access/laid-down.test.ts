@@ -17,7 +17,7 @@ const LOCKS: readonly (readonly [methods: string, path: string, bits: number | n
   ['PATCH', '/entries/#', participant],
   ['POST', '/qualifications', participant],
   ['POST PATCH DELETE', '/qualifications/#/(assign-lane|lane)', participant],
-  ['POST', '/registrations/(upsert|participation/recalculate|import/commit)', participant],
+  ['POST', '/registrations/(upsert|participation/recalculate|import/commit|online/#)', participant],
   ['DELETE', '/registrations/session/#', participant],
   ['POST PATCH DELETE', '/tournaments/#/registrations(/#)?', participant],
   ['PUT POST', '/tournaments/#/participants(/#|/status|/finals|/bulk|/clubs/#)', participant],

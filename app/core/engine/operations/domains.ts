@@ -1,5 +1,6 @@
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
+import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
 import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
 import { rulesOperations } from '../rules/rules.operations'
@@ -11,6 +12,7 @@ import type { ApiOf } from './declare'
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   archers: archerOperations,
+  onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,
   registrationImport: registrationImportOperations,

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
+import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createRulesStore } from '../rules/rules.store'
@@ -12,6 +13,7 @@ import type { Api } from './domains'
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
+  onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
   registrationImport: createRegistrationImportStore,

@@ -1,0 +1,117 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { rowOf } from '../../db/rows'
+import { LookUpEntries } from '../../db/schema/participants'
+import { insertRows } from '../../db/statements'
+import { readOptedOutEntries } from '../entries/entry-privacy.store'
+import type { OnlineRegistration } from './online-registrations'
+import { createOnlineRegistrationsStore } from './online-registrations.store'
+
+const accepted = (licenseNumber: string, row: Partial<OnlineRegistration> = {}): OnlineRegistration => ({
+  licenseNumber,
+  sessionOrder: 1,
+  divisionCode: 'CL',
+  classCode: 'S1F',
+  familyName: '',
+  givenName: '',
+  sex: '',
+  clubName: '',
+  targetLabel: '',
+  optedOutOfPublication: false,
+  ...row,
+})
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const { previewOnline, importOnline } = createOnlineRegistrationsStore(db)
+  let codes: string[]
+
+  beforeEach(async () => {
+    const competition = createCompetition({ archers: 8, arrows: 0 })
+    const [session] = competition.Session
+    competition.Session.push({ ...session!, SesOrder: 2, SesName: 'Départ 2' })
+    // Women in the classic bow of the first age stand at the odd places; one of them the desk has moved.
+    codes = competition.Entries.map(({ EnCode }) => EnCode)
+    Object.assign(competition.Qualifications[4]!, { QuSession: 2, QuTargetNo: '20002A' })
+    await insertCompetition(db, competition)
+    const licence = { LueIocCode: 'FRA', LueSex: 1, LueCtrlCode: '1995-04-01', LueCountry: '1300037' }
+    const people = [
+      { LueCode: 'NEW1', LueFamilyName: 'DUPONT', LueName: 'Anne' },
+      { LueCode: 'YOUNG', LueFamilyName: 'PETIT', LueName: 'Zoé', LueCtrlCode: '2013-04-01' },
+    ]
+    await db.transaction(
+      insertRows(
+        'LookUpEntries',
+        people.map((row) => rowOf(LookUpEntries, { ...licence, ...row })),
+      ),
+    )
+  })
+
+  const registered = () =>
+    db.query<{ EnId: number; EnCode: string; QuSession: number; QuTargetNo: string; EnClass: string }>(
+      `SELECT EnId, EnCode, QuSession, QuTargetNo, EnClass FROM Entries JOIN Qualifications ON QuId = EnId
+       WHERE EnTournament = 1 ORDER BY EnId`,
+    )
+
+  test('new archers come in, those on the field keep their places, and only what differs is asked about', async () => {
+    const before = await registered()
+    const [same, opposed, moved, reclassed] = [codes[0]!, codes[2]!, codes[4]!, codes[6]!]
+    const rows = [
+      accepted(same, { targetLabel: '29D' }),
+      accepted(opposed, { optedOutOfPublication: true }),
+      accepted(moved),
+      accepted(reclassed, { classCode: 'S1H' }),
+      accepted('NEW1', { targetLabel: '1A', familyName: 'Other' }),
+      accepted('NEW1', { targetLabel: '1A' }),
+      accepted('NEW2', { familyName: 'Martin', givenName: 'Léa', targetLabel: '20B', optedOutOfPublication: true }),
+      accepted('YOUNG'),
+      accepted('NOBODY'),
+      accepted('NEW1', { sessionOrder: 7 }),
+    ]
+    const preview = await previewOnline(1, { rows })
+    expect(await registered()).toEqual(before)
+    expect(preview).toMatchObject({
+      created: 2,
+      updated: 1,
+      conflicts: [
+        { licenseNumber: moved, here: { session: 2 }, online: { session: 1 } },
+        { licenseNumber: reclassed, here: { classCode: 'S1F' }, online: { classCode: 'S1H' } },
+      ],
+      leftOut: [
+        { name: 'PETIT Zoé', reason: 'registrations.import.msg.class_not_allowed_for_archer' },
+        { licenseNumber: 'NOBODY', reason: 'registrations.import.msg.license_not_found' },
+        { name: 'DUPONT Anne', reason: 'registrations.errors.invalidSession' },
+      ],
+      unplaced: [{ name: 'DUPONT Anne', reason: 'registrations.errors.occupiedTargetSlot' }],
+    })
+
+    expect(await importOnline(1, { rows })).toEqual(preview)
+    const after = await registered()
+    expect(after.slice(0, before.length)).toEqual(before)
+    expect(after.slice(before.length)).toMatchObject([
+      { EnCode: 'NEW1', QuSession: 1, QuTargetNo: '' },
+      { EnCode: 'NEW2', QuSession: 1, QuTargetNo: '10020B' },
+    ])
+    expect(await readOptedOutEntries(db, 1)).toEqual(new Set([before[2]!.EnId, after.at(-1)!.EnId]))
+
+    const again = await importOnline(1, { rows, agreed: [preview.conflicts[1]!.id] })
+    expect(again).toMatchObject({ created: 0, updated: 1, conflicts: [preview.conflicts[0]] })
+    expect((await registered())[6]).toEqual({ ...before[6], EnClass: 'S1H' })
+  })
+
+  test('an agreement holds for what was shown alone, and a choice made at the desk is asked about', async () => {
+    const rows = [accepted(codes[0]!, { optedOutOfPublication: true })]
+    await importOnline(1, { rows })
+    const consenting = [accepted(codes[0]!)]
+    const { conflicts } = await previewOnline(1, { rows: consenting })
+    expect(conflicts).toMatchObject([{ here: { isOpposed: true }, online: { isOpposed: false } }])
+    const agreed = conflicts.map(({ id }) => id)
+
+    await db.execute("UPDATE Entries SET EnClass = 'S1H' WHERE EnCode = ?", [codes[0]!])
+    expect(await importOnline(1, { rows: consenting, agreed })).toMatchObject({ updated: 0, conflicts: [{}] })
+    await db.execute("UPDATE Entries SET EnClass = 'S1F' WHERE EnCode = ?", [codes[0]!])
+    expect(await importOnline(1, { rows: consenting, agreed })).toMatchObject({ updated: 1, conflicts: [] })
+    expect(await readOptedOutEntries(db, 1)).toEqual(new Set())
+  })
+})

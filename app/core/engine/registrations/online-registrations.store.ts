@@ -1,0 +1,35 @@
+import type { Database } from '../../db/database'
+import { requireTournament } from '../tournaments/tournament-details'
+import { type OnlineOutcome, type OnlineRegistration, takeOverOnline } from './online-registrations'
+import { changeRegistrations, readRegistrationBook } from './registration-book.store'
+
+interface Accepted {
+  rows: OnlineRegistration[]
+}
+
+const codesOf = (rows: readonly OnlineRegistration[]) => rows.map(({ licenseNumber }) => licenseNumber)
+
+/** The registrations that a competition gets from the online registration service. */
+export const createOnlineRegistrationsStore = (db: Database) => ({
+  /** What would come of it, without writing anything. */
+  previewOnline: (tournamentId: number, { rows }: Accepted): Promise<OnlineOutcome> =>
+    db.exclusive(async (db) => {
+      const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
+      return takeOverOnline(await readRegistrationBook(db, tournamentId, codesOf(rows)), rows, { day })
+    }),
+
+  importOnline: (
+    tournamentId: number,
+    { rows, agreed }: Accepted & { agreed?: readonly string[] },
+  ): Promise<OnlineOutcome> =>
+    changeRegistrations(
+      db,
+      tournamentId,
+      async (book, db) => {
+        const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
+        return takeOverOnline(book, rows, { day, agreed })
+      },
+      codesOf(rows),
+    ),
+})
+export type OnlineRegistrationsStore = ReturnType<typeof createOnlineRegistrationsStore>

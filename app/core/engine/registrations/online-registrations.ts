@@ -1,0 +1,258 @@
+import { folded } from '../../db/folded'
+import type { LookUpEntriesRow } from '../../db/schema'
+import { messageOf } from '../../errors'
+import { isSameCode } from '../rules/codes'
+import { getAllowedAgeClasses, getAllowedClassesForAgeClass, getAllowedDivisionsForSelection } from './eligibility'
+import { place } from './placing'
+import { register } from './registering'
+import type { Registration } from './registration'
+import {
+  normalizeParticipationFlags,
+  type RegistrationBook,
+  registrationsOf,
+  setPublicationOptOut,
+} from './registration-book'
+
+/** Somebody whom the online registration service has accepted for a session, in the competition's own codes. */
+export interface OnlineRegistration {
+  licenseNumber: string
+  sessionOrder: number
+  divisionCode: string
+  classCode: string
+  /** Who it is counts for archers alone who have no licence in the base. */
+  familyName: string
+  givenName: string
+  /** F or M; nothing where nobody knows. */
+  sex: string
+  clubName: string
+  /** The place that was published there, such as 12A. */
+  targetLabel: string
+  optedOutOfPublication: boolean
+}
+
+/** What the desk and the service may say differently of a registration. */
+export interface OnlineState {
+  session: number
+  divisionCode: string
+  classCode: string
+  isOpposed: boolean
+}
+
+interface OnlineArcher {
+  licenseNumber: string
+  name: string
+}
+
+/** A registration that was changed here or there: the organiser decides. */
+export interface OnlineConflict extends OnlineArcher {
+  /** Names what stands here and there; who agrees to it agrees to nothing else. */
+  id: string
+  here: OnlineState
+  online: OnlineState
+}
+
+/** Somebody who did not come in, or came in without the place. */
+export interface OnlineRefusal extends OnlineArcher {
+  /** The key of a text. */
+  reason: string
+}
+
+export interface OnlineOutcome {
+  created: number
+  updated: number
+  conflicts: OnlineConflict[]
+  leftOut: OnlineRefusal[]
+  unplaced: OnlineRefusal[]
+}
+
+const isSession = ({ QuSession }: Registration, { sessionOrder }: OnlineRegistration) => QuSession === sessionOrder
+const isCategory = ({ EnDivision, EnClass }: Registration, { divisionCode, classCode }: OnlineRegistration) =>
+  isSameCode(EnDivision, divisionCode) && isSameCode(EnClass, classCode)
+
+/** How a registration is known again, the surest sign first. The desk may have changed its category, or its session. */
+const SIGNS: ((registration: Registration, row: OnlineRegistration) => boolean)[] = [
+  (registration, row) => isSession(registration, row) && isCategory(registration, row),
+  isSession,
+  // Whoever has shot there comes to shoot once more.
+  (registration, row) => isCategory(registration, row) && !registration.QuScore && !registration.QuHits,
+]
+
+/** What each row has become here. No registration stands for two rows. */
+function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistration[]) {
+  const found = new Map<OnlineRegistration, Registration>()
+  const taken = new Set<Registration>()
+  for (const isMeant of SIGNS) {
+    for (const row of rows) {
+      if (found.has(row)) continue
+      const own = registrationsOf(book, row.licenseNumber)
+      const registration = own.find((each) => !taken.has(each) && isMeant(each, row))
+      if (!registration) continue
+      found.set(row, registration)
+      taken.add(registration)
+    }
+  }
+  return found
+}
+
+/** The age class in which somebody may shoot the class; nothing where the class is not open to him. */
+function ageClassFor({ classes }: RegistrationBook, classCode: string, licence: LookUpEntriesRow, day: string) {
+  const ageClasses = getAllowedAgeClasses(classes, licence.LueSex, licence.LueCtrlCode ?? '', day)
+  const own = ageClasses.find(({ ClId }) => isSameCode(ClId, classCode))
+  const isOpen = (ageClass: (typeof ageClasses)[number]) =>
+    getAllowedClassesForAgeClass(classes, ageClass).some(({ ClId }) => isSameCode(ClId, classCode))
+  return (own ?? ageClasses.find(isOpen))?.ClId
+}
+
+/** The category as it is registered; a refusal is thrown. */
+function categoryFor(book: RegistrationBook, row: OnlineRegistration, day: string) {
+  const { divisionCode, classCode } = row
+  const licence = book.licences.get(folded(row.licenseNumber))
+  const ageClassCode = licence ? ageClassFor(book, classCode, licence, day) : classCode
+  if (!ageClassCode) throw new Error('registrations.import.msg.class_not_allowed_for_archer')
+  const divisions = getAllowedDivisionsForSelection(book.divisions, book.classes, ageClassCode, classCode)
+  if (!divisions.some(({ DivId }) => isSameCode(DivId, divisionCode))) {
+    throw new Error('registrations.import.msg.division_not_allowed_for_archer')
+  }
+  return { divisionCode, classCode, ageClassCode }
+}
+
+/** Who somebody is, where neither the licence base nor another registration tells. */
+function identityFor(book: RegistrationBook, row: OnlineRegistration) {
+  const { licenseNumber, familyName, givenName, sex, clubName } = row
+  if (book.licences.has(folded(licenseNumber)) || registrationsOf(book, licenseNumber).length) return {}
+  if (!familyName || !givenName) throw new Error('registrations.import.msg.license_not_found')
+  const isNamed = (name: string) => folded(name) === folded(clubName)
+  const club = book.clubs.find(({ CoName, CoNameComplete }) => isNamed(CoNameComplete) || isNamed(CoName))
+  return { lastName: familyName, firstName: givenName, sex: sex ? Number(sex === 'F') : null, clubCode: club?.CoCode }
+}
+
+function nameOf(book: RegistrationBook, { licenseNumber, familyName, givenName }: OnlineRegistration) {
+  const [entry] = registrationsOf(book, licenseNumber)
+  const licence = book.licences.get(folded(licenseNumber))
+  const family = entry?.EnFirstName || licence?.LueFamilyName || familyName
+  return `${family.trim().toUpperCase()} ${(entry?.EnName || licence?.LueName || givenName).trim()}`.trim()
+}
+
+/** What the rules refuse is told of that archer alone; what else fails is no refusal. */
+function unlessRefused<Result>(refusals: OnlineRefusal[], archer: OnlineArcher, work: () => Result) {
+  try {
+    return work()
+  } catch (error) {
+    const reason = messageOf(error)
+    if (!reason.startsWith('registrations.')) throw error
+    refusals.push({ ...archer, reason })
+  }
+}
+
+function placeAt(book: RegistrationBook, registration: Registration, label: string) {
+  const [, target, QuLetter] = /^(\d+)([A-Z]?)$/.exec(label) ?? []
+  place(book, registration, { QuSession: registration.QuSession, QuTarget: Number(target), QuLetter })
+}
+
+interface Comparison {
+  row: OnlineRegistration
+  archer: OnlineArcher
+  online: OnlineState
+  /** What stands here, where the archer is registered. */
+  standing?: { registration: Registration; here: OnlineState }
+}
+
+/** Sets what the service says beside what stands here, before any of it changes. */
+function compare(book: RegistrationBook, given: readonly OnlineRegistration[]): Comparison[] {
+  // An archer may have entered two events of one session.
+  const keyOf = (row: OnlineRegistration) =>
+    folded([row.licenseNumber, row.sessionOrder, row.divisionCode, row.classCode].join('|'))
+  const rows = [...new Map(given.map((row) => [keyOf(row), row])).values()]
+  const opposed = new Set(
+    given.filter((row) => row.optedOutOfPublication).map(({ licenseNumber }) => folded(licenseNumber)),
+  )
+  const found = findRegistrations(book, rows)
+  return rows.map((row) => {
+    const { licenseNumber, sessionOrder: session, divisionCode, classCode } = row
+    const registration = found.get(row)
+    return {
+      row,
+      archer: { licenseNumber, name: nameOf(book, row) },
+      online: { session, divisionCode, classCode, isOpposed: opposed.has(folded(licenseNumber)) },
+      standing: registration && {
+        registration,
+        here: {
+          session: registration.QuSession,
+          divisionCode: registration.EnDivision,
+          classCode: registration.EnClass,
+          isOpposed: book.optedOut.has(registration.EnId),
+        },
+      },
+    }
+  })
+}
+
+function add(book: RegistrationBook, { row, online }: Comparison, day: string): Registration {
+  const added = register(book, {
+    tournamentId: book.tournamentId,
+    session: row.sessionOrder,
+    archerCode: row.licenseNumber,
+    subClassCode: book.licences.get(folded(row.licenseNumber))?.LueSubClass,
+    ...identityFor(book, row),
+    ...categoryFor(book, row, day),
+    publicationOptOut: online.isOpposed,
+  })
+  normalizeParticipationFlags(book, added)
+  return added
+}
+
+/** Moves a registration to the session and the category that the service names. */
+function follow(book: RegistrationBook, { row, online }: Comparison, registration: Registration, day: string) {
+  if (!isSession(registration, row) || !isCategory(registration, row)) {
+    register(book, {
+      tournamentId: book.tournamentId,
+      session: row.sessionOrder,
+      archerCode: row.licenseNumber,
+      qualificationId: registration.EnId,
+      ...categoryFor(book, row, day),
+    })
+    normalizeParticipationFlags(book, registration)
+  }
+  setPublicationOptOut(book, row.licenseNumber, online.isOpposed)
+}
+
+/**
+ * Brings those whom the online registration service has accepted into the book. One archer's problem holds up nobody
+ * else, and nobody who stands on the field loses the place. Where the desk has changed something, it stays so unless the
+ * organiser agrees: `agreed` holds the ids of such conflicts.
+ */
+export function takeOverOnline(
+  book: RegistrationBook,
+  rows: readonly OnlineRegistration[],
+  { day, agreed = [] }: { day: string; agreed?: readonly string[] },
+): OnlineOutcome {
+  const outcome: OnlineOutcome = { created: 0, updated: 0, conflicts: [], leftOut: [], unplaced: [] }
+  for (const comparison of compare(book, rows)) {
+    const { row, archer, online, standing } = comparison
+    if (!standing) {
+      const added = unlessRefused(outcome.leftOut, archer, () => add(book, comparison, day))
+      if (!added) continue
+      outcome.created++
+      if (row.targetLabel) unlessRefused(outcome.unplaced, archer, () => placeAt(book, added, row.targetLabel))
+      continue
+    }
+
+    const { registration, here } = standing
+    // Whoever opposes publication in one place is heard in both.
+    let isUpdated = online.isOpposed && !here.isOpposed
+    if (isUpdated) setPublicationOptOut(book, row.licenseNumber, true)
+    const isSame = isSession(registration, row) && isCategory(registration, row)
+    if (!isSame || (here.isOpposed && !online.isOpposed)) {
+      const id = JSON.stringify([registration.EnId, here, online])
+      if (!agreed.includes(id)) outcome.conflicts.push({ ...archer, id, here, online })
+      else {
+        unlessRefused(outcome.leftOut, archer, () => {
+          follow(book, comparison, registration, day)
+          isUpdated = true
+        })
+      }
+    }
+    if (isUpdated) outcome.updated++
+  }
+  return outcome
+}
