@@ -46,10 +46,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const sqliteClient = createSqliteClient({ runtime })
   if (!(await passGates({ mountElementId, runtime, apiClient, i18n }))) return
 
-  const { remote, backups } = platform
-  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups })
+  const { remote, backups, vault } = platform
+  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups, vault })
   const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
-  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient })
+  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient, vault })
 
   const foundation = {
     ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n },

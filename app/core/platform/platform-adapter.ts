@@ -1,4 +1,5 @@
 import type { AppConfig, Runtime } from '../config'
+import type { Vault } from '../engine/settings/link-codes'
 import type {
   DatabaseHealth,
   HostBackups,
@@ -32,6 +33,8 @@ export interface PlatformAdapter {
   openExternal(url: string): Promise<{ ok: true; url: string }>
   /** On the desktop, whose host makes copies of its database. */
   backups?: HostBackups
+  /** On the desktop, whose host keeps the key. */
+  vault?: Vault
   /** On a desktop whose host can link it to a web edition. */
   remote?: RemoteLink
 }
@@ -50,6 +53,7 @@ function createDesktopPlatformAdapter(): PlatformAdapter {
     saveFileDialog: async (options = {}) => bridge().files.saveDialog(options),
     openExternal: async (url) => bridge().app.openExternal(url),
     backups: window.desktopAPI?.backup,
+    vault: window.desktopAPI?.vault,
     remote: window.desktopAPI?.remote,
   }
 }

@@ -1,4 +1,5 @@
 import type { Database } from '../db/database'
+import type { Vault } from '../engine/settings/link-codes'
 import type { ApiClient } from '../http/api-client'
 import type { HostBackups, RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
@@ -16,6 +17,8 @@ export async function createRepositoryFactory({
   remote?: RemoteLink
   /** Makes copies of the desktop's database. */
   backups?: HostBackups
+  /** Seals what only this computer may read of the desktop's database. */
+  vault?: Vault
 }) {
   // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { versionOf } from '../../core/node/release'
+import { createVault } from '../../core/node/vault'
 import { createDesktopDbService } from '../services/desktop-db.service'
 import { type BrowserWindow, openBrowserWindow } from '../shell/browser-window'
 import type { Page } from '../shell/page'
@@ -33,6 +34,7 @@ export async function startDesktop(page: Page) {
     recoveryPage: page.recoveryPage,
   })
   registerFilesIpc(bridge)
+  bridge.register('vault', () => createVault(dataFolder))
   registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
 
   const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>

@@ -3,6 +3,7 @@ import { deleteRows, upsertRow } from '../../db/statements'
 import { codedError } from '../../errors'
 import type { Fields } from '../../records'
 import { requireSeen } from '../operations/seen'
+import { isLinkCode, type Vault } from './link-codes'
 
 export const SETTINGS_MODULE_NAME = 'Marwen'
 export const SETTINGS_TOURNAMENT_ID = 0
@@ -27,11 +28,15 @@ const fitting = (parameter: string) => parameter.slice(0, PARAMETER_LENGTH)
 const tooLong = (name: string) =>
   codedError('NAME_TOO_LONG', `The database has no room for a name this long: ${name}`, { status: 400 })
 
-/** The small texts that a module keeps in Ianseo's table of module parameters, for a tournament or for all (0). */
+/**
+ * The small texts that a module keeps in Ianseo's table of module parameters, for a tournament or for all (0). With a
+ * vault, codes of outside services are stored sealed.
+ */
 export function createSettingsStore(
   db: Database,
   moduleName: string = SETTINGS_MODULE_NAME,
   boundTournament: number = SETTINGS_TOURNAMENT_ID,
+  vault?: Vault,
 ) {
   // MariaDB would cut a longer name silently, and so write another module's row.
   function storedName(parameter: string) {
@@ -44,25 +49,31 @@ export function createSettingsStore(
   const fullName = (stored: string) =>
     (db.dialect === 'mysql' && LONG_PARAMETERS.find((parameter) => fitting(parameter) === stored)) || stored
 
-  const upsert = (parameter: string, value: string, tournamentId: number) =>
-    upsertRow(
+  const isSealed = (parameter: string, value: string) => vault && value !== '' && isLinkCode(parameter)
+
+  const upsert = async (parameter: string, value: string, tournamentId: number) => {
+    const MpValue = isSealed(parameter, value) ? await vault!.seal(value) : value
+    return upsertRow(
       db.dialect,
       'ModulesParameters',
-      { MpModule: moduleName, MpParameter: storedName(parameter), MpTournament: tournamentId, MpValue: value },
+      { MpModule: moduleName, MpParameter: storedName(parameter), MpTournament: tournamentId, MpValue },
       ['MpModule', 'MpParameter', 'MpTournament'],
     )
+  }
 
   async function list(tournamentId = boundTournament): Promise<ModuleParameter[]> {
     const rows = await db.query<{ MpParameter: string; MpValue: string }>(
       'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter',
       [moduleName, tournamentId],
     )
-    return rows.map((row) => ({
-      module: moduleName,
-      parameter: fullName(row.MpParameter),
-      tournamentId,
-      value: row.MpValue,
-    }))
+    return Promise.all(
+      rows.map(async ({ MpParameter, MpValue }) => ({
+        module: moduleName,
+        parameter: fullName(MpParameter),
+        tournamentId,
+        value: isSealed(MpParameter, MpValue) ? await vault!.open(MpValue) : MpValue,
+      })),
+    )
   }
 
   return {
@@ -73,14 +84,15 @@ export function createSettingsStore(
     },
 
     async setSetting(key: string, value: unknown, tournamentId = boundTournament) {
-      const { sql, params } = upsert(key, String(value), tournamentId)
+      const { sql, params } = await upsert(key, String(value), tournamentId)
       await db.execute(sql, params)
       return { settingKey: key, settingValue: value }
     },
 
     /** Stores all the values or none. */
     async setMany(values: readonly (readonly [parameter: string, value: string])[], tournamentId = boundTournament) {
-      await db.transaction(values.map(([parameter, value]) => upsert(parameter, value, tournamentId)))
+      const statements = values.map(([parameter, value]) => upsert(parameter, value, tournamentId))
+      await db.transaction(await Promise.all(statements))
     },
 
     /** Removes the module's parameters of a tournament, save those that `isKept` names. */
@@ -124,12 +136,12 @@ const storedTexts = (values: Fields = {}) =>
   )
 
 /** The parameters of all modules, as screens and other programs change them. */
-export const createParametersStore = (db: Database) => ({
+export const createParametersStore = (db: Database, vault?: Vault) => ({
   /** Stores all the values or none. */
   async saveParameters({ module, tournamentId, values, was }: ParameterChange) {
     const texts = storedTexts(values)
     await db.exclusive(async (db) => {
-      const store = createSettingsStore(db, module, tournamentId)
+      const store = createSettingsStore(db, module, tournamentId, vault)
       const stored = { values: await store.getAllSettings() }
       requireSeen(stored, { values: texts, was: { values: storedTexts(was?.values) } })
       await store.setMany(Object.entries(texts))

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import type { Vault } from '../../engine/settings/link-codes'
 import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createArchersSqliteRepository } from './archers'
@@ -11,12 +12,12 @@ import { createTournamentSqliteRepository } from './tournament'
 /** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
 export const makeSqliteBuilders = (
   sqliteClient: Database,
-  { remote, backups }: { remote?: RemoteLink; backups?: HostBackups },
+  { remote, backups, vault }: { remote?: RemoteLink; backups?: HostBackups; vault?: Vault },
 ): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   archers: () => createArchersSqliteRepository(sqliteClient),
   auth: () => createAuthSqliteRepository({ remote }),
-  settings: () => createSettingsSqliteRepository({ sqliteClient }),
+  settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
 })

@@ -26,8 +26,12 @@ async function guardLocks(db: Database, operation: Operation, params: unknown, s
 type Answer = (...args: unknown[]) => unknown
 
 /** The functions of a domain over the local database, checked as those of the web are. */
-export function createStoreTwin<Domain extends keyof Api>(db: Database, domain: Domain): Api[Domain] {
-  const store = stores[domain](db) as Record<string, Answer>
+export function createStoreTwin<Domain extends keyof Api>(
+  db: Database,
+  domain: Domain,
+  answering: Api[Domain] = stores[domain](db),
+): Api[Domain] {
+  const store = answering as Record<string, Answer>
   const twins = Object.entries<Operation>(operations[domain]).map(([name, operation]) => [
     name,
     async (...args: unknown[]) => {

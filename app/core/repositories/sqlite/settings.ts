@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { SqliteClient } from '../../db/sqlite.client'
-import { createSettingsStore } from '../../engine/settings/settings.store'
+import type { Vault } from '../../engine/settings/link-codes'
+import { createParametersStore, createSettingsStore } from '../../engine/settings/settings.store'
 import type { SettingsRepository } from '../contracts'
 import { createStoreTwin } from './operations'
 
@@ -8,14 +9,16 @@ export function createSettingsSqliteRepository({
   sqliteClient,
   moduleName,
   tournamentId,
+  vault,
 }: {
   sqliteClient: Database & Partial<SqliteClient>
   moduleName?: string
   tournamentId?: number
+  vault?: Vault
 }): SettingsRepository {
-  const store = createSettingsStore(sqliteClient, moduleName, tournamentId)
+  const store = createSettingsStore(sqliteClient, moduleName, tournamentId, vault)
   return {
-    ...createStoreTwin(sqliteClient, 'settings'),
+    ...createStoreTwin(sqliteClient, 'settings', createParametersStore(sqliteClient, vault)),
     ...store,
     async getStorageInfo() {
       const health = await sqliteClient.health?.()

@@ -8,6 +8,7 @@ import {
   SETTINGS_MODULE_NAME,
 } from '../../../../core/engine/settings/settings.store'
 import { badRequest, codedError } from '../../../../core/errors'
+import { createVault } from '../../../../core/node/vault'
 import { competitionOf } from '../../access/competitions'
 import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
@@ -20,12 +21,14 @@ function plainName(name: string) {
   return name
 }
 
+const vaultOf = ({ databases }: ApiRequest) => createVault(databases.folder)
+
 async function openModule(request: ApiRequest, module?: string) {
   const tournamentId = await competitionOf(request)
   const name = plainName(module || SETTINGS_MODULE_NAME)
   return {
     name,
-    store: createSettingsStore(request.db, name, tournamentId),
+    store: createSettingsStore(request.db, name, tournamentId, vaultOf(request)),
     access: preferenceAccess(request, name, tournamentId),
   }
 }
@@ -45,7 +48,12 @@ export const answerSettings: Answering<'settings'> = (request) => ({
     const parameters = Object.keys({ ...values, ...was?.values })
     for (const parameter of parameters) refuseProtected(name, plainName(parameter))
     await access.requireWrite(parameters)
-    return createParametersStore(request.db).saveParameters({ module: name, tournamentId, values, was })
+    return createParametersStore(request.db, vaultOf(request)).saveParameters({
+      module: name,
+      tournamentId,
+      values,
+      was,
+    })
   },
 })
 

@@ -1,6 +1,7 @@
 import { folded } from '../../../../core/db/folded'
 import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../../core/engine/access/access-rules'
 import { shippedMatrix } from '../../../../core/engine/access/roles'
+import { LINK_CODES } from '../../../../core/engine/settings/link-codes'
 import { isSettingKey } from '../../../../core/engine/settings/settings'
 import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
 import { isAllowed, type Need, requireModule } from '../../access/caller'
@@ -21,12 +22,6 @@ const isFirstLaunch = async ({ tenantDb }: ApiRequest, parameters: readonly stri
   parameters.every((parameter) => FIRST_SETTINGS.includes(parameter)) &&
   !(await createAccountsStore(tenantDb).count()).admins
 
-/** Codes that link a competition to an outside service: kept among the settings, but the business of its own team. */
-const LINK_CODES = [
-  { pattern: /^inscriptionsSync\.code\.(\d+)$/i, area: 'marwen.registrations' },
-  { pattern: /^resultsSync\.token\.(\d+)$/i, area: 'marwen.results' },
-]
-
 function areaOf(module: string, isRead: boolean): string {
   const isNamed = (name: string) => folded(module) === folded(name)
   if (isNamed('MarwenPrivacy')) return isRead ? 'marwen.tournaments' : 'marwen.registrations'
@@ -44,6 +39,7 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
   const hasLinkCodes = tournamentId === 0 && folded(module) === folded(SETTINGS_MODULE_NAME)
 
   function needOf(parameter: string, isRead: boolean): Need {
+    // They stand among the settings, but are the business of the competition's own team.
     for (const { pattern, area } of hasLinkCodes ? LINK_CODES : []) {
       const linked = pattern.exec(parameter.trim())?.[1]
       if (linked) return { module: area, level: ACL_READ_WRITE, tournamentId: Number(linked) }
