@@ -8,6 +8,7 @@ import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
+import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
 import { createOnboardingService } from '../../core/services/onboarding.service'
 import { createSaveService } from '../../core/services/save.service'
@@ -56,6 +57,10 @@ export function createServices(
   })
   const sessionService = createSessionService({ repository: repositoryFactory.create('session'), appStateService })
   const tournamentService = repositoryFactory.create('tournament')
+  const inscriptionsSync = createInscriptionsSyncService({
+    appConfig,
+    repository: repositoryFactory.create('settings'),
+  })
 
   return {
     ...foundation,
@@ -69,9 +74,11 @@ export function createServices(
     sessionService,
     tournamentService,
     archersService: repositoryFactory.create('archers'),
-    inscriptionsSync: createInscriptionsSyncService({
-      appConfig,
-      repository: repositoryFactory.create('settings'),
+    inscriptionsSync,
+    participantsSync: createInscriptionsParticipantsSyncService({
+      inscriptionsSync,
+      onlineRegistrations: repositoryFactory.create('onlineRegistrations'),
+      tournamentService,
     }),
     creationService: createCreationService({ i18n, toastService, settingsService, sessionService, tournamentService }),
     authService,

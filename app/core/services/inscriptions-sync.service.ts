@@ -3,6 +3,28 @@ import { codedError } from '../errors'
 import { recordOf } from '../records'
 import type { SettingsRepository } from '../repositories/contracts'
 
+/** Somebody's entry on the online registration service; any of it may be missing. */
+export interface InscriptionsEntry {
+  id?: string | number
+  /** Only who is `accepted` shoots. */
+  status?: string
+  fftaLicence?: string
+  archerLastname?: string
+  archerFirstname?: string
+  archerClub?: string
+  /** H for men; F, or D on older entries, for women. */
+  gender?: string
+  /** The age category that the archer has chosen, such as S1. */
+  category?: string
+  division?: string
+  epreuveCode?: string
+  sessionId?: string | number
+  chosenSeat?: string
+  /** When the archers were told their places. */
+  seatPublishedAt?: string
+  resultsPublicationOptOut?: boolean
+}
+
 /** What the online registration service tells of a competition; any of it may be missing. */
 export interface CompetitionExport {
   competition?: {
@@ -20,10 +42,17 @@ export interface CompetitionExport {
     /** The rule set that was chosen there, such as "FR/SetFRTAE-Para.json". */
     marwenSetFile?: string
     catalogs?: { categories?: string[]; divisions?: string[] }
-    sessions?: { name?: string; sessionDate?: string; startsAt?: string; currentEntries?: number; maxPlaces?: number }[]
+    sessions?: {
+      id?: string | number
+      name?: string
+      sessionDate?: string
+      startsAt?: string
+      currentEntries?: number
+      maxPlaces?: number
+    }[]
     epreuves?: { code?: string; label?: string; slots?: unknown[] }[]
   }
-  entries?: { total?: number; countsByStatus?: Record<string, number> }
+  entries?: { total?: number; countsByStatus?: Record<string, number>; items?: InscriptionsEntry[] }
   payments?: { paidEntries?: number; unpaidEntries?: number; collectedCents?: number }
 }
 
@@ -33,15 +62,18 @@ export function createInscriptionsSyncService({
   repository,
 }: {
   appConfig: Pick<AppConfig, 'inscriptionsBaseUrl'>
-  repository: Pick<SettingsRepository, 'setSetting'>
+  repository: Pick<SettingsRepository, 'getAllSettings' | 'setSetting'>
 }) {
   const baseUrl = appConfig.inscriptionsBaseUrl.replace(/\/$/, '')
+  const settingOf = (tournamentId: number) => `inscriptionsSync.code.${tournamentId}`
 
   /** The sync code that the organiser made there is the only credential. No message may hold it. */
   async function ask<Answer>(path: string, syncCode: string): Promise<Answer> {
     const address = `${baseUrl}/api/v1/registrations/sync/${path}`
     const response = await fetch(address, {
       headers: { Accept: 'application/json', 'X-Sync-Token': syncCode.trim() },
+    }).catch(() => {
+      throw codedError('unreachable', 'inscriptionsSync.errors.unreachable')
     })
     const answer = await response.json().catch(() => null)
     const { ok, message, error } = recordOf(answer)
@@ -56,9 +88,15 @@ export function createInscriptionsSyncService({
 
     fetchCompetition: (syncCode: string) => ask<CompetitionExport>('competition', syncCode),
 
-    /** Keeps the code by which a competition is linked to the service. */
+    /** The code by which a competition is linked to the service; empty where it is not, or for who may not read it. */
+    async getStoredSyncCode(tournamentId: number) {
+      if (!baseUrl) return ''
+      const settings = await repository.getAllSettings()
+      return settings[settingOf(tournamentId)] ?? ''
+    },
+
     storeSyncCode: (tournamentId: number, syncCode: string) =>
-      repository.setSetting(`inscriptionsSync.code.${tournamentId}`, syncCode.trim()),
+      repository.setSetting(settingOf(tournamentId), syncCode.trim()),
   }
 }
 export type InscriptionsSyncService = ReturnType<typeof createInscriptionsSyncService>

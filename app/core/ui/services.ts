@@ -12,6 +12,7 @@ import type { ConfigService } from '../services/config.service'
 import type { CreationService } from '../services/creation.service'
 import type { DbConsistencyService } from '../services/db-consistency.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
+import type { InscriptionsParticipantsSyncService } from '../services/inscriptions-participants-sync.service'
 import type { InscriptionsSyncService } from '../services/inscriptions-sync.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
@@ -46,6 +47,7 @@ export interface Services {
   archersService: Repositories['archers']
   creationService: CreationService
   inscriptionsSync: InscriptionsSyncService
+  participantsSync: InscriptionsParticipantsSyncService
   configService: ConfigService
   backupService: BackupService
   authService: AuthService

@@ -22,7 +22,7 @@ interface DialogParts extends DialogTexts {
 let dialogs = 0
 
 /** Shows a dialog that exists only while it is open; completes with the reason for closing it. */
-function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: string) => void) => void) {
+export function ask(parts: DialogParts, bind?: (modal: HTMLElement, close: (reason: string) => void) => void) {
   const { i18n, title, message, cancelLabel, className = '', body, action, initialFocus } = parts
   const id = `mw-confirm-title-${++dialogs}`
   const modal = createModalRoot(`mw-confirm ${className}`)
@@ -51,7 +51,7 @@ function ask(parts: DialogParts, bind: (modal: HTMLElement, close: (reason: stri
         answer(reason)
       },
     })
-    bind(modal, controller.close)
+    bind?.(modal, controller.close)
     controller.open()
   })
 }

@@ -1,0 +1,79 @@
+import type { OnlineOutcome, OnlineRefusal, OnlineRegistration } from '../engine/registrations/online-registrations'
+import type { Repositories } from '../repositories/contracts'
+import { buildInscriptionsImportRows } from './inscriptions-import.mapper'
+import type { CompetitionExport, InscriptionsSyncService } from './inscriptions-sync.service'
+
+interface Collaborators {
+  inscriptionsSync: Pick<InscriptionsSyncService, 'fetchCompetition' | 'getStoredSyncCode' | 'storeSyncCode'>
+  onlineRegistrations: Repositories['onlineRegistrations']
+  tournamentService: Pick<Repositories['tournament'], 'getTournamentLists'>
+}
+
+interface Accepted {
+  rows: OnlineRegistration[]
+  /** Whom the competition has no category for, or the service no licence. */
+  skipped: OnlineRefusal[]
+}
+
+/** Brings those whom the online registration service has accepted into the competition that is linked to it. */
+export function createInscriptionsParticipantsSyncService({
+  inscriptionsSync,
+  onlineRegistrations,
+  tournamentService,
+}: Collaborators) {
+  /** An answer that is no competition comes from somebody else, such as a network that wants a sign-in. */
+  async function fetchCompetition(syncCode: string): Promise<CompetitionExport> {
+    if (!syncCode.trim()) throw new Error('tournaments.inscriptions.missingCode')
+    const found: CompetitionExport | null = await inscriptionsSync.fetchCompetition(syncCode)
+    if (!found?.competition) throw new Error('tournaments.inscriptions.invalidCode')
+    return found
+  }
+
+  async function readAccepted(tournamentId: number, { competition, entries }: CompetitionExport): Promise<Accepted> {
+    const lists = await tournamentService.getTournamentLists(tournamentId, 'sessions,classes,divisions')
+    return buildInscriptionsImportRows({
+      competition,
+      entries: entries?.items,
+      tournamentClasses: lists.classes ?? [],
+      tournamentDivisions: lists.divisions ?? [],
+      tournamentSessions: (lists.sessions ?? []).filter(({ SesType }) => SesType === 'Q'),
+    })
+  }
+
+  const withSkipped = (outcome: OnlineOutcome, { skipped }: Accepted): OnlineOutcome => ({
+    ...outcome,
+    leftOut: [...skipped, ...outcome.leftOut],
+  })
+
+  return {
+    /** What a synchronisation would bring, with all that its `commit` needs. */
+    async preview(tournamentId: number) {
+      const found = await fetchCompetition(await inscriptionsSync.getStoredSyncCode(tournamentId))
+      const accepted = await readAccepted(tournamentId, found)
+      const outcome = await onlineRegistrations.previewOnline(tournamentId, { rows: accepted.rows })
+      return { accepted, outcome: withSkipped(outcome, accepted) }
+    },
+
+    /** Registers them, and follows the service in the conflicts whose ids are given. */
+    async commit(tournamentId: number, accepted: Accepted, agreed: string[] = []) {
+      return withSkipped(
+        await onlineRegistrations.importOnline(tournamentId, { rows: accepted.rows, agreed }),
+        accepted,
+      )
+    },
+
+    /** Registers the archers of a competition that was just created from the service. */
+    async importInto(tournamentId: number, found: CompetitionExport) {
+      return this.commit(tournamentId, await readAccepted(tournamentId, found))
+    },
+
+    /** Links a competition to the service, once that knows the code. */
+    async validateAndStoreToken(tournamentId: number, syncCode: string) {
+      await fetchCompetition(syncCode)
+      await inscriptionsSync.storeSyncCode(tournamentId, syncCode)
+    },
+
+    hasValidatedToken: async (tournamentId: number) => Boolean(await inscriptionsSync.getStoredSyncCode(tournamentId)),
+  }
+}
+export type InscriptionsParticipantsSyncService = ReturnType<typeof createInscriptionsParticipantsSyncService>
