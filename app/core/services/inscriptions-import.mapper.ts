@@ -49,14 +49,15 @@ export function buildInscriptionsImportRows({
     const place = sessions.findIndex(({ id }) => id === entry.sessionId)
 
     const reasons: [reason: string, applies: boolean][] = [
-      ['inscriptionsSync.skipped.missingLicence', !licenseNumber],
-      ['inscriptionsSync.skipped.unknownEpreuveCode', !epreuves.some(({ code }) => code === entry.epreuveCode)],
-      ['inscriptionsSync.skipped.unresolvedClass', !classCode],
-      ['inscriptionsSync.skipped.unresolvedDivision', !tournamentDivisions.some(({ DivId }) => DivId === divisionCode)],
+      ['missingLicence', !licenseNumber],
+      ['unknownEpreuveCode', !epreuves.some(({ code }) => code === entry.epreuveCode)],
+      ['unresolvedClass', !classCode],
+      ['unresolvedDivision', !tournamentDivisions.some(({ DivId }) => DivId === divisionCode)],
     ]
     const [reason] = reasons.find(([, applies]) => applies) ?? []
     if (reason) {
-      skipped.push({ licenseNumber, name: `${familyName.toUpperCase()} ${givenName}`.trim(), reason })
+      const name = `${familyName.toUpperCase()} ${givenName}`.trim()
+      skipped.push({ licenseNumber, name, reason: `inscriptionsSync.skipped.${reason}` })
       continue
     }
     rows.push({

@@ -2,9 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createInscriptionsSyncService } from './inscriptions-sync.service'
 
 const setSetting = vi.fn(async () => undefined as never)
+const getAllSettings = vi.fn(async () => ({ 'inscriptionsSync.code.5': 'abc' }))
 const service = createInscriptionsSyncService({
   appConfig: { inscriptionsBaseUrl: 'https://online.example/' },
-  repository: { setSetting },
+  repository: { getAllSettings, setSetting },
 })
 const answering = (body: string, status = 200) => {
   const fetcher = vi.fn(async () => new Response(body, { status }))
@@ -21,6 +22,7 @@ test('the code alone opens a competition, and links it', async () => {
   })
   await service.storeSyncCode(5, ' abc ')
   expect(setSetting).toHaveBeenCalledWith('inscriptionsSync.code.5', 'abc')
+  expect([await service.getStoredSyncCode(5), await service.getStoredSyncCode(6)]).toEqual(['abc', ''])
 })
 
 test.each([

@@ -21,6 +21,7 @@ import { bindScreenControls } from '../../core/ui/screen-controls/screen-control
 import { openArcher } from './archer.view'
 import { openImportDialog } from './import-dialog'
 import { exportParticipantsCsv } from './participants-export'
+import { createInscriptionsSync } from './inscriptions'
 import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
 import { createSessionTable } from './session-table'
 
@@ -160,9 +161,11 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
   vm.follow(container)
 
   on(container, 'click', '[data-role=import]', () => openImportDialog(vm))
-  createFeatureActionsMenu({
+  const inscriptions = createInscriptionsSync(vm, { drawMenu: () => menu.render() })
+  const menu = createFeatureActionsMenu({
     i18n: vm.i18n,
     getItems: () => [
+      inscriptions.item(),
       {
         id: 'import',
         label: vm.i18n.t('registrations.import.title', 'Import participants file'),
@@ -178,6 +181,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
       },
     ],
   })
+  inscriptions.start(container)
   const actions: Record<string, () => void> = {
     add: () => search.focus(),
     import: () => openImportDialog(vm),

@@ -77,6 +77,8 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     i18n,
     toastService: locator.get('toastService'),
     saveService,
+    settingsService: locator.get('settingsService'),
+    participantsSync: locator.get('participantsSync'),
     registrationService,
     participantsService: repositories.create('participants'),
     importService: repositories.create('registrationImport'),

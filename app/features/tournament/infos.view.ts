@@ -4,6 +4,7 @@ import { tournamentOperations } from '../../core/engine/tournaments/tournament.o
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { createInscriptionsLink } from './inscriptions-link'
 import { renderLocksBoard } from './locks-board'
 import { isOris } from './settings'
 import { openSettings, type SettingsSection } from './settings-dialog'
@@ -15,6 +16,7 @@ import type { Tile, TournamentView } from './views'
 export function infosView(vm: TournamentViewModel): TournamentView {
   const { i18n, state, router } = vm
   const { t } = i18n
+  const inscriptions = createInscriptionsLink(vm)
   let isPrintOpen = true
 
   const mayEdit = () => vm.may(tournamentOperations.updateTournament)
@@ -89,18 +91,25 @@ export function infosView(vm: TournamentViewModel): TournamentView {
   }
 
   function links() {
-    if (router.accessTo('/team') !== 'open') return false
+    const hasTeam = router.accessTo('/team') === 'open'
+    const online = inscriptions.render()
+    if (!hasTeam && !online) return false
     return html`
       <section class="mw-card">
         <h2 class="mw-card__title">${t('tournament.infos.links', 'Links')}</h2>
         <ul class="mw-list">
-          <li class="mw-list__item">
-            <span class="mw-list__text">
-              <span class="mw-list__title">${t('tournament.links.pellick', 'Pellick in the field')}</span>
-              <span class="mw-list__note">${t('tournament.links.pellickDetail', 'Invite the team with a QR code')}</span>
-            </span>
-            <a class="mw-btn mw-btn--secondary" href="#/team">${t('tournament.links.open', 'Open')}</a>
-          </li>
+          ${online}
+          ${
+            hasTeam &&
+            html`
+              <li class="mw-list__item">
+                <span class="mw-list__text">
+                  <span class="mw-list__title">${t('tournament.links.pellick', 'Pellick in the field')}</span>
+                  <span class="mw-list__note">${t('tournament.links.pellickDetail', 'Invite the team with a QR code')}</span>
+                </span>
+                <a class="mw-btn mw-btn--secondary" href="#/team">${t('tournament.links.open', 'Open')}</a>
+              </li>`
+          }
         </ul>
       </section>`
   }
@@ -145,6 +154,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
       html`${mayEdit() && html`<button class="mw-btn mw-btn--primary" type="button" data-edit="identity" data-lock-write>${icon(pencilIcon)}${t('tournament.action.edit', 'Edit')}</button>`}`,
     render,
     bind(root) {
+      inscriptions.bind(root)
       on<HTMLElement>(root, 'click', '[data-edit]', ({ dataset }) => openSettings(vm, dataset.edit as SettingsSection))
       on(root, 'click', '[data-role=toggle-print]', () => {
         isPrintOpen = !isPrintOpen

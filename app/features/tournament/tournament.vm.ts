@@ -118,9 +118,12 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
 
   return {
     i18n,
+    tournamentId,
     router: locator.get('router'),
     toastService,
     settingsService: locator.get('settingsService'),
+    hasInscriptions: locator.get('inscriptionsSync').isConfigured(),
+    participantsSync: locator.get('participantsSync'),
     backupService: locator.get('backupService'),
     runtime: locator.get('runtime'),
     tournamentService,

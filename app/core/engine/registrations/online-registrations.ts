@@ -94,6 +94,8 @@ function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistra
   return found
 }
 
+const refusal = (code: string) => new Error(`registrations.import.msg.${code}`)
+
 /** The age class in which somebody may shoot the class; nothing where the class is not open to him. */
 function ageClassFor({ classes }: RegistrationBook, classCode: string, licence: LookUpEntriesRow, day: string) {
   const ageClasses = getAllowedAgeClasses(classes, licence.LueSex, licence.LueCtrlCode ?? '', day)
@@ -108,10 +110,10 @@ function categoryFor(book: RegistrationBook, row: OnlineRegistration, day: strin
   const { divisionCode, classCode } = row
   const licence = book.licences.get(folded(row.licenseNumber))
   const ageClassCode = licence ? ageClassFor(book, classCode, licence, day) : classCode
-  if (!ageClassCode) throw new Error('registrations.import.msg.class_not_allowed_for_archer')
+  if (!ageClassCode) throw refusal('class_not_allowed_for_archer')
   const divisions = getAllowedDivisionsForSelection(book.divisions, book.classes, ageClassCode, classCode)
   if (!divisions.some(({ DivId }) => isSameCode(DivId, divisionCode))) {
-    throw new Error('registrations.import.msg.division_not_allowed_for_archer')
+    throw refusal('division_not_allowed_for_archer')
   }
   return { divisionCode, classCode, ageClassCode }
 }
@@ -120,7 +122,7 @@ function categoryFor(book: RegistrationBook, row: OnlineRegistration, day: strin
 function identityFor(book: RegistrationBook, row: OnlineRegistration) {
   const { licenseNumber, familyName, givenName, sex, clubName } = row
   if (book.licences.has(folded(licenseNumber)) || registrationsOf(book, licenseNumber).length) return {}
-  if (!familyName || !givenName) throw new Error('registrations.import.msg.license_not_found')
+  if (!familyName || !givenName) throw refusal('license_not_found')
   const isNamed = (name: string) => folded(name) === folded(clubName)
   const club = book.clubs.find(({ CoName, CoNameComplete }) => isNamed(CoNameComplete) || isNamed(CoName))
   return { lastName: familyName, firstName: givenName, sex: sex ? Number(sex === 'F') : null, clubCode: club?.CoCode }

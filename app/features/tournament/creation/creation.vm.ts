@@ -2,13 +2,16 @@ import { tournamentOperations } from '../../../core/engine/tournaments/tournamen
 import type { NewCompetition } from '../../../core/services/creation.service'
 import type { CompetitionExport } from '../../../core/services/inscriptions-sync.service'
 import { loadRawSet, loadSetsCatalog, type SetEntry } from '../../../core/services/rule-sets'
+import { tellSyncOutcome } from '../../../core/ui/inscriptions-sync/sync-flow'
 import type { ServiceLocator } from '../../../core/ui/services'
 import { competitionFrom, setFor } from './inscriptions'
 
 /** Answers nothing to who may create no competition. */
 export async function createCreationViewModel(locator: ServiceLocator) {
   const creationService = locator.get('creationService')
+  const i18n = locator.get('i18n')
   const inscriptionsSync = locator.get('inscriptionsSync')
+  const participantsSync = locator.get('participantsSync')
   const toastService = locator.get('toastService')
   if (!locator.get('featureAccessService').canAsk(tournamentOperations.createFromRulePack)) return null
   const catalog = await loadSetsCatalog()
@@ -17,7 +20,7 @@ export async function createCreationViewModel(locator: ServiceLocator) {
     creationService.createFromRawSet(await loadRawSet(file), { templateId: file, label, ...competition })
 
   return {
-    i18n: locator.get('i18n'),
+    i18n,
     router: locator.get('router'),
     toastService,
     tournamentService: locator.get('tournamentService'),
@@ -30,10 +33,15 @@ export async function createCreationViewModel(locator: ServiceLocator) {
     hasInscriptions: inscriptionsSync.isConfigured(),
     fetchCompetition: inscriptionsSync.fetchCompetition,
 
-    /** Creates the competition as the online registration service has it, and links both by the code. */
-    async createFromInscriptions({ competition = {} }: CompetitionExport, syncCode: string) {
+    /** Creates the competition as the online registration service has it, links both by the code and brings in the archers. */
+    async createFromInscriptions(found: CompetitionExport, syncCode: string) {
+      const { competition = {} } = found
       const tournament = await createFromSet(setFor(competition, catalog.sets), competitionFrom(competition))
       await inscriptionsSync.storeSyncCode(tournament.ToId, syncCode).catch(toastService.error)
+      // Without them it is a competition all the same, and they can be brought in later.
+      await participantsSync
+        .importInto(tournament.ToId, found)
+        .then((outcome) => tellSyncOutcome(outcome, { i18n, toastService }), toastService.error)
       return tournament
     },
   }
