@@ -60,8 +60,8 @@ export function createInscriptionsLink(vm: TournamentViewModel) {
             <span class="mw-list__title">${service}</span>
             <span class="mw-list__note">${
               isLinked
-                ? t('tournaments.inscriptions.linked', 'Linked: accepted archers can be brought in')
-                : t('tournaments.inscriptions.notLinked', 'Bring in the archers who register online')
+                ? t('tournaments.inscriptions.linked', 'Linked')
+                : t('tournaments.inscriptions.notLinked', 'Not linked yet')
             }</span>
           </span>
           <button class="mw-btn mw-btn--secondary" type="button" data-role="sync-code">${
@@ -71,7 +71,7 @@ export function createInscriptionsLink(vm: TournamentViewModel) {
           }</button>
           ${
             isLinked &&
-            html`<button class="mw-btn mw-btn--primary" type="button" data-role="sync-now" ${isRunning && html`disabled aria-busy="true"`}>${t('tournaments.inscriptions.sync', 'Sync now')}</button>`
+            html`<button class="mw-btn mw-btn--secondary" type="button" data-role="sync-now" ${isRunning && html`disabled aria-busy="true"`}>${t('tournaments.inscriptions.sync', 'Sync now')}</button>`
           }
         </li>`
     },
