@@ -1,12 +1,7 @@
 import { dayOf } from '../../days'
 import { folded } from '../../db/folded'
 import type { LookUpEntriesRow } from '../../db/schema'
-import {
-  type ClassRule,
-  getAllowedAgeClasses,
-  getAllowedClassesForAgeClass,
-  getAllowedDivisionsForSelection,
-} from '../registrations/eligibility'
+import { getAllowedDivisionsForSelection, getOpenClasses } from '../registrations/eligibility'
 import type { ParticipationFlag } from '../registrations/participation-flags'
 import { isPlaceIn, occupantsOf } from '../registrations/placing'
 import type { Registration, SessionPlaces } from '../registrations/registration'
@@ -44,16 +39,6 @@ function identify(row: ParticipantImportRow, licence?: LookUpEntriesRow) {
     resolvedClubName: row.clubName,
     usingFileIdentity: !licence && Boolean(row.familyName && row.givenName),
   }
-}
-
-/** The classes that somebody may shoot in, each with the age class that opens it. */
-function openClasses({ book, tournamentDate }: ImportContext, { LueSex, LueCtrlCode }: LookUpEntriesRow) {
-  const ageClasses = getAllowedAgeClasses(book.classes, LueSex, LueCtrlCode ?? '', tournamentDate)
-  const own = ageClasses.map((ageClass) => [ageClass, ageClass] as const)
-  const others = ageClasses.flatMap((ageClass) =>
-    getAllowedClassesForAgeClass(book.classes, ageClass).map((open) => [open, ageClass] as const),
-  )
-  return new Map<ClassRule, ClassRule>([...others.reverse(), ...own])
 }
 
 /** The archer's registration in that session which the row is about: the one of its category, if he has several. */
@@ -110,7 +95,7 @@ export const availableSessions = ({ sessions }: RegistrationBook) =>
 
 /** Checks the archers of a file against a competition and against each other, in their order. */
 export function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
-  const { book, existingMode } = context
+  const { book, tournamentDate, existingMode } = context
   const sessions = availableSessions(book)
   const known = new Set<string>()
   /** Who has asked for a place last. */
@@ -134,7 +119,7 @@ export function validateImportRows(context: ImportContext, rows: readonly Partic
 
     const division = divisionFor(book, row.divisionCode)
     const archerClass = classFor(book, row.classCode)
-    const open = licence && openClasses(context, licence)
+    const open = licence && getOpenClasses(book.classes, licence.LueSex, licence.LueCtrlCode ?? '', tournamentDate)
     const openDivisions = getAllowedDivisionsForSelection(book.divisions, book.classes, '', archerClass?.ClId ?? '')
     // What somebody is registered in stays, even if the desk has made an exception for him.
     if (!existing || !isOfCategory(existing, row)) {

@@ -51,6 +51,21 @@ export function getAllowedClassesForAgeClass<Rule extends ClassRule>(
   )
 }
 
+/** The classes that somebody may shoot in, each with the age class that opens it. */
+export function getOpenClasses<Rule extends ClassRule>(
+  classes: readonly Rule[],
+  sex: number | null | undefined,
+  birthDate: string,
+  tournamentDate: string,
+): Map<Rule, Rule> {
+  const ageClasses = getAllowedAgeClasses(classes, sex, birthDate, tournamentDate)
+  const own = ageClasses.map((ageClass) => [ageClass, ageClass] as const)
+  const others = ageClasses.flatMap((ageClass) =>
+    getAllowedClassesForAgeClass(classes, ageClass).map((open) => [open, ageClass] as const),
+  )
+  return new Map([...others.reverse(), ...own])
+}
+
 /** The divisions open to a class; before one is chosen, those open to the age class. */
 export function getAllowedDivisionsForSelection<Rule extends DivisionRule>(
   divisions: readonly Rule[],

@@ -79,8 +79,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         { licenseNumber: reclassed, here: { classCode: 'S1F' }, online: { classCode: 'S1H' } },
       ],
       leftOut: [
-        { name: 'PETIT Zoé', reason: 'registrations.import.msg.class_not_allowed_for_archer' },
-        { licenseNumber: 'NOBODY', reason: 'registrations.import.msg.license_not_found' },
+        { name: 'PETIT Zoé', reason: 'inscriptionsSync.skipped.closedClass' },
+        { licenseNumber: 'NOBODY', reason: 'inscriptionsSync.skipped.unknownLicence' },
         { name: 'DUPONT Anne', reason: 'registrations.errors.invalidSession' },
       ],
       unplaced: [{ name: 'DUPONT Anne', reason: 'registrations.errors.occupiedTargetSlot' }],

@@ -1,8 +1,7 @@
 import { folded } from '../../db/folded'
-import type { LookUpEntriesRow } from '../../db/schema'
 import { messageOf } from '../../errors'
 import { isSameCode } from '../rules/codes'
-import { getAllowedAgeClasses, getAllowedClassesForAgeClass, getAllowedDivisionsForSelection } from './eligibility'
+import { getAllowedDivisionsForSelection, getOpenClasses } from './eligibility'
 import { place } from './placing'
 import { register } from './registering'
 import type { Registration } from './registration'
@@ -94,35 +93,28 @@ function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistra
   return found
 }
 
-const refusal = (code: string) => new Error(`registrations.import.msg.${code}`)
+const refusal = (code: string) => new Error(`inscriptionsSync.skipped.${code}`)
 
-/** The age class in which somebody may shoot the class; nothing where the class is not open to him. */
-function ageClassFor({ classes }: RegistrationBook, classCode: string, licence: LookUpEntriesRow, day: string) {
-  const ageClasses = getAllowedAgeClasses(classes, licence.LueSex, licence.LueCtrlCode ?? '', day)
-  const own = ageClasses.find(({ ClId }) => isSameCode(ClId, classCode))
-  const isOpen = (ageClass: (typeof ageClasses)[number]) =>
-    getAllowedClassesForAgeClass(classes, ageClass).some(({ ClId }) => isSameCode(ClId, classCode))
-  return (own ?? ageClasses.find(isOpen))?.ClId
-}
-
-/** The category as it is registered; a refusal is thrown. */
-function categoryFor(book: RegistrationBook, row: OnlineRegistration, day: string) {
+/** The category as it is registered; one that is not open to the archer is refused. */
+function categoryFor({ classes, divisions, licences }: RegistrationBook, row: OnlineRegistration, day: string) {
   const { divisionCode, classCode } = row
-  const licence = book.licences.get(folded(row.licenseNumber))
-  const ageClassCode = licence ? ageClassFor(book, classCode, licence, day) : classCode
-  if (!ageClassCode) throw refusal('class_not_allowed_for_archer')
-  const divisions = getAllowedDivisionsForSelection(book.divisions, book.classes, ageClassCode, classCode)
-  if (!divisions.some(({ DivId }) => isSameCode(DivId, divisionCode))) {
-    throw refusal('division_not_allowed_for_archer')
+  const licence = licences.get(folded(row.licenseNumber))
+  const archerClass = classes.find(({ ClId }) => isSameCode(ClId, classCode))
+  const open = licence && getOpenClasses(classes, licence.LueSex, licence.LueCtrlCode ?? '', day)
+  const ageClass = archerClass && (open ? open.get(archerClass) : archerClass)
+  if (!ageClass) throw refusal('closedClass')
+  const openDivisions = getAllowedDivisionsForSelection(divisions, classes, ageClass.ClId, classCode)
+  if (!openDivisions.some(({ DivId }) => isSameCode(DivId, divisionCode))) {
+    throw refusal('closedDivision')
   }
-  return { divisionCode, classCode, ageClassCode }
+  return { divisionCode, classCode, ageClassCode: ageClass.ClId }
 }
 
 /** Who somebody is, where neither the licence base nor another registration tells. */
 function identityFor(book: RegistrationBook, row: OnlineRegistration) {
   const { licenseNumber, familyName, givenName, sex, clubName } = row
   if (book.licences.has(folded(licenseNumber)) || registrationsOf(book, licenseNumber).length) return {}
-  if (!familyName || !givenName) throw refusal('license_not_found')
+  if (!familyName || !givenName) throw refusal('unknownLicence')
   const isNamed = (name: string) => folded(name) === folded(clubName)
   const club = book.clubs.find(({ CoName, CoNameComplete }) => isNamed(CoNameComplete) || isNamed(CoName))
   return { lastName: familyName, firstName: givenName, sex: sex ? Number(sex === 'F') : null, clubCode: club?.CoCode }
@@ -141,7 +133,7 @@ function unlessRefused<Result>(refusals: OnlineRefusal[], archer: OnlineArcher, 
     return work()
   } catch (error) {
     const reason = messageOf(error)
-    if (!reason.startsWith('registrations.')) throw error
+    if (!/^(?:registrations|inscriptionsSync)\./.test(reason)) throw error
     refusals.push({ ...archer, reason })
   }
 }
