@@ -1,6 +1,6 @@
 import { numberedTargetFaces } from '../registrations/eligibility'
 import { normalizeClubCode, normalizeDisplayText } from '../registrations/names'
-import { getParticipationFlags } from '../registrations/participation-flags'
+import { PARTICIPATION_COLUMNS } from '../registrations/participation-flags'
 import { place } from '../registrations/placing'
 import { register } from '../registrations/registering'
 import type { Registration } from '../registrations/registration'
@@ -19,11 +19,11 @@ import { EXTRA_TYPES, type ExtraChange, serializedAddress } from './extra-facts'
 export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
   /** What rows of the same archer and session are about. */
   const registrations = new Map<string, Registration>()
+  const stored = new Map(book.registrations.map((registration) => [registration.EnId, registration]))
 
   function changeOf({ raw, normalized, resolution, change }: CheckedRow) {
     const { registrationKey, flags, ageClassCode } = change
-    const known =
-      registrations.get(registrationKey) ?? book.registrations.find(({ EnId }) => EnId === resolution.existingEntryId)
+    const known = registrations.get(registrationKey) ?? stored.get(resolution.existingEntryId)
     const { divisionCode, classCode, sessionOrder: session, licenseNumber: archerCode } = normalized
     const row = { tournamentId: book.tournamentId, archerCode, session, divisionCode, classCode, ...flags }
     if (!known) {
@@ -66,7 +66,10 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
 }
 export type AppliedRow = ReturnType<typeof applyRows>[number]
 
-const flagsIn = (registration: Registration) => Object.values(getParticipationFlags(registration)).join()
+const flagsIn = (registration: Registration) =>
+  Object.values(PARTICIPATION_COLUMNS)
+    .map((column) => registration[column])
+    .join()
 
 /**
  * Gives the flags of participation to the first shoot of each archer in each imported category. Answers how many

@@ -24,11 +24,10 @@ const lists = {
   >),
 }
 
-/** The same fields once more, as an object or as JSON. */
-const wrapped = kind(
-  { type: 'object', description: 'All other fields, where they are not sent by themselves' },
-  (given) => (typeof given === 'string' ? parseRecord(given) : isRecord(given) ? given : undefined),
-)
+const WRAPPED = { type: 'object', description: 'All other fields, where they are not sent by themselves' }
+const wrapped = kind(WRAPPED, (given) => (isRecord(given) ? given : undefined))
+/** A form holds them as JSON, and names the competition beside it. */
+const formText = kind(WRAPPED, (given) => (typeof given === 'string' ? parseRecord(given) : undefined))
 
 const takes = {
   tournamentId: whole(),
@@ -51,7 +50,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     summary: 'Check a list of archers to register, without writing anything',
     description: 'Takes a CSV or XLSX file, or the rows and lines of an earlier check with their corrections.',
     right,
-    takes: { ...takes, file: file(), payload: wrapped() },
+    takes: { ...takes, file: file(), payload: formText() },
   }),
 
   commitImportRegistrations: post('/registrations/import/commit', {

@@ -130,6 +130,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(preview.simpleDirectives.map(codes)).toEqual([
       ['simple_directive_archer_not_found', 'simple_directive_noc_not_found'],
     ])
+    // Nobody has judged whether the sender may read that competition.
+    await expect(previewImportRegistrations({ payload: request })).rejects.toThrow('missingTournament')
     await expect(commitImportRegistrations(request)).rejects.toThrow('registrations.import.errors.blockingErrors')
     expect(await everything()).toEqual(before)
   })

@@ -1,7 +1,9 @@
 import { dayOf } from '../../days'
 import type { Database } from '../../db/database'
 import type { FileContent } from '../../files'
+import { positive } from '../../numbers'
 import type { Fields } from '../../records'
+import { flag } from '../operations/fields'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import type { RegistrationBook } from '../registrations/registration-book'
 import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '../registrations/registration-book.store'
@@ -32,12 +34,15 @@ const sum = (applied: readonly { affected: number }[]) => applied.reduce((total,
 
 function read({ json, payload, ...given }: ImportRequest) {
   const asked = { ...given, ...payload, ...json }
-  const { tournamentId = 0, existingMode = 'insertOnly', autoNormalizeParticipationFlags: normalizes, file } = asked
-  if (!(tournamentId > 0)) throw new Error('registrations.import.errors.missingTournament')
+  // Access and locks were judged by these alone, and not by what a text holds.
+  const tournamentId = positive(given.tournamentId, json?.tournamentId)
+  if (!tournamentId) throw new Error('registrations.import.errors.missingTournament')
+  const existingMode: ExistingMode = asked.existingMode === 'upsert' ? 'upsert' : 'insertOnly'
+  const { file, autoNormalizeParticipationFlags: normalizes } = asked
   return {
-    tournamentId: Number(tournamentId),
-    existingMode: (existingMode === 'upsert' ? 'upsert' : 'insertOnly') satisfies ExistingMode as ExistingMode,
-    normalizes: ![false, 0, '0'].includes(normalizes as never),
+    tournamentId,
+    existingMode,
+    normalizes: flag().read(normalizes) ?? true,
     parsed: file ? parseRegistrationsImportFile(file) : parsedFrom(asked),
   }
 }

@@ -76,7 +76,8 @@ export function findOrAddClub(
   { name, shortName, iocCode = '' }: { name?: string; shortName?: string; iocCode?: string },
 ): number {
   const code = normalizeClubCode(given).slice(0, CODE_LENGTH)
-  const known = clubs.find(({ CoCode }) => isSameCode(CoCode, code))
+  const wanted = folded(code)
+  const known = clubs.find(({ CoCode }) => folded(CoCode) === wanted)
   if (known) return known.CoId
   const CoId = nextId(clubs.at(-1)?.CoId)
   const CoName = normalizeDisplayText(shortName) || code

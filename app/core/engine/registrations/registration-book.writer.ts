@@ -6,7 +6,7 @@ import { type Table, ZERO_DATE_TIME } from '../../db/schema'
 import { Countries, Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { deleteRows, insertRows, type RowValues, updateRows } from '../../db/statements'
-import { fitRows } from '../../db/table-columns'
+import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { publicationChoice, withoutChoice } from '../entries/entry-privacy.store'
 import { valuesIn } from '../rules/rule-edit'
@@ -64,9 +64,14 @@ const fitted = (table: Table, row: object) => valuesIn(table, Object.keys(table)
 
 /** Inserts what is new: with the defaults of all other columns, as far as this database has them. */
 async function insertions(db: Database, name: string, table: Table, rows: readonly object[]): Promise<Statement[]> {
-  if (!rows.length) return []
-  const whole = rows.map((row) => ({ ...rowOf(table, {}), ...fitted(table, row) }))
-  return insertRows(name, await fitRows(db, name, whole))
+  const [first] = rows
+  if (!first) return []
+  const given = Object.keys(table).filter((column) => column in first)
+  const present = new Set((await tableColumns(db, name)).map((column) => column.name))
+  const empty = rowOf(table, {})
+  const whole = rows.map((row) => ({ ...empty, ...valuesIn(table, given, row as Fields) }))
+  const columns = Object.keys(table).filter((column) => present.has(column))
+  return insertRows(name, whole, columns)
 }
 
 /** Removes what is nothing without its archer. */
