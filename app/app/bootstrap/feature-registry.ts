@@ -5,6 +5,7 @@ import { designFeature } from '../../features/design/design.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
+import { participantsFeature } from '../../features/registrations/tools/participants.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
@@ -14,6 +15,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   tournamentFeature,
   archersFeature,
   registrationsFeature,
+  participantsFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

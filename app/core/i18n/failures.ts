@@ -14,3 +14,11 @@ export function failureText(error: unknown, i18n: Translator): string {
   const message = translated(messageOf(error), i18n)
   return isCoded(error) ? i18n.t(`errors.${error.reason}`, i18n.t(`errors.${error.code}`, message)) : message
 }
+
+/** Says below a field what somebody else has stored there since it was opened. */
+export const changedMeanwhile = (value: string | undefined, { t }: Translator) =>
+  t(
+    'tournament.infos.changedMeanwhile',
+    { value: value?.trim() || '—' },
+    'Somebody else has changed this to “{value}”. Save again to replace it.',
+  )

@@ -122,16 +122,8 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       tell(problem)
       draw()
     }
-    if (!(await saveService.isStored(finish()))) tellWaiting()
+    if (!(await saveService.isStored(finish()))) vm.tellWaiting()
   }
-
-  const tellWaiting = () =>
-    vm.toastService.info(
-      t(
-        'registrations.feedback.waiting',
-        'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
-      ),
-    )
 
   const saveRegistration = (change: Omit<RegistrationChange, 'tournamentId' | 'archerCode'>, options: SaveOptions) =>
     saveService.save(
@@ -148,8 +140,6 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     state,
     entries,
     sessions,
-
-    tellWaiting,
 
     drawer: () => drawer,
     /** Draws the archer with `listener` from now on, also after changes that others have made. */

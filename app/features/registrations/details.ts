@@ -76,7 +76,7 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     const saving = Promise.all(saves)
     if (await saveService.isStored(saving)) toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
     else {
-      archer.tellWaiting()
+      vm.tellWaiting()
       saving.catch((error) => toastService.error(failureText(error, i18n)))
     }
     stored = typed

@@ -73,9 +73,11 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
 
   const registrationsOf = (archerCode: string) => state.archers.get(folded(archerCode)) ?? []
 
+  const toastService = locator.get('toastService')
+
   return {
     i18n,
-    toastService: locator.get('toastService'),
+    toastService,
     saveService,
     settingsService: locator.get('settingsService'),
     participantsSync: locator.get('participantsSync'),
@@ -87,6 +89,15 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */
     may: (operation: Operation) => featureAccessService.canAsk(operation, state.tournament.ToCode),
+
+    /** Says that a save goes on by itself. */
+    tellWaiting: () =>
+      toastService.info(
+        i18n.t(
+          'registrations.feedback.waiting',
+          'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
+        ),
+      ),
 
     draw,
     /** Calls the listener after each change, until the element has left the page. */

@@ -2,6 +2,7 @@ import leavesIcon from 'lucide-static/icons/user-round-minus.svg?raw'
 import { JUDGE_TYPES, type OfficialInput } from '../../core/engine/tournaments/official-input'
 import type { Official } from '../../core/engine/tournaments/officials.store'
 import { isCoded } from '../../core/errors'
+import { changedMeanwhile } from '../../core/i18n/failures'
 import { type Option, optionsOf } from '../../core/ui/form/combobox'
 import { comboboxField, selectField, textField } from '../../core/ui/form/fields'
 import { type Form, fieldErrors } from '../../core/ui/form/form'
@@ -10,7 +11,6 @@ import { icon } from '../../core/ui/icons/icons'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { type OfficialRole, officialPersonName, roleLabel } from './officials'
 import type { TournamentViewModel } from './tournament.vm'
-import { changedMeanwhile } from './tournament-texts'
 
 interface Values {
   typeId: string

@@ -1,6 +1,7 @@
 import { dayOf } from '../../core/days'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
+import { changedMeanwhile } from '../../core/i18n/failures'
 import type { I18n } from '../../core/i18n/i18n'
 import { writeDay } from '../../core/i18n/typed'
 import { guessOffset } from '../../core/timezone'
@@ -13,7 +14,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { createLogosForm } from './logos.view'
 import { changedSettings, refusedSettings, type Settings, SHORT_NAME_LENGTH, settingsOf } from './settings'
 import type { TournamentViewModel } from './tournament.vm'
-import { changedMeanwhile, charsets, PAPERS, printLanguages } from './tournament-texts'
+import { charsets, PAPERS, printLanguages } from './tournament-texts'
 
 export type SettingsSection = 'identity' | 'organizer' | 'place' | 'localization' | 'print' | 'rules' | 'branding'
 

@@ -40,11 +40,3 @@ export const printLanguages = ({ t, getAvailableLocales }: I18n) => [
   { value: '', label: t('tournament.infos.printLangUser', 'Each user’s own') },
   ...getAvailableLocales().map(({ code, nativeName }) => ({ value: code, label: nativeName })),
 ]
-
-/** Says below a field what somebody else has stored there since it was opened. */
-export const changedMeanwhile = (value: string | undefined, { t }: I18n) =>
-  t(
-    'tournament.infos.changedMeanwhile',
-    { value: value?.trim() || '—' },
-    'Somebody else has changed this to “{value}”. Save again to replace it.',
-  )

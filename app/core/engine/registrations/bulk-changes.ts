@@ -51,8 +51,11 @@ const byPlace = (a: Registration, b: Registration) =>
   a.EnFirstName.localeCompare(b.EnFirstName) ||
   a.EnName.localeCompare(b.EnName)
 
+/** What a change of many looks at. */
+type Competition = Pick<RegistrationBook, 'registrations' | 'sessions'>
+
 /** The archers that are meant, in the order in which they stand. */
-export function selectArchers({ registrations }: RegistrationBook, filter: BulkFilter = {}): Registration[] {
+export function selectArchers({ registrations }: Competition, filter: BulkFilter = {}): Registration[] {
   const [session, from, to] = [filter.session, filter.targetFrom, filter.targetTo].map((number) => positive(number))
   const [division, archerClass] = [filter.division, filter.class].map((code) => code?.trim())
   const ids = filter.enIds?.length ? new Set(filter.enIds.map(Number)) : undefined
@@ -77,7 +80,7 @@ const MOST_DETAILS = 12
 const distinct = (details: readonly string[]) => [...new Set(details)].slice(0, MOST_DETAILS)
 
 /** Refuses places that no session has, or that somebody keeps who does not move. */
-function requirePlaces({ registrations, sessions }: RegistrationBook, moved: Changed): Changed {
+function requirePlaces({ registrations, sessions }: Competition, moved: Changed): Changed {
   const outside = moved.filter(({ QuSession, QuTarget, QuLetter }) => {
     const session = sessions.find(({ SesOrder }) => SesOrder === QuSession)
     return session && !isPlaceIn(session, QuTarget, QuLetter)
@@ -91,7 +94,7 @@ function requirePlaces({ registrations, sessions }: RegistrationBook, moved: Cha
 }
 
 /** Refuses to bring archers into a session where they shoot the same category already. */
-function requireSingle({ registrations }: RegistrationBook, moved: Changed): Changed {
+function requireSingle({ registrations }: Competition, moved: Changed): Changed {
   const after = new Map([...registrations, ...moved].map((one) => [one.EnId, one]))
   const before = new Map(registrations.map((one) => [one.EnId, one]))
   const shoots = groupBy(after.values(), ({ EnCode, QuSession, EnDivision, EnClass }) =>
@@ -105,7 +108,7 @@ function requireSingle({ registrations }: RegistrationBook, moved: Changed): Cha
   return moved
 }
 
-function requireSession({ sessions }: RegistrationBook, given: unknown): number {
+function requireSession({ sessions }: Competition, given: unknown): number {
   const session = positive(given)
   if (!session || (sessions.length && !sessions.some(({ SesOrder }) => SesOrder === session))) {
     throw refusal('BAD_SESSION')
@@ -127,7 +130,7 @@ const byRank = (a: Registration, b: Registration) =>
   b.QuXnine - a.QuXnine ||
   compareText(a.EnFirstName, b.EnFirstName)
 
-type Operation = (book: RegistrationBook, selected: readonly Registration[], params: BulkParams) => Changed
+type Operation = (book: Competition, selected: readonly Registration[], params: BulkParams) => Changed
 
 const OPERATIONS_BY_NAME: Record<(typeof OPERATIONS)[number], Operation> = {
   participation(_book, selected, { flags = {} }) {
@@ -180,11 +183,7 @@ const OPERATIONS_BY_NAME: Record<(typeof OPERATIONS)[number], Operation> = {
 const isOperation = (name: string): name is (typeof OPERATIONS)[number] => Object.hasOwn(OPERATIONS_BY_NAME, name)
 
 /** The archers that a change of many would change, as they would be then; it may refuse. */
-export function planBulkChange(
-  book: RegistrationBook,
-  selected: readonly Registration[],
-  { op, params = {} }: BulkChange,
-) {
+export function planBulkChange(book: Competition, selected: readonly Registration[], { op, params = {} }: BulkChange) {
   if (!isOperation(op)) throw refusal('UNKNOWN_OPERATION')
   return OPERATIONS_BY_NAME[op](book, selected, params)
 }

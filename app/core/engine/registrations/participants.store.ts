@@ -140,6 +140,8 @@ function previewBulk(book: RegistrationBook, change: BulkChange) {
   }
 }
 
+export type BulkPreview = ReturnType<typeof previewBulk>
+
 /** What is kept of the registered archers besides their categories and places, and changes of many at once. */
 export function createParticipantsStore(db: Database) {
   return {
@@ -200,7 +202,10 @@ export function createParticipantsStore(db: Database) {
     },
 
     /** Changes many archers at once, or tells with `preview` what would become of them. */
-    async bulk(tournamentId: number, change: BulkChange) {
+    async bulk(
+      tournamentId: number,
+      change: BulkChange,
+    ): Promise<BulkPreview | Pick<BulkPreview, 'count' | 'changes'>> {
       if (change.preview) return previewBulk(await readRegistrationBook(db, tournamentId), change)
       return changeRegistrations(db, tournamentId, (book) => {
         const selected = selectArchers(book, change.filter)

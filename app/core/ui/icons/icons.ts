@@ -4,6 +4,7 @@ import code from 'lucide-static/icons/code-xml.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
 import grid from 'lucide-static/icons/layout-grid.svg?raw'
+import checkedList from 'lucide-static/icons/list-checks.svg?raw'
 import printer from 'lucide-static/icons/printer.svg?raw'
 import shield from 'lucide-static/icons/shield-half.svg?raw'
 import sliders from 'lucide-static/icons/sliders-horizontal.svg?raw'
@@ -33,6 +34,7 @@ const DRAWINGS = {
   teams,
   registration,
   registrations: registration,
+  participants: checkedList,
   field,
   results,
   devices,

@@ -1,0 +1,174 @@
+import changeIcon from 'lucide-static/icons/pencil.svg?raw'
+import searchIcon from 'lucide-static/icons/search.svg?raw'
+import { participantName } from '../../../core/engine/registrations/participants'
+import { participantOperations } from '../../../core/engine/registrations/participants.operations'
+import { placeLabel } from '../../../core/engine/registrations/registration'
+import { find, on, redraw } from '../../../core/ui/dom'
+import { type Html, html } from '../../../core/ui/html'
+import { icon } from '../../../core/ui/icons/icons'
+import { lockedPhase } from '../../../core/ui/lock/lock-state'
+import { createTableState } from '../../../core/ui/table/rows'
+import { createTable } from '../../../core/ui/table/table'
+import { formatCategory } from '../categories'
+import { statusLabels } from '../details'
+import { flagDots } from '../flags'
+import { openBulkDialog } from './bulk-dialog'
+import type { ParticipantsView } from './participants.view'
+import type { Participant, ParticipantsViewModel } from './participants.vm'
+
+/** What a row must have to be listed; an empty text leaves nobody out. */
+const NO_FILTER = { session: '', division: '', class: '', from: '', to: '' }
+type Filter = typeof NO_FILTER
+
+const isListed = (filter: Filter, { QuSession, EnDivision, EnClass, QuTarget }: Participant) =>
+  (!filter.session || QuSession === Number(filter.session)) &&
+  (!filter.division || EnDivision === filter.division) &&
+  (!filter.class || EnClass === filter.class) &&
+  (!Number(filter.from) || QuTarget >= Number(filter.from)) &&
+  (!Number(filter.to) || (QuTarget > 0 && QuTarget <= Number(filter.to)))
+
+/** Changes of many: filter, tick, and say what becomes of them. */
+export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
+  const { i18n, lock } = vm
+  const { t } = i18n
+  const state = createTableState()
+  const filter = { ...NO_FILTER }
+  const statuses = statusLabels(i18n)
+  const sessionLabel = (n: number) =>
+    n ? t('registrations.sessionLabel', { n }, 'Session {n}') : t('participants.noSession', 'No session')
+
+  function renderFilters(): Html {
+    const people = vm.participants()
+    const select = (name: keyof Filter, all: string, read: (one: Participant) => string | number) => {
+      const values = [...new Set(people.map(read))].filter((value) => value !== '')
+      const { compare } = new Intl.Collator('fr', { numeric: true })
+      return html`
+        <select class="mw-input" data-filter="${name}" name="${name}" aria-label="${all}">
+          <option value="">${all}</option>
+          ${values
+            .sort((a, b) => compare(String(a), String(b)))
+            .map(
+              (value) =>
+                html`<option value="${value}" ${String(value) === filter[name] && html`selected`}>${typeof value === 'number' ? sessionLabel(value) : value}</option>`,
+            )}
+        </select>`
+    }
+    const target = (name: 'from' | 'to', label: string) =>
+      html`<input class="mw-input" data-filter="${name}" name="${name}" inputmode="numeric" autocomplete="off" maxlength="4" value="${filter[name]}" placeholder="${label}" aria-label="${label}">`
+    return html`
+      ${select('session', t('registrations.allSessions', 'All sessions'), ({ QuSession }) => QuSession)}
+      ${select('division', t('participants.allDivisions', 'All divisions'), ({ EnDivision }) => EnDivision)}
+      ${select('class', t('participants.allClasses', 'All classes'), ({ EnClass }) => EnClass)}
+      ${target('from', t('participants.targetFrom', 'From target'))}
+      ${target('to', t('participants.targetTo', 'To target'))}`
+  }
+
+  return {
+    id: 'bulk',
+    title: t('participants.bulk.title', 'Bulk changes'),
+
+    render() {
+      const search = t('registrations.filterPlaceholder', 'Filter registered archers…')
+      return html`
+        <div class="mw-toolbar">
+          <label class="mw-search">
+            ${icon(searchIcon)}
+            <input class="mw-input" type="search" data-role="search" aria-label="${search}" placeholder="${search}" value="${state.query}">
+          </label>
+          <div class="participants-filters" data-role="filters">${renderFilters()}</div>
+        </div>
+        <section class="mw-card mw-card--flush mw-fill"><div data-role="people" data-kept></div></section>`
+    },
+
+    bind(root) {
+      const table = createTable<Participant>(find(root, 'people'), () => ({
+        i18n,
+        label: t('registrations.registeredArchers', 'Registered archers'),
+        state,
+        rows: vm.participants(),
+        idOf: ({ EnId }) => EnId,
+        isListed: (one) => isListed(filter, one),
+        columns: [
+          {
+            id: 'name',
+            label: t('registrations.archer', 'Archer'),
+            value: participantName,
+            draw: (one) => html`
+              ${participantName(one)}
+              ${!!one.EnStatus && html`<span class="mw-pill ${one.EnStatus > 1 && 'mw-pill--danger'}">${statuses[one.EnStatus] ?? one.EnStatus}</span>`}`,
+            width: 13,
+          },
+          {
+            id: 'session',
+            label: t('participants.session', 'Session'),
+            value: ({ QuSession }) => sessionLabel(QuSession),
+            width: 6,
+          },
+          {
+            id: 'place',
+            label: t('registrations.mobile.target', 'Target'),
+            value: placeLabel,
+            draw: (one) => html`${placeLabel(one) || '—'}`,
+            width: 4.5,
+            onPhone: 'beside-name',
+          },
+          {
+            id: 'category',
+            label: t('registrations.ageClass', 'Category'),
+            value: ({ EnAgeClass, EnClass, EnDivision }) =>
+              formatCategory({ ageClassCode: EnAgeClass, classCode: EnClass, divisionCode: EnDivision }),
+            width: 6.5,
+          },
+          {
+            id: 'club',
+            label: t('registrations.club', 'Club'),
+            value: ({ clubShortName, clubName, clubCode }) => clubShortName || clubName || clubCode,
+            width: 9,
+          },
+          {
+            id: 'licence',
+            label: t('registrations.licence', 'License'),
+            value: ({ EnCode }) => EnCode,
+            width: 6,
+            onPhone: 'hidden',
+          },
+          {
+            id: 'flags',
+            label: t('registrations.flags.label', 'Counts for'),
+            value: () => '',
+            draw: ({ participationFlags }) => html`${participationFlags && flagDots(participationFlags, i18n)}`,
+            width: 5.5,
+            onPhone: 'hidden',
+          },
+        ],
+        open: vm.open,
+        actions: vm.may(participantOperations.bulk)
+          ? (ticked) => [
+              {
+                id: 'change',
+                label: t('participants.bulk.change', 'Change…'),
+                icon: changeIcon,
+                disabled: lockedPhase(lock.tournamentId, lock.phase),
+                async handler() {
+                  if (!(await openBulkDialog(vm, ticked))) return
+                  state.selected.clear()
+                  await vm.refresh()
+                },
+              },
+            ]
+          : undefined,
+        empty: html`<p class="mw-datatable__none">${t('participants.nobody', 'Nobody is registered yet.')}</p>`,
+      }))
+
+      on(root, 'input', '[data-role=search]', ({ value }) => table.search(value))
+      on(root, 'input', '[data-filter]', ({ dataset, value }) => {
+        filter[dataset.filter as keyof Filter] = value.trim()
+        table.search(state.query)
+      })
+      vm.onChange(root, () => {
+        redraw(find(root, 'filters'), renderFilters())
+        table.redraw()
+      })
+    },
+  }
+}
