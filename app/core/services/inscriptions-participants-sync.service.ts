@@ -73,7 +73,15 @@ export function createInscriptionsParticipantsSyncService({
       await inscriptionsSync.storeSyncCode(tournamentId, syncCode)
     },
 
-    hasValidatedToken: async (tournamentId: number) => Boolean(await inscriptionsSync.getStoredSyncCode(tournamentId)),
+    /** Whether the competition is linked. Nothing is offered while that cannot be read, and the screen works without. */
+    async hasValidatedToken(tournamentId: number) {
+      try {
+        return Boolean(await inscriptionsSync.getStoredSyncCode(tournamentId))
+      } catch (error) {
+        console.warn('[inscriptions-sync] failed to read stored sync code', error)
+        return false
+      }
+    },
   }
 }
 export type InscriptionsParticipantsSyncService = ReturnType<typeof createInscriptionsParticipantsSyncService>
