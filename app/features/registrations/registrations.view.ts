@@ -78,7 +78,7 @@ export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenC
       <header class="mw-page__header">
         <h1 class="mw-page__title">${t('registrations.title', 'Registrations')}</h1>
         <div class="mw-row">
-          ${vm.may(registrationImportOperations.commitImportRegistrations) && html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import">${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`}
+          ${vm.may(registrationImportOperations.commitImportRegistrations) && html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import" data-lock-write>${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`}
           ${lockToggleMarkup(lock)}
         </div>
       </header>
