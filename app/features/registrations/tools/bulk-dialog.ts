@@ -119,7 +119,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
     const then = t('participants.bulk.then', 'Then')
     const outcome = error
       ? refusalText(error, detail, i18n)
-      : t('participants.bulk.changes', { changes, count }, '{changes} of {count} archers will change.')
+      : t('participants.bulk.changes', { changes, count }, 'Archers who will change: {changes} of {count}')
     return html`
       ${
         error && !UNFINISHED.includes(error)
@@ -205,7 +205,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
     i18n,
     isDrawer: true,
     lock: vm.lock,
-    title: t('participants.bulk.dialog', { n }, 'Change {n} archers'),
+    title: t('participants.bulk.dialog', { n }, 'Change archers ({n})'),
     values: { ...NOTHING_CHOSEN },
     fields: (form) => html`
       ${selectField(form, 'op', t('participants.bulk.operation', 'What to do'), {
@@ -237,6 +237,6 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
       }
     },
   })
-  if (done) toastService.success(t('participants.bulk.done', { n: done.changes }, '{n} archers changed.'))
+  if (done) toastService.success(t('participants.bulk.done', { n: done.changes }, 'Archers changed: {n}'))
   return !!done
 }
