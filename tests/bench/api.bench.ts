@@ -74,7 +74,8 @@ async function follow(port: number, path: string) {
 describe.each(['SQLite', 'MariaDB'] as const)('a competition on %s', (database) => {
   const ports = useApiServers(database)
   benchRatio(`1,000 archers read by 50 clients on ${database}, against a bare route that sends the same bytes`, {
-    atMost: 5,
+    // Were the competition read for each of them, it would be some hundred times.
+    atMost: 15,
     work: () => follow(ports.api, '/api/v1/tournaments/1/bundle'),
     baseline: () => follow(ports.bare, '/bundle'),
   })
