@@ -42,9 +42,6 @@ export const IANSEO_BACKUP_TABLES = [
   'Countries',
 ] as const
 
-/** What every recovery kit holds besides its read-me. */
-export const RECOVERY_KIT_REQUIRED_FILES = ['manifest.json', 'database.sqlite', 'diagnostic.json'] as const
-
 /** Copies that belong to no single competition are filed under this code. */
 export const GLOBAL_CODE = 'global'
 

@@ -1,7 +1,6 @@
 import importIcon from 'lucide-static/icons/import.svg?raw'
 import pencilIcon from 'lucide-static/icons/pencil.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
-import searchIcon from 'lucide-static/icons/search.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { dayOf } from '../../core/days'
 import { archerFileOperations } from '../../core/engine/lookup/archer-files.operations'
@@ -12,6 +11,7 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { searchField } from '../../core/ui/search-field'
 import { createTableState } from '../../core/ui/table/rows'
 import { createTable } from '../../core/ui/table/table'
 import { openArcher } from './archer-dialog'
@@ -42,10 +42,11 @@ export const render = (vm: ArchersViewModel): Html => {
         </div>
       </header>
       <div class="mw-toolbar">
-        <label class="mw-search">
-          ${icon(searchIcon)}
-          <input class="mw-input" type="search" data-role="search" value="${vm.state.filters.q}" aria-label="${t('archers.labels.search', 'Search')}" placeholder="${t('archers.placeholders.search', 'Search by licence, name or club')}">
-        </label>
+        ${searchField(
+          t('archers.labels.search', 'Search'),
+          vm.state.filters.q,
+          t('archers.placeholders.search', 'Search by licence, name or club'),
+        )}
         <div class="mw-toolbar__end">${importButton(vm)}${addButton(vm)}</div>
       </div>
       <div data-role="failure" hidden></div>

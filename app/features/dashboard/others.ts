@@ -1,11 +1,11 @@
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
-import searchIcon from 'lucide-static/icons/search.svg?raw'
 import { groupBy } from '../../core/collections'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import type { TimedTournament } from '../../core/engine/tournaments/tournament-timing'
 import { isFound } from '../../core/search'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { searchField } from '../../core/ui/search-field'
 import type { DashboardViewModel } from './dashboard.vm'
 import { importButton } from './files'
 import { CREATION, comingSoon, leadsTo } from './screen-link'
@@ -72,11 +72,11 @@ export function renderOthers(vm: DashboardViewModel): Html {
         }
         ${
           others.length >= SEARCHED_FROM &&
-          html`
-            <label class="mw-search">
-              ${icon(searchIcon)}
-              <input class="mw-input" type="search" data-role="search" value="${query}" placeholder="${t('dashboard.drawer.search', 'Name, place or date')}" aria-label="${t('dashboard.drawer.searchLabel', 'Search tournaments')}">
-            </label>`
+          searchField(
+            t('dashboard.drawer.searchLabel', 'Search tournaments'),
+            query,
+            t('dashboard.drawer.search', 'Name, place or date'),
+          )
         }
       </header>
       <div class="dashboard-others__list">${renderList(vm, others)}</div>

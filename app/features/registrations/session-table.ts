@@ -7,10 +7,10 @@ import { icon } from '../../core/ui/icons/icons'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { createTableState } from '../../core/ui/table/rows'
 import { createTable } from '../../core/ui/table/table'
+import { lastColumns } from './archer-columns'
 import { categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import { statusLabels } from './details'
-import { flagDots } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
 import { archerName, formatPlace, placeOf, type Registered } from './roster'
 
@@ -74,21 +74,7 @@ export function createSessionTable(
         value: ({ clubShortName, clubName }) => clubShortName || clubName || t('registrations.noClub', 'No club'),
         width: 9,
       },
-      {
-        id: 'licence',
-        label: t('registrations.licence', 'License'),
-        value: ({ EnCode }) => EnCode,
-        width: 6,
-        onPhone: 'hidden',
-      },
-      {
-        id: 'flags',
-        label: t('registrations.flags.label', 'Counts for'),
-        value: () => '',
-        draw: ({ participationFlags }) => flagDots(participationFlags, i18n),
-        width: 5.5,
-        onPhone: 'hidden',
-      },
+      ...lastColumns(i18n),
     ],
     open,
     rowActions: vm.may(registrationOperations.removeArcherFromSession)

@@ -1,4 +1,4 @@
-import { bytesToBase64, logoInDataUri } from '../../core/engine/images'
+import { ianseoImageDataUri, logoInDataUri } from '../../core/engine/images'
 import type { LogoSlot } from '../../core/engine/tournaments/logos.store'
 import { contentOf, type FileContent } from '../../core/files'
 import { resizeImageFileToFit } from '../../core/ui/resize-image'
@@ -17,7 +17,7 @@ const IMAGE = /^image\/(?:png|jpe?g)$/i
 /** Each as an address that an image can show; empty where there is none. */
 export type Logos = Record<LogoSlot, string>
 
-const addressOf = (file?: FileContent) => (file ? `data:${file.type};base64,${bytesToBase64(file.bytes)}` : '')
+const addressOf = (file?: FileContent) => ianseoImageDataUri(file?.bytes)
 
 /** Reads the logos for the hub and the dialog. One that cannot be read counts as none. */
 export async function readLogos({ state, tournamentService, draw }: TournamentViewModel) {

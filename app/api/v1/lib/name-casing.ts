@@ -46,5 +46,3 @@ export function normalizeRow<Row extends object>(row: Row): Row {
   for (const key of NAME_KEYS) normalizeCase(row as NamedRow, key)
   return row
 }
-
-export const normalizeRows = <Row extends object>(rows: readonly Row[]) => rows.map(normalizeRow)

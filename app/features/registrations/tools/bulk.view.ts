@@ -1,17 +1,16 @@
 import changeIcon from 'lucide-static/icons/pencil.svg?raw'
-import searchIcon from 'lucide-static/icons/search.svg?raw'
 import { participantName } from '../../../core/engine/registrations/participants'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { placeLabel } from '../../../core/engine/registrations/registration'
 import { find, on, redraw } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
-import { icon } from '../../../core/ui/icons/icons'
 import { lockedPhase } from '../../../core/ui/lock/lock-state'
+import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
+import { lastColumns } from '../archer-columns'
 import { formatCategory } from '../categories'
 import { statusLabels } from '../details'
-import { flagDots } from '../flags'
 import { openBulkDialog } from './bulk-dialog'
 import type { ParticipantsView } from './participants.view'
 import type { Participant, ParticipantsViewModel } from './participants.vm'
@@ -71,10 +70,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
       const search = t('registrations.filterPlaceholder', 'Filter registered archers…')
       return html`
         <div class="mw-toolbar">
-          <label class="mw-search">
-            ${icon(searchIcon)}
-            <input class="mw-input" type="search" data-role="search" aria-label="${search}" placeholder="${search}" value="${state.query}">
-          </label>
+          ${searchField(search, state.query)}
           <div class="participants-filters" data-role="filters">${renderFilters()}</div>
         </div>
         <section class="mw-card mw-card--flush mw-fill"><div data-role="people" data-kept></div></section>`
@@ -125,21 +121,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             value: ({ clubShortName, clubName, clubCode }) => clubShortName || clubName || clubCode,
             width: 9,
           },
-          {
-            id: 'licence',
-            label: t('registrations.licence', 'License'),
-            value: ({ EnCode }) => EnCode,
-            width: 6,
-            onPhone: 'hidden',
-          },
-          {
-            id: 'flags',
-            label: t('registrations.flags.label', 'Counts for'),
-            value: () => '',
-            draw: ({ participationFlags }) => html`${participationFlags && flagDots(participationFlags, i18n)}`,
-            width: 5.5,
-            onPhone: 'hidden',
-          },
+          ...lastColumns(i18n),
         ],
         open: vm.open,
         actions: vm.may(participantOperations.bulk)

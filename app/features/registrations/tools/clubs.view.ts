@@ -1,9 +1,8 @@
-import searchIcon from 'lucide-static/icons/search.svg?raw'
 import type { ParticipantClub } from '../../../core/engine/registrations/participants'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { find, on } from '../../../core/ui/dom'
 import { html } from '../../../core/ui/html'
-import { icon } from '../../../core/ui/icons/icons'
+import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
 import { openClub } from './club-dialog'
@@ -27,10 +26,7 @@ export function clubsView(vm: ParticipantsViewModel): ParticipantsView {
       const search = t('participants.clubs.search', 'Search clubs…')
       return html`
         <div class="mw-toolbar">
-          <label class="mw-search">
-            ${icon(searchIcon)}
-            <input class="mw-input" type="search" data-role="search" aria-label="${search}" placeholder="${search}" value="${state.query}">
-          </label>
+          ${searchField(search, state.query)}
         </div>
         <section class="mw-card mw-card--flush mw-fill"><div data-role="clubs" data-kept></div></section>`
     },
