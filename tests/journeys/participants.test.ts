@@ -33,7 +33,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.evaluate(() => {
       location.hash = '#/participants'
     })
-    await page.getByRole('heading', { level: 1, name: 'Participants' }).waitFor()
+    await page.getByRole('heading', { level: 1, name: 'Participant tools' }).waitFor()
     await expectAccessible(page)
     await page.getByLabel('All sessions').selectOption('Session 2')
     await page.getByLabel('Select all that are shown').check()
