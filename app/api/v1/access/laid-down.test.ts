@@ -23,7 +23,7 @@ const LOCKS: readonly (readonly [methods: string, path: string, bits: number | n
   ['PUT POST', '/tournaments/#/participants(/#|/status|/finals|/bulk|/clubs/#)', participant],
   ['POST', '/tournaments/#/teams(/delete)?', participant],
   ['PUT', '/tournaments/#/teams/mode', tournamentData],
-  ['PUT', '/tournaments/#/field-plan/(blocked|assign)', participant],
+  ['PUT', '/tournaments/#/field-plan/(blocked|assign|places)', participant],
   ['POST', '/organizer/countries/upsert', participant],
   ['POST', '/tournaments/#/seed', participant],
 

@@ -166,6 +166,12 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PUT /tournaments/#tournamentId/participants/clubs/#clubId': REGISTRARS,
   'GET /tournaments/#tournamentId/participants/discrepancies': DESK,
   'GET /tournaments/#tournamentId/participants/verification': DESK,
+  'GET /tournaments/#tournamentId/field-plan': DESK,
+  'PUT /tournaments/#tournamentId/field-plan/blocked': ORGANIZERS,
+  'PUT /tournaments/#tournamentId/field-plan/faces': ORGANIZERS,
+  'GET /tournaments/#tournamentId/field-plan/board': DESK,
+  'PUT /tournaments/#tournamentId/field-plan/assign': ORGANIZERS,
+  'PUT /tournaments/#tournamentId/field-plan/places': ORGANIZERS,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'POST /backups': OF_ALL_COMPETITIONS,

@@ -1,3 +1,4 @@
+import { fieldPlanOperations } from '../field/field-plan.operations'
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
@@ -12,6 +13,7 @@ import type { ApiOf } from './declare'
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   archers: archerOperations,
+  fieldPlan: fieldPlanOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createFieldPlanStore } from '../field/field-plan.store'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
@@ -13,6 +14,7 @@ import type { Api } from './domains'
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
+  fieldPlan: createFieldPlanStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,

@@ -1,4 +1,5 @@
 import { dayOf, localDay } from '../../days'
+import { likePattern } from '../../db/like'
 import type { ClassesRow, DivisionsRow, TargetFacesRow } from '../../db/schema'
 import { codesIn } from '../rules/codes'
 
@@ -79,15 +80,6 @@ export function getAllowedDivisionsForSelection<Rule extends DivisionRule>(
     divisions.filter(({ DivId }) => codes.includes(DivId)),
     divisions,
   )
-}
-
-/** The pattern of a LIKE in SQL as an expression. */
-function likePattern(pattern: string) {
-  const parts = [...pattern].map((sign) => {
-    if (sign === '%') return '.*'
-    return sign === '_' ? '.' : sign.replace(/[\\^$.*+?()[\]{}|]/, '\\$&')
-  })
-  return new RegExp(`^${parts.join('')}$`, 'isu')
 }
 
 function isMatch(expression: string, text: string) {

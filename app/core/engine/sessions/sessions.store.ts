@@ -1,13 +1,14 @@
 import type { Database } from '../../db/database'
 import type { DistanceInformationRow, SessionRow } from '../../db/schema'
-import { deleteRows, insertRows, updateRows } from '../../db/statements'
+import { updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import { positive } from '../../numbers'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { tournamentCode } from '../tournaments/tournament-code'
+import { layOut } from './session-layout'
 import { matchSessions, sessionsChanged } from './session-moves'
-import { LAST_TARGET, MOST_ARCHERS_PER_TARGET, placesOf } from './session-places'
+import { LAST_TARGET, MOST_ARCHERS_PER_TARGET } from './session-places'
 import { MOST_SESSIONS, renumberReferences } from './session-references'
 import {
   isStoredSchedule,
@@ -107,7 +108,6 @@ export function createSessionsStore(db: Database) {
     async saveSessionLayout(tournamentId: number, sessionOrder: number, layout: Change<SessionLayout>) {
       const targetsCount = positive(layout.targetsCount) ?? 1
       const archersPerTarget = Math.min(MOST_ARCHERS_PER_TARGET, positive(layout.archersPerTarget) ?? 1)
-      const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
 
       const firstTarget = await db.exclusive(async (db) => {
         const stored = (await readSessionRows(db, tournamentId)).sessions.find((row) => row.SesOrder === sessionOrder)
@@ -119,12 +119,8 @@ export function createSessionsStore(db: Database) {
         )
         const first = positive(layout.firstTarget, SesFirstTarget) ?? 1
         if (first + targetsCount - 1 > LAST_TARGET) throw badRequest(`Target numbers end at ${LAST_TARGET}`)
-        const size = { SesTar4Session: targetsCount, SesAth4Target: archersPerTarget, SesFirstTarget: first }
-        await db.transaction([
-          updateRows('Session', size, session),
-          deleteRows('AvailableTarget', { AtTournament: tournamentId, AtSession: sessionOrder }),
-          ...insertRows('AvailableTarget', placesOf(tournamentId, sessionOrder, first, targetsCount, archersPerTarget)),
-        ])
+        const size = { firstTarget: first, targets: targetsCount, perTarget: archersPerTarget }
+        await db.transaction(layOut(tournamentId, sessionOrder, size))
         return first
       }, rankingLock(tournamentId))
       const availableTargetCount = targetsCount * archersPerTarget
