@@ -1,5 +1,6 @@
 import { createBackupService } from '../../core/backup/backup.service'
 import type { EnvironmentConfig } from '../../core/config'
+import { createPdfExportService } from '../../core/pdf/pdf-export.service'
 import type { RepositoryFactory } from '../../core/repositories/factory'
 import { createAppStateService } from '../../core/services/app-state.service'
 import { createAuthService } from '../../core/services/auth.service'
@@ -81,6 +82,7 @@ export function createServices(
       tournamentService,
     }),
     creationService: createCreationService({ i18n, toastService, settingsService, sessionService, tournamentService }),
+    pdfExportService: createPdfExportService({ tournamentService, sessionService, settingsService, i18n }),
     authService,
     featureAccessService: createFeatureAccessService(authService),
     shellHealthService: createShellHealthService(foundation),

@@ -3,6 +3,7 @@ import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
+import type { PdfExportService } from '../pdf/pdf-export.service'
 import type { PlatformAdapter } from '../platform/platform-adapter'
 import type { Repositories } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
@@ -50,6 +51,7 @@ export interface Services {
   participantsSync: InscriptionsParticipantsSyncService
   configService: ConfigService
   backupService: BackupService
+  pdfExportService: PdfExportService
   authService: AuthService
   featureAccessService: FeatureAccessService
   shellHealthService: ShellHealthService

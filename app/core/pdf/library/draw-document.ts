@@ -1,0 +1,136 @@
+import pdfMake from 'pdfmake/build/pdfmake'
+import roboto from 'pdfmake/build/vfs_fonts'
+import type { Content, ContentTable, CustomTableLayout, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Block, DocumentDescription, Shape, TableBlock, TableRules, TextStyle } from '../description'
+
+pdfMake.addVirtualFileSystem(roboto)
+// A document brings all that it shows.
+pdfMake.setUrlAccessPolicy(() => false)
+
+/** Up to this part of red, green and blue, of 255 each, a colour counts as black. */
+const NEARLY_BLACK = 0x60
+
+/** A black-and-white printer makes dots of any other colour, and thin lines and letters out of dots cannot be read. */
+function inked(color: string): string {
+  const digits = color.length === 4 ? color.replaceAll(/[^#]/g, '$&$&') : color
+  return digits.match(/[^#]./g)!.every((part) => Number.parseInt(part, 16) <= NEARLY_BLACK) ? '#000000' : color
+}
+
+const inkedText = <Style extends TextStyle>(style: Style): Style =>
+  style.color ? { ...style, color: inked(style.color) } : style
+
+const inkedShape = (shape: Shape): Shape =>
+  shape.lineColor ? { ...shape, lineColor: inked(shape.lineColor) } : { ...shape }
+
+/** French amounts are grouped by a narrow blank, which the typeface lacks. */
+const printable = (text: string) => text.replaceAll('\u202f', '\u00a0')
+
+function tableLayout({ lines = {}, columnLines = 0, lineColor = '#000000', headerFill, padding }: TableRules) {
+  const { top = 0, header = 0, rows = 0, bottom = 0 } = lines
+  const [left, above, right, below] = padding ?? [4, 2, 4, 2]
+  const isHeader = (row: number, { table }: ContentTable) => row < (table.headerRows ?? 0)
+  return {
+    hLineWidth: (line, node) => {
+      if (line === 0) return top
+      if (line === node.table.body.length) return bottom || (isHeader(line - 1, node) ? header : 0)
+      return isHeader(line - 1, node) ? header : rows
+    },
+    vLineWidth: (line) => (typeof columnLines === 'number' ? columnLines : (columnLines[line] ?? 0)),
+    hLineColor: () => inked(lineColor),
+    vLineColor: () => inked(lineColor),
+    fillColor: (row, node) => (headerFill && isHeader(row, node) ? headerFill : null),
+    paddingLeft: () => left,
+    paddingTop: () => above,
+    paddingRight: () => right,
+    paddingBottom: () => below,
+  } satisfies CustomTableLayout
+}
+
+const tableNode = ({ rules = {}, table, ...block }: TableBlock) => ({
+  ...block,
+  table: { ...table, dontBreakRows: true, body: table.body.map((row) => row.map(nodeOf)) },
+  layout: tableLayout(rules),
+})
+
+function textOf(text: string | number | (string | (TextStyle & { text: string }))[]) {
+  if (!Array.isArray(text)) return printable(String(text))
+  return text.map((part) =>
+    typeof part === 'string' ? printable(part) : { ...inkedText(part), text: printable(part.text) },
+  )
+}
+
+function partsOf(block: Block): Block[] {
+  const parts = 'stack' in block ? block.stack : 'columns' in block ? block.columns : []
+  return ('table' in block ? block.table.body.flat() : parts).flatMap((part) => [part, ...partsOf(part)])
+}
+
+/** The block as the engine knows it: a copy, since the engine writes into what it draws. */
+function nodeOf(described: Block): Content {
+  const { keepWithNext, ...block } = inkedText(described)
+  // The engine tells of a block what follows it on its page, its own parts among that.
+  const node = keepWithNext ? { ...block, headlineLevel: 1 + partsOf(block).length } : block
+  if ('stack' in node) return { ...node, stack: node.stack.map(nodeOf) } as Content
+  if ('columns' in node) return { ...node, columns: node.columns.map(nodeOf) } as Content
+  if ('table' in node) return tableNode(node) as Content
+  if ('canvas' in node) return { ...node, canvas: node.canvas.map(inkedShape) } as Content
+  if (!('text' in node)) return node as Content
+  const text = { ...node, text: textOf(node.text) }
+  // Only as a column does a text keep to a width.
+  if (!node.absolutePosition || node.width === undefined) return text as Content
+  const { absolutePosition, ...column } = text
+  return { absolutePosition, columns: [column] } as Content
+}
+
+const onEachPage = (block: Block | undefined) =>
+  block &&
+  ((page: number, pages: number) => {
+    const text = JSON.stringify(block).replaceAll('{page}', String(page)).replaceAll('{pages}', String(pages))
+    return nodeOf(JSON.parse(text))
+  })
+
+function definitionOf(description: DocumentDescription): TDocumentDefinitions {
+  const { content, styles = {}, defaultStyle = {}, header, footer, ...rest } = description
+  return {
+    ...rest,
+    content: content.map(nodeOf),
+    styles: Object.fromEntries(Object.entries(styles).map(([name, style]) => [name, inkedText(style)])),
+    defaultStyle: inkedText(defaultStyle),
+    header: onEachPage(header),
+    footer: onEachPage(footer),
+    pageBreakBefore: ({ headlineLevel }, { getFollowingNodesOnPage }) =>
+      headlineLevel !== undefined && getFollowingNodesOnPage().length < headlineLevel,
+  }
+}
+
+/** PDFKit, on which the engine stands, as far as texts go. */
+interface Canvas {
+  text(text: string, x: number, y: number, options: { characterSpacing?: number; horizontalScaling?: number }): Canvas
+  widthOfString(text: string): number
+}
+
+/**
+ * Letters that are pushed together run into each other. They become narrower instead, by as much as the negative spacing
+ * takes away; the engine itself passes on the spacing alone.
+ */
+async function narrowLetters() {
+  const document = await pdfMake.createPdf({ content: [] }).getStream()
+  const canvas: Canvas = Object.getPrototypeOf(document)
+  const { text: draw } = canvas
+  canvas.text = function (text, x, y, options) {
+    const { characterSpacing = 0 } = options
+    if (characterSpacing >= 0) return draw.call(this, text, x, y, options)
+    const narrowed = 1 + (characterSpacing * [...text].length) / this.widthOfString(text)
+    return draw.call(this, text, x, y, { ...options, characterSpacing: 0, horizontalScaling: 100 * narrowed })
+  }
+}
+const ready = narrowLetters()
+
+/** The document as a PDF file. `onProgress` hears which part of its pages is drawn, from 0 to 1. */
+export async function drawDocument(
+  description: DocumentDescription,
+  onProgress: (done: number) => void = () => {},
+): Promise<Uint8Array<ArrayBuffer>> {
+  await ready
+  pdfMake.setProgressCallback(onProgress)
+  return new Uint8Array(await pdfMake.createPdf(definitionOf(description)).getBuffer())
+}

@@ -1,0 +1,11 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+
+/** The texts of each page of a PDF file, in the order in which they are drawn. */
+export async function textsOf(pdf: Uint8Array): Promise<string[][]> {
+  const file = await getDocument({ data: pdf.slice(), verbosity: 0 }).promise
+  const pages = Array.from({ length: file.numPages }, async (_, index) => {
+    const { items } = await (await file.getPage(index + 1)).getTextContent()
+    return items.flatMap((item) => ('str' in item && item.str.trim() ? [item.str.trim()] : []))
+  })
+  return Promise.all(pages)
+}
