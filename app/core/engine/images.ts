@@ -21,7 +21,7 @@ function bytesToBase64(bytes: Uint8Array): string {
   return btoa(parts.join(''))
 }
 
-function decodeBase64(text: string): Uint8Array | undefined {
+export function decodeBase64(text: string): Uint8Array | undefined {
   const digits = text.replace(/\s/g, '')
   return /^[a-z\d+/]+={0,2}$/i.test(digits) && digits.length % 4 !== 1 ? bytesOf(atob(digits)) : undefined
 }

@@ -1,3 +1,4 @@
+import type { ClubBadge, ClubBadgeList } from '../engine/club-badges/club-badges'
 import type { ArcherFilesApi } from '../engine/lookup/archer-files.operations'
 import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
@@ -8,9 +9,10 @@ import type { AuthRepository } from './auth.contract'
  * What screens and services may ask of the data, by repository name. Both editions answer it: on the desktop the store
  * over the local database, on the web the API, where the same store runs.
  */
-export interface Repositories extends Omit<Api, 'archers' | 'session' | 'settings' | 'tournament'> {
+export interface Repositories extends Omit<Api, 'archers' | 'clubBadges' | 'session' | 'settings' | 'tournament'> {
   archers: ArchersRepository
   auth: AuthRepository
+  clubBadges: ClubBadgesRepository
   settings: SettingsRepository
   session: SessionRepository
   tournament: TournamentRepository
@@ -36,6 +38,18 @@ type ArchersApi = Api['archers']
 
 /** The licence base, also filled from the lists of federations. */
 export interface ArchersRepository extends ArchersApi, ArcherFilesApi {}
+
+/** A badge as screens show it. */
+export interface ShownClubBadge extends ClubBadge {
+  /** For images; empty without one. */
+  imageUrl: string
+}
+
+type ClubBadgesApi = Api['clubBadges']
+
+export interface ClubBadgesRepository extends Omit<ClubBadgesApi, 'getClubBadges'> {
+  getClubBadges(tournamentId: number): Promise<ClubBadgeList<ShownClubBadge>>
+}
 
 type TournamentApi = Api['tournament']
 

@@ -133,6 +133,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /registrations/#tournamentId/archer/:archerCode': DESK,
   'GET /registrations/classes': DESK_ANYWHERE,
   'PUT /registrations/#tournamentId/archer/:archerCode/publication': REGISTRARS,
+  'GET /registration/club-badges': DESK,
+  'GET /registration/club-badges/:clubCode': DESK,
   'GET /entries': DESK_ANYWHERE,
   'POST /entries': REGISTRARS,
   'PATCH /entries/#entryId': REGISTRARS,
@@ -200,7 +202,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 }
 
 /** Tells routes whose path has no competition which one is meant. */
-const WITHOUT_IN_PATH = /^(GET \/categories|(POST|DELETE|PATCH) \/(registrations|entries))/
+const WITHOUT_IN_PATH = /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations|entries))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

@@ -11,6 +11,7 @@ import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
+import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
 import { answerRegistrations } from './registrations/registrations'
 import { roles } from './roles/roles.routes'
@@ -26,6 +27,7 @@ export { admitLong } from '../access/guard'
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
+  clubBadges: answerClubBadges,
   registration: answerRegistrations,
   rules: answerRules,
   settings: answerSettings,

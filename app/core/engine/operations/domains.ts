@@ -1,3 +1,4 @@
+import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
@@ -13,6 +14,7 @@ import type { ApiOf } from './declare'
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   archers: archerOperations,
+  clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,

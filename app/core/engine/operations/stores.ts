@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
@@ -14,6 +15,7 @@ import type { Api } from './domains'
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
+  clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,

@@ -3,6 +3,7 @@ import { tournamentFileOperations } from '../../engine/tournament-files/tourname
 import type { ApiClient } from '../../http/api-client'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createAuthApiRepository } from './auth'
+import { createClubBadgesApiRepository } from './club-badges'
 import { askingFor, createApiTwin } from './operations'
 import { createRegistrationApiRepository } from './registration'
 import { createSessionApiRepository } from './session'
@@ -13,6 +14,7 @@ export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   ...buildersOf((domain) => createApiTwin(apiClient, domain)),
   archers: () => ({ ...createApiTwin(apiClient, 'archers'), ...askingFor(apiClient, archerFileOperations) }),
   auth: () => createAuthApiRepository({ apiClient }),
+  clubBadges: () => createClubBadgesApiRepository({ apiClient }),
   registration: () => createRegistrationApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   tournament: () => ({

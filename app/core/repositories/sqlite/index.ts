@@ -4,6 +4,7 @@ import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
 import { createArchersSqliteRepository } from './archers'
 import { createAuthSqliteRepository } from './auth'
+import { createClubBadgesSqliteRepository } from './club-badges'
 import { createStoreTwin } from './operations'
 import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
@@ -17,6 +18,7 @@ export const makeSqliteBuilders = (
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   archers: () => createArchersSqliteRepository(sqliteClient),
   auth: () => createAuthSqliteRepository({ remote }),
+  clubBadges: () => createClubBadgesSqliteRepository(sqliteClient),
   settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
