@@ -18,6 +18,10 @@ const DESK = without('unpaired', 'stranger', 'elsewhere', 'scorer')
 const DESK_ANYWHERE = without('unpaired', 'stranger', 'scorer')
 /** Who may register archers. */
 const REGISTRARS: Person[] = ['desk', 'organizer', 'everywhere', 'owner']
+/** Who may see scores. */
+const SPECTATORS: Person[] = ['reader', 'referee', 'scorer', 'organizer', 'everywhere', 'owner']
+/** Who may enter them. */
+const SCORERS: Person[] = ['scorer', 'organizer', 'everywhere', 'owner']
 const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
 const OF_ALL_COMPETITIONS: Person[] = ['everywhere', 'owner']
 const OWNER: Person[] = ['owner']
@@ -174,6 +178,15 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /tournaments/#tournamentId/field-plan/board': DESK,
   'PUT /tournaments/#tournamentId/field-plan/assign': ORGANIZERS,
   'PUT /tournaments/#tournamentId/field-plan/places': ORGANIZERS,
+  'GET /results/#tournamentId': SPECTATORS,
+  'GET /results/#tournamentId/session/#session/serie/#serie': SPECTATORS,
+  'GET /results/#tournamentId/scores': SPECTATORS,
+  'GET /results/#tournamentId/ties': SPECTATORS,
+  'POST /results/#tournamentId': SCORERS,
+  'POST /results/#tournamentId/arrow-string': SCORERS,
+  'POST /results/#tournamentId/tie-breaks': SCORERS,
+  'GET /tournaments/#tournamentId/beursault': SPECTATORS,
+  'PUT /tournaments/#tournamentId/beursault/#enId': SCORERS,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'POST /backups': OF_ALL_COMPETITIONS,

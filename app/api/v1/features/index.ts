@@ -1,4 +1,5 @@
 import { type Api, operations } from '../../../core/engine/operations/domains'
+import { createResultsStore, webResults } from '../../../core/engine/results/results.store'
 import { guardAccess } from '../access/guard'
 import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
@@ -29,6 +30,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
   clubBadges: answerClubBadges,
   registration: answerRegistrations,
+  results: ({ db }) => createResultsStore(db, webResults),
   rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,

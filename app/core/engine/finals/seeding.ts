@@ -1,11 +1,11 @@
 import { decodeShootOff } from '../scoring/arrows'
-import { type BracketEvent, emptyFinalsRow, type FinalsState } from './bracket'
+import { type BracketEvent, emptyFinalsRow, type FinalsState, type RankingRow } from './bracket'
 import { rankOutOfBracket } from './final-ranks'
 import { arrowsParams } from './match'
 import { move2NextPhase } from './progression'
 
 /** Archers or teams who share a qualification rank that the bracket needs to tell apart. */
-interface PendingTie {
+export interface PendingTie {
   rank: number
   ids: number[]
   /** Whether a place in the bracket, or one that skips a round, hangs on it; else it only orders the seeds. */
@@ -36,13 +36,16 @@ export function bracketMatchNumbers(
 }
 
 /** The qualification ranks that enter the bracket. */
-function windowOf({ EvFirstQualified, EvNumQualified }: BracketEvent) {
+function windowOf({ EvFirstQualified, EvNumQualified }: Pick<BracketEvent, 'EvFirstQualified' | 'EvNumQualified'>) {
   const first = EvFirstQualified || 1
   return { first, last: first + EvNumQualified - 1 }
 }
 
 /** The ties to settle before the bracket can be drawn, best rank first. */
-export function pendingTies(event: BracketEvent, individuals: FinalsState['individuals']): PendingTie[] {
+export function pendingTies(
+  event: Pick<BracketEvent, 'EvFirstQualified' | 'EvNumQualified'>,
+  individuals: ReadonlyMap<number, Pick<RankingRow, 'IndRank' | 'IndSO'>>,
+): PendingTie[] {
   const { first, last } = windowOf(event)
   const groups = new Map<number, PendingTie>()
   for (const [id, { IndRank, IndSO }] of individuals) {

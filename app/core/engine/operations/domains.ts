@@ -1,3 +1,4 @@
+import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { archerOperations } from '../lookup/archers.operations'
@@ -5,6 +6,7 @@ import { registrationImportOperations } from '../registration-import/registratio
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
 import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
+import { resultsOperations } from '../results/results.operations'
 import { rulesOperations } from '../rules/rules.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
@@ -16,10 +18,12 @@ export const operations = {
   archers: archerOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
+  beursault: beursaultOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,
   registrationImport: registrationImportOperations,
+  results: resultsOperations,
   rules: rulesOperations,
   session: sessionOperations,
   settings: settingsOperations,

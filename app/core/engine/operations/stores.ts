@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createArchersStore } from '../lookup/archers.store'
@@ -6,6 +7,7 @@ import { createRegistrationImportStore } from '../registration-import/registrati
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
+import { createResultsStore } from '../results/results.store'
 import { createRulesStore } from '../rules/rules.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
@@ -17,10 +19,12 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   archers: createArchersStore,
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
+  beursault: createBeursaultStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
   registrationImport: createRegistrationImportStore,
+  results: createResultsStore,
   rules: createRulesStore,
   session: createSessionsStore,
   settings: createParametersStore,

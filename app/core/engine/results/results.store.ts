@@ -1,0 +1,164 @@
+import { sum } from '../../collections'
+import type { Database } from '../../db/database'
+import type { QualificationsRow } from '../../db/schema'
+import { type RowValues, updateRows } from '../../db/statements'
+import { integer } from '../../numbers'
+import { LOCK_BITS } from '../locks/locks'
+import { assertUnlocked } from '../locks/locks.store'
+import { recomputeAfter } from '../ranking/qualification-ranking.store'
+import { DISTANCES, type Distance } from '../ranking/ranking'
+import { normalizeArrowString, scoreArrowString } from '../scoring/arrows'
+import { changeArrows, placeArrows, requireSeenScore } from '../scoring/placed-arrows'
+import { placeNumber } from '../sessions/session-places'
+import { readCard } from './card.store'
+import { readTiedEvents } from './pending-ties'
+import { arrowColumns, changeCard, readScoreValues, totalsOf } from './score-card'
+import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
+import { type ListedEntries, readQualifications, readScoreRows, type SerieRow, serieColumns } from './score-rows'
+import { readTieBreaks, tieBreakId, tieBreakRecord, tieBreakStatements } from './tie-breaks'
+
+/** What callers find different on the two editions. */
+export interface ResultsEdition {
+  listed: ListedEntries
+  /** Whether a whole arrow string is cut or filled up to the distance's arrows. */
+  fitsArrows: boolean
+  texts: Record<'noId' | 'noDistance' | 'notFound' | 'noItems' | 'itemsNotFound', string>
+}
+
+export const desktopResults: ResultsEdition = {
+  listed: { columns: 'Entries.*', all: true },
+  fitsArrows: false,
+  texts: {
+    noId: 'results.errors.missingQualificationId',
+    noDistance: 'results.errors.missingQualificationId',
+    notFound: 'results.tie.errors.notFound',
+    noItems: 'results.tie.errors.emptyPayload',
+    itemsNotFound: 'results.tie.errors.notFound',
+  },
+}
+
+const NOT_FOUND = 'Qualification not found for this tournament'
+
+export const webResults: ResultsEdition = {
+  listed: { columns: 'EnId, EnCode, EnName, EnFirstName, EnDivision, EnClass, EnTournament', all: false },
+  fitsArrows: true,
+  texts: {
+    noId: 'Missing QuId',
+    noDistance: 'Missing QuId or invalid serie',
+    notFound: NOT_FOUND,
+    noItems: 'Missing tie-break payload',
+    itemsNotFound: NOT_FOUND,
+  },
+}
+
+const bitOf = (distance: Distance) => 2 ** distance
+/** The most that the column of MariaDB holds. */
+const MOST_ARROWS = 127
+
+/** The arrows of all distances that hit the target. */
+const arrowsThatHit = (row: QualificationsRow) =>
+  sum(DISTANCES.map((distance) => scoreArrowString(row[`QuD${distance}Arrowstring`]).arrowCount))
+
+const isDistance = (value: unknown): value is Distance => DISTANCES.includes(value as Distance)
+
+/** The scores of a competition's qualification. */
+export function createResultsStore(db: Database, { listed, fitsArrows, texts }: ResultsEdition = desktopResults) {
+  /** Whoever locks the phase may have come first while a save waited for its turn. */
+  const write = <Result>(tournamentId: number, work: (db: Database) => Promise<Result>) =>
+    recomputeAfter(db, tournamentId, async (db) => {
+      await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
+      return work(db)
+    })
+
+  async function requireCard(db: Database, tournamentId: number, QuId: number) {
+    const card = await readCard(db, tournamentId, QuId)
+    if (!card) throw new Error(texts.notFound)
+    return card
+  }
+
+  async function answer(tournamentId: number, QuId: number) {
+    const [row] = await readQualifications(db, listed, { tournamentId, QuId })
+    return { ok: true as const, ...row! }
+  }
+
+  return {
+    list: (tournamentId: number) => readQualifications(db, listed, { tournamentId }),
+
+    async listBySessionSerie(tournamentId: number, session: number, serie: number) {
+      if (!isDistance(serie)) throw new Error('Invalid serie')
+      return readQualifications<SerieRow>(db, listed, { tournamentId, session }, serieColumns(serie))
+    },
+
+    /** The archers with their scores, as whoever enters them sees them. */
+    scores: (tournamentId: number, { session }: { session?: number } = {}) => readScoreRows(db, tournamentId, session),
+
+    /** The events whose brackets wait for a tie to be settled. */
+    tiedEvents: (tournamentId: number) => readTiedEvents(db, tournamentId),
+
+    /** Writes what was typed of an archer's card, or his mark of an invalid result; the rest stays. */
+    async set(tournamentId: number, { was = {}, ...values }: ScoreChange) {
+      const QuId = integer(values.QuId)
+      if (!QuId) throw new Error(texts.noId)
+      await write(tournamentId, async (db) => {
+        const card = await requireCard(db, tournamentId, QuId)
+        requireSeenScore(card.row, { ...readScoreValues(values, card), was: readScoreValues(was, card) })
+        const changes = changeCard(card.row, values, card)
+        const { QuSession, QuTarget, QuLetter } = { ...card.row, ...changes } as QualificationsRow
+        const QuTargetNo = QuSession > 0 && QuTarget > 0 ? placeNumber(QuSession, QuTarget, QuLetter) : ''
+        await db.transaction([
+          updateRows('Qualifications', { ...changes, QuTargetNo, QuTimestamp: card.now }, { QuId }),
+        ])
+      })
+      return answer(tournamentId, QuId)
+    },
+
+    /** Writes some arrows of a distance, or all of them, and scores it by them. */
+    async setArrowString(tournamentId: number, change: ArrowsChange) {
+      const QuId = integer(change.QuId) || integer(change.EnId)
+      const serie = integer(change.serie) ?? integer(change.distance)
+      if (!QuId || !isDistance(serie)) throw new Error(texts.noDistance)
+      const arrowString = await write(tournamentId, async (db) => {
+        const { row, layoutOf, letters, now } = await requireCard(db, tournamentId, QuId)
+        const { ends, arrows } = layoutOf(serie)
+        const length = ends * arrows
+        if (!length && (fitsArrows || change.arrows)) throw new Error('Invalid distance arrow layout')
+        const stored = row[`QuD${serie}Arrowstring`]
+        let shot: string
+        if (change.arrows) {
+          requireSeenScore({ arrows: placeArrows(stored, length) }, { arrows: change.arrows, was: change.was })
+          shot = changeArrows(stored, change.arrows, length)
+        } else {
+          shot = normalizeArrowString(String(change.arrowString ?? change.arrowstring ?? ''), fitsArrows ? length : 0)
+        }
+        const changed: QualificationsRow = { ...row, ...arrowColumns(serie, shot, letters) }
+        const changes: RowValues = {
+          ...arrowColumns(serie, shot, letters),
+          ...totalsOf(changed, row),
+          QuArrow: Math.min(MOST_ARROWS, arrowsThatHit(changed)),
+          // A corrected distance is neither confirmed nor signed any more.
+          QuConfirm: row.QuConfirm & ~bitOf(serie),
+          QuSigned: row.QuSigned & ~bitOf(serie),
+          QuTimestamp: now,
+        }
+        await db.transaction([updateRows('Qualifications', changes, { QuId })])
+        return shot
+      })
+      return { ...(await answer(tournamentId, QuId)), serie, arrowString }
+    },
+
+    /** Writes the tie-break values of tied archers, all or none, and answers the former ones. */
+    async saveTieBreaks(tournamentId: number, { items = [] }: TieBreakChange) {
+      if (!items.length) throw new Error(texts.noItems)
+      const ids = items.map(tieBreakId)
+      if (ids.includes(0)) throw new Error(texts.noId)
+      return write(tournamentId, async (db) => {
+        const stored = await readTieBreaks(db, tournamentId, ids)
+        if (stored.length !== items.length) throw new Error(texts.itemsNotFound)
+        const [{ now } = { now: '' }] = await db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
+        await db.transaction(items.flatMap((item) => tieBreakStatements(db.dialect, item, { QuTimestamp: now })))
+        return { ok: true as const, items: items.length, previous: stored.map(tieBreakRecord) }
+      })
+    },
+  }
+}
+export type ResultsStore = ReturnType<typeof createResultsStore>

@@ -1,0 +1,116 @@
+import { sum } from '../../collections'
+import type { QualificationsRow } from '../../db/schema'
+import type { RowValues } from '../../db/statements'
+import { integer } from '../../numbers'
+import { DISTANCES, type Distance } from '../ranking/ranking'
+import { normalizeArrowString, scoreArrowString } from '../scoring/arrows'
+import type { CountingLetters, ScoreLimits } from '../scoring/distance-rules'
+import type { ScoreValues } from './score-change'
+
+/** What decides about the values of an archer's card. */
+export interface CardRules {
+  limitsOf: (distance: Distance) => ScoreLimits
+  letters: CountingLetters
+}
+
+/** As many characters as the column of MariaDB has. */
+export const LONGEST_NOTE = 50
+
+const within = (value: number, most: number) => Math.min(most, Math.max(0, value))
+
+type Read = (given: unknown) => number | string
+
+const number: Read = (given) => integer(given) ?? 0
+const text: Read = (given) => String(given ?? '')
+const upTo =
+  (most: number): Read =>
+  (given) =>
+    within(Math.round(Number(given)) || 0, most)
+
+/** How each column of one distance is read. */
+const distanceReaders = (distance: Distance, { score, arrows }: ScoreLimits): [string, Read][] => [
+  [`QuD${distance}Score`, upTo(score)],
+  [`QuD${distance}Hits`, upTo(arrows)],
+  [`QuD${distance}Gold`, upTo(arrows)],
+  [`QuD${distance}Xnine`, upTo(arrows)],
+  [`QuD${distance}Rank`, number],
+  [`QuD${distance}Status`, number],
+  [`QuD${distance}Arrowstring`, (given) => normalizeArrowString(text(given) as string)],
+]
+
+/** How each column is read that a save may write. */
+function readersOf({ limitsOf }: CardRules): [string, Read][] {
+  const limits = DISTANCES.map(limitsOf)
+  const most = { score: sum(limits.map(({ score }) => score)), arrows: sum(limits.map(({ arrows }) => arrows)) }
+  return [
+    ['QuSession', number],
+    ['QuTarget', number],
+    ['QuLetter', (given) => (text(given) as string).trim().toUpperCase()],
+    ['QuScore', upTo(most.score)],
+    ['QuHits', upTo(most.arrows)],
+    ['QuGold', upTo(most.arrows)],
+    ['QuXnine', upTo(most.arrows)],
+    ['QuSubClassRank', number],
+    ['QuTie', number],
+    ['QuTieBreak', text],
+    ['QuIrmType', number],
+    ['QuNotes', (given) => (text(given) as string).slice(0, LONGEST_NOTE)],
+    ...DISTANCES.flatMap((distance, index) => distanceReaders(distance, limits[index]!)),
+  ]
+}
+
+/** The values as their columns take them; whatever else was sent is left out. */
+export const readScoreValues = (values: ScoreValues, rules: CardRules): RowValues =>
+  Object.fromEntries(
+    readersOf(rules)
+      .filter(([column]) => column in values)
+      .map(([column, read]) => [column, read((values as Record<string, unknown>)[column])]),
+  )
+
+/** What an arrow string comes to in the columns of its distance. */
+export function arrowColumns(distance: Distance, arrows: string, { gold, xnine }: CountingLetters) {
+  const score = scoreArrowString(arrows, gold, xnine)
+  return {
+    [`QuD${distance}Arrowstring`]: arrows,
+    [`QuD${distance}Score`]: score.score,
+    [`QuD${distance}Hits`]: score.hits,
+    [`QuD${distance}Gold`]: score.gold,
+    [`QuD${distance}Xnine`]: score.xnine,
+    [`QuD${distance}Status`]: Number(score.hits > 0),
+  }
+}
+
+const NOTHING_SHOT = { Score: 0, Hits: 0, Gold: 0, Xnine: 0, Status: 0, Arrowstring: '' }
+
+/** What follows from the values of a distance for its other columns, where nothing is said of them. */
+function impliedBy(values: ScoreValues, distance: Distance, { letters }: CardRules): RowValues {
+  const score = values[`QuD${distance}Score`]
+  const arrows = values[`QuD${distance}Arrowstring`]
+  if (score === undefined) return arrows ? arrowColumns(distance, normalizeArrowString(arrows), letters) : {}
+  if (score !== null) return { [`QuD${distance}Status`]: 1 }
+  return Object.fromEntries(Object.entries(NOTHING_SHOT).map(([kind, value]) => [`QuD${distance}${kind}`, value]))
+}
+
+type Sums = Pick<QualificationsRow, 'QuScore' | 'QuHits' | 'QuGold' | 'QuXnine'>
+const KINDS = ['Score', 'Hits', 'Gold', 'Xnine'] as const
+
+/** Whether any distance was entered; a total that was typed stands only as long as none is. */
+export const hasDistanceScores = (row: QualificationsRow) =>
+  DISTANCES.some((distance) => row[`QuD${distance}Score`] || row[`QuD${distance}Hits`] || row[`QuD${distance}Status`])
+
+/** The sums of the distances; without any, a total that was typed stands. */
+export function totalsOf(row: QualificationsRow, before: QualificationsRow, typed: Partial<Sums> = {}): Sums {
+  const totals = KINDS.map((kind) => {
+    if (hasDistanceScores(row)) return [`Qu${kind}`, sum(DISTANCES.map((distance) => row[`QuD${distance}${kind}`]))]
+    return [`Qu${kind}`, typed[`Qu${kind}`] ?? (hasDistanceScores(before) ? 0 : before[`Qu${kind}`])]
+  })
+  return Object.fromEntries(totals)
+}
+
+/** The columns that change with what was typed of a card. */
+export function changeCard(stored: QualificationsRow, values: ScoreValues, rules: CardRules): RowValues {
+  const typed = readScoreValues(values, rules)
+  const implied = DISTANCES.map((distance) => impliedBy(values, distance, rules))
+  const changes: RowValues = Object.assign({}, ...implied, typed)
+  return { ...changes, ...totalsOf({ ...stored, ...changes } as QualificationsRow, stored, typed as Partial<Sums>) }
+}

@@ -1,0 +1,54 @@
+import type { QualificationsRow } from '../../db/schema'
+import type { Change } from '../operations/seen'
+import type { Distance } from '../ranking/ranking'
+import type { PlacedArrows } from '../scoring/placed-arrows'
+
+type Writable =
+  | 'QuSession'
+  | 'QuTarget'
+  | 'QuLetter'
+  | 'QuScore'
+  | 'QuHits'
+  | 'QuGold'
+  | 'QuXnine'
+  | 'QuSubClassRank'
+  | 'QuTie'
+  | 'QuTieBreak'
+  | 'QuIrmType'
+  | 'QuNotes'
+  | `QuD${Distance}${'Score' | 'Hits' | 'Gold' | 'Xnine' | 'Rank' | 'Status' | 'Arrowstring'}`
+
+/** Columns of a qualification; null takes a value back. */
+export type ScoreValues = { [Column in Writable]?: QualificationsRow[Column] | null }
+
+/** What was typed of an archer's card, or his mark of an invalid result. */
+export type ScoreChange = { QuId: number } & Change<ScoreValues>
+
+/** The arrows of one distance: some of them by their places, or the whole string. */
+export interface ArrowsChange {
+  QuId?: number
+  EnId?: number
+  serie?: number
+  distance?: number
+  arrows?: PlacedArrows
+  arrowString?: string
+  arrowstring?: string
+  was?: { arrows?: PlacedArrows }
+}
+
+/** The tie-break values of one archer; arrows as the keypad prints them. */
+export interface TieBreakItem {
+  QuId?: number
+  EnId?: number
+  tieBreak1?: number | null
+  tieBreak2?: number | null
+  shootOffValue?: number | null
+  soArrow1?: string
+  soArrow2?: string
+  soArrow3?: string
+  closest?: boolean
+}
+
+export interface TieBreakChange {
+  items: readonly TieBreakItem[]
+}

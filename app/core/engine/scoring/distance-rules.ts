@@ -1,0 +1,76 @@
+import type {
+  DistanceInformationRow,
+  EntriesRow,
+  EventsRow,
+  TargetFacesRow,
+  TargetsRow,
+  TournamentRow,
+} from '../../db/schema'
+import type { Distance } from '../ranking/ranking'
+import { resolveTargetFaceLetters } from './arrows'
+
+/** How a distance is shot; both are 0 where nothing says it. */
+export interface DistanceLayout {
+  ends: number
+  /** Arrows an end. */
+  arrows: number
+}
+
+export type LayoutRow = Pick<DistanceInformationRow, 'DiSession' | 'DiDistance' | 'DiType' | 'DiEnds' | 'DiArrows'>
+
+/** The layout of a distance in a session; one without its own has that of the first session with the distance. */
+export function distanceLayout(rows: readonly LayoutRow[], session: number, distance: number): DistanceLayout {
+  const ofDistance = rows
+    .filter(({ DiType, DiDistance }) => DiType === 'Q' && DiDistance === distance)
+    .toSorted((a, b) => a.DiSession - b.DiSession)
+  const own = ofDistance.find(({ DiSession, DiEnds, DiArrows }) => DiSession === session && DiEnds && DiArrows)
+  const { DiEnds = 0, DiArrows = 0 } = own ?? ofDistance[0] ?? {}
+  return { ends: DiEnds, arrows: DiArrows }
+}
+
+export interface ScoreLimits {
+  /** The most points of a distance. */
+  score: number
+  /** The most arrows of a distance, and so the most hits, golds and X/9. */
+  arrows: number
+}
+
+const MOST_POINTS = 360
+const MOST_ARROWS = 36
+
+/** What a distance can hold at most. */
+export const scoreLimits = (
+  { ToMaxDistScore }: Pick<TournamentRow, 'ToMaxDistScore'>,
+  { ends, arrows }: DistanceLayout,
+): ScoreLimits => ({ score: ToMaxDistScore || MOST_POINTS, arrows: ends * arrows || MOST_ARROWS })
+
+export interface CountingLetters {
+  gold: string
+  xnine: string
+}
+
+type Category = Pick<EntriesRow, 'EnDivision' | 'EnClass'>
+
+/** The letters that count as golds and as X/9 for an archer: those of his event, else the competition's. */
+export function countingLetters(
+  { ToGoldsChars, ToXNineChars }: Pick<TournamentRow, 'ToGoldsChars' | 'ToXNineChars'>,
+  events: readonly Pick<EventsRow, 'EvCode' | 'EvTeamEvent' | 'EvGoldsChars' | 'EvXNineChars'>[],
+  { EnDivision, EnClass }: Category,
+): CountingLetters {
+  const event = events.find(({ EvCode, EvTeamEvent }) => !EvTeamEvent && EvCode === EnDivision + EnClass)
+  return {
+    gold: event?.EvGoldsChars || ToGoldsChars || 'KL',
+    xnine: event?.EvXNineChars || ToXNineChars || 'K',
+  }
+}
+
+/** The letters of the face on which an archer shoots a distance; nothing where no face says it. */
+export function faceLetters(
+  faces: readonly TargetFacesRow[],
+  targets: readonly TargetsRow[],
+  { EnTargetFace }: Pick<EntriesRow, 'EnTargetFace'>,
+  distance: Distance,
+): Set<string> | null {
+  const target = faces.find(({ TfId }) => TfId === EnTargetFace)?.[`TfT${distance}`]
+  return resolveTargetFaceLetters(target ? targets.find(({ TarId }) => TarId === target) : null)
+}
