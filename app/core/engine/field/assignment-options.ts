@@ -1,0 +1,41 @@
+import { lettersOf } from '../sessions/session-places'
+
+/** By chance, by category, in even numbers, or so that clubs can shoot as teams. */
+export type AssignmentMode = 'random' | 'grouped' | 'density' | 'team'
+
+export interface AssignmentOptions {
+  mode: AssignmentMode
+  maxArchersPerTarget: number
+  /** How many targets there are; 0 for as many as it takes. */
+  totalTargets: number
+  firstTarget: number
+  /** Whether as few targets as possible are used, or all of them. */
+  targetDensity: 'minimize' | 'maximize'
+  /** From the first target on, ascending begins with the longest distance. */
+  distanceDirection: 'ascending' | 'descending'
+  /** Strict allows two archers of a club on a target. */
+  clubConstraint: 'strict' | 'relaxed'
+  /** With `acbd`, the first two archers of a target shoot in different waves. */
+  letterOrder: 'abcd' | 'acbd'
+  /** Leaves a target free between two patrols. */
+  patrolGap: boolean
+  /** The same one always draws the same places. */
+  seed: string
+}
+
+export const DEFAULT_OPTIONS: AssignmentOptions = {
+  mode: 'random',
+  maxArchersPerTarget: 4,
+  totalTargets: 0,
+  firstTarget: 1,
+  targetDensity: 'minimize',
+  distanceDirection: 'ascending',
+  clubConstraint: 'strict',
+  letterOrder: 'abcd',
+  patrolGap: false,
+  seed: '',
+}
+
+/** The letters in the order in which a target takes its archers. */
+export const letterOrderOf = ({ letterOrder, maxArchersPerTarget }: AssignmentOptions) =>
+  letterOrder === 'acbd' && maxArchersPerTarget === 4 ? [...'ACBD'] : lettersOf(maxArchersPerTarget)

@@ -1,0 +1,36 @@
+import { compareText } from '../../collections'
+import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
+import type { AssignmentMode } from './assignment-options'
+import type { Board, Place } from './board'
+import { compatibilityKey } from './face-compatibility'
+import { createFaceResolver } from './faces'
+import { assignTargets } from './target-assignment'
+
+/** Numbers the kinds of faces that can share a butt, the smallest first. */
+function faceNumbers({ targetFaces, targets }: Pick<Board, 'targetFaces' | 'targets'>) {
+  const faceOf = createFaceResolver({ targetFaces, targets })
+  const faces = targetFaces.flatMap(({ TfId }) => faceOf({ EnTargetFace: TfId }) ?? [])
+  const sorted = faces
+    .map((face) => ({ diameter: face.diameter, key: compatibilityKey(face) }))
+    .sort((one, other) => one.diameter - other.diameter || compareText(one.key, other.key))
+  const keys = [...new Set(sorted.map(({ key }) => key))]
+  const numbers = new Map(faces.map((face) => [face.faceId, keys.indexOf(compatibilityKey(face)) + 1]))
+  return (faceId: number) => numbers.get(faceId) ?? 0
+}
+
+/** Where each archer of a session is to stand; whoever is missing finds no target any more. */
+export function placeAutomatically(tournamentId: number, board: Board, mode: AssignmentMode): Map<number, Place> {
+  const { order, perTarget, targets, firstTarget } = board.sessions.find(({ order }) => order === board.session)!
+  const faceNumber = faceNumbers(board)
+  const { places } = assignTargets(
+    board.archers.map((archer) => ({ ...archer, face: faceNumber(archer.EnTargetFace) })),
+    {
+      mode,
+      maxArchersPerTarget: Math.min(perTarget, MOST_ARCHERS_PER_TARGET),
+      totalTargets: targets,
+      firstTarget,
+      seed: [tournamentId, order, mode].join('|'),
+    },
+  )
+  return new Map(places.map(({ QuId, QuTarget, QuLetter }) => [QuId, { QuTarget, QuLetter }]))
+}

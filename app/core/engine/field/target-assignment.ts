@@ -1,0 +1,79 @@
+import { groupBy } from '../../collections'
+import { type Candidate, categoryOf, clubOf, type Field, fieldsOf } from './assignment-groups'
+import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
+import type { StoredPlace } from './moves'
+import { compare } from './order'
+import { type FilledTarget, fillTargets } from './target-filling'
+
+/** A number that looks drawn by chance, and is the same for the same text (FNV-1a of 32 bits). */
+function hashOf(text: string): number {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  return hash >>> 0
+}
+
+function drawLots({ distance, face, archers }: Field, seed: string): Candidate[] {
+  const lots = new Map(
+    archers.map((archer) => [archer, hashOf(`${seed}|${distance}|${face}|${archer.EnCode || archer.QuId}`)]),
+  )
+  return archers.toSorted((one, other) => lots.get(one)! - lots.get(other)!)
+}
+
+const byCategory = ({ archers }: Field) =>
+  [...groupBy(archers, categoryOf)].sort(([one], [other]) => compare(one, other)).map(([, archers]) => archers)
+
+/** Targets side by side on which each club has one archer, always on the same letter. */
+function teamBlock(clubs: readonly (readonly Candidate[])[]): FilledTarget[] {
+  return clubs[0]!.map((_, target) => clubs.map((archers) => archers[target]!))
+}
+
+/** Clubs of three or four shoot as teams; all others fill the targets behind them. */
+function placeTeams({ archers }: Field, options: AssignmentOptions): FilledTarget[] {
+  const groups = groupBy(archers, clubOf)
+  const withoutClub = groups.get('') ?? []
+  groups.delete('')
+  const clubs = [...groups]
+    .sort(([one, { length }], [other, others]) => length - others.length || compare(one, other))
+    .map(([, archers]) => archers)
+
+  const blocks = [3, 4].flatMap((size) => {
+    const teams = clubs.filter(({ length }) => length === size)
+    const slices = Math.ceil(teams.length / options.maxArchersPerTarget)
+    return Array.from({ length: slices }, (_, slice) => {
+      const first = slice * options.maxArchersPerTarget
+      return teamBlock(teams.slice(first, first + options.maxArchersPerTarget))
+    }).flat()
+  })
+  const others = [...clubs.filter(({ length }) => length !== 3 && length !== 4).flat(), ...withoutClub]
+  return [...blocks, ...fillTargets(others, options, { clubConstraint: 'relaxed' })]
+}
+
+/** How each mode places those who may share targets. */
+const STRATEGIES: Record<AssignmentMode, (field: Field, options: AssignmentOptions) => FilledTarget[]> = {
+  random: (field, options) => fillTargets(drawLots(field, options.seed), options),
+  grouped: (field, options) => byCategory(field).flatMap((archers) => fillTargets(archers, options)),
+  density: ({ archers }, options) => fillTargets(archers, options, { isSpread: options.targetDensity === 'maximize' }),
+  team: placeTeams,
+}
+
+/**
+ * Places archers anew, whatever stands where: whoever shoots at another distance or a face that cannot share a butt
+ * gets another target. Where the targets run out, the rest is `left` without a place.
+ */
+export function assignTargets(archers: readonly Candidate[], given: Partial<AssignmentOptions>) {
+  const options = { ...DEFAULT_OPTIONS, ...given }
+  const { mode, totalTargets, firstTarget, patrolGap } = options
+  const letters = letterOrderOf(options)
+  const step = patrolGap ? 2 : 1
+  const targets = fieldsOf(archers, options).flatMap((field) => STRATEGIES[mode](field, options))
+  const room = totalTargets ? Math.ceil(totalTargets / step) : targets.length
+  const placeOn = (target: FilledTarget, index: number) =>
+    target.map(
+      ({ QuId }, position): StoredPlace => ({
+        QuId,
+        QuTarget: firstTarget + index * step,
+        QuLetter: letters[position]!,
+      }),
+    )
+  return { places: targets.slice(0, room).flatMap(placeOn), left: targets.slice(room).flat() }
+}
