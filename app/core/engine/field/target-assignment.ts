@@ -22,29 +22,28 @@ function drawLots({ distance, face, archers }: Field, seed: string): Candidate[]
 const byCategory = ({ archers }: Field) =>
   [...groupBy(archers, categoryOf)].sort(([one], [other]) => compare(one, other)).map(([, archers]) => archers)
 
+const inSlices = <Item>(items: readonly Item[], size: number) =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, slice) => items.slice(slice * size, (slice + 1) * size))
+
 /** Targets side by side on which each club has one archer, always on the same letter. */
 function teamBlock(clubs: readonly (readonly Candidate[])[]): FilledTarget[] {
   return clubs[0]!.map((_, target) => clubs.map((archers) => archers[target]!))
 }
 
+const TEAM_SIZES = [3, 4]
+
 /** Clubs of three or four shoot as teams; all others fill the targets behind them. */
 function placeTeams({ archers }: Field, options: AssignmentOptions): FilledTarget[] {
-  const groups = groupBy(archers, clubOf)
-  const withoutClub = groups.get('') ?? []
-  groups.delete('')
-  const clubs = [...groups]
-    .sort(([one, { length }], [other, others]) => length - others.length || compare(one, other))
+  const teams = [...groupBy(archers, clubOf)]
+    .filter(([club, { length }]) => club && TEAM_SIZES.includes(length))
+    .sort(([one], [other]) => compare(one, other))
     .map(([, archers]) => archers)
-
-  const blocks = [3, 4].flatMap((size) => {
-    const teams = clubs.filter(({ length }) => length === size)
-    const slices = Math.ceil(teams.length / options.maxArchersPerTarget)
-    return Array.from({ length: slices }, (_, slice) => {
-      const first = slice * options.maxArchersPerTarget
-      return teamBlock(teams.slice(first, first + options.maxArchersPerTarget))
-    }).flat()
+  const blocks = TEAM_SIZES.flatMap((size) => {
+    const ofSize = teams.filter(({ length }) => length === size)
+    return inSlices(ofSize, options.maxArchersPerTarget).flatMap(teamBlock)
   })
-  const others = [...clubs.filter(({ length }) => length !== 3 && length !== 4).flat(), ...withoutClub]
+  const inTeams = new Set(teams.flat())
+  const others = archers.filter((archer) => !inTeams.has(archer))
   return [...blocks, ...fillTargets(others, options, { clubConstraint: 'relaxed' })]
 }
 

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { archerOn, faceOf, targetFaces, targets } from '../../../../tests/support/field'
+import { groupBy } from '../../collections'
+import { lettersOf } from '../sessions/session-places'
+import type { AssignmentMode } from './assignment-options'
+import { placeAutomatically } from './automatic-placement'
+import type { Board } from './board'
+import { evaluateTarget } from './evaluation'
+import { parseFaceSettings } from './field-settings'
+
+test.each<AssignmentMode>(['random', 'grouped', 'team'])(
+  'placed by %s, everybody has a target where distances and faces agree',
+  (mode) => {
+    // Indoors, where the event's face has 40 cm whether it is a full one or three spots.
+    const archers = Array.from({ length: 500 }, (_, index) =>
+      archerOn('', {
+        EnCode: `${index}`,
+        EnClass: index % 3 ? 'S1F' : 'S1H',
+        EnTargetFace: 3 + (index % 4),
+        EvDistance: index % 5 ? '18' : '25',
+        clubCode: `${index % 60}`,
+      }),
+    )
+    const session = { order: 2, name: '', targets: 200, perTarget: 4, firstTarget: 21 }
+    const reserved = { blocked: {}, faces: parseFaceSettings({}) }
+    const board: Board = { session: 2, sessions: [session], archers, targetFaces, targets, ...reserved, diTargets: '' }
+
+    const places = placeAutomatically(7, board, mode)
+    const placed = archers.map((archer) => ({ ...archer, ...places.get(archer.QuId)! }))
+    const wrong = [...groupBy(placed, ({ QuTarget }) => QuTarget)].filter(([target, archers]) => {
+      const { states } = evaluateTarget({ archers, letters: lettersOf(4), faceOf })
+      return !(target > 20) || states.some((state) => ['sameLetter', 'wrongFace', 'mixedDistance'].includes(state))
+    })
+    expect(wrong).toEqual([])
+  },
+)
