@@ -16,9 +16,9 @@ import type { ApiOf } from './declare'
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   archers: archerOperations,
+  beursault: beursaultOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
-  beursault: beursaultOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,

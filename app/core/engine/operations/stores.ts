@@ -17,9 +17,9 @@ import type { Api } from './domains'
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
+  beursault: createBeursaultStore,
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
-  beursault: createBeursaultStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,

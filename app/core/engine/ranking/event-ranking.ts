@@ -93,7 +93,7 @@ export function computeEventRanking(
   const totals = ranked.map((entry) => {
     const counted = lockedTotals(entry, event)
     const { score, gold, xnine } = event.EvRunning === 1 ? averages(counted) : counted
-    return { id: entry.EnId, score, gold, xnine }
+    return { id: entry.EnId, honours: entry.honours, score, gold, xnine }
   })
   const placings = rankEvent(event, totals)
 

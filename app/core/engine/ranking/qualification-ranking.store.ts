@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
+import { BEURSAULT_TYPE } from '../beursault/beursault'
 import { DISTANCES } from './ranking'
 import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
 
@@ -14,8 +15,10 @@ const QUALIFICATION_COLUMNS = [
 const ENTRIES = `
   SELECT EnId, EnDivision, EnClass, EnSubClass, EnAthlete, EnStatus, EnIndClEvent, EnIndFEvent, EnTeamFEvent,
     EnTeamMixEvent, EnCountry, EnCountry2, EnCountry3, EnSubTeam, ${QUALIFICATION_COLUMNS},
-    COALESCE(IrmShowRank, QuIrmType NOT IN (10, 15, 20)) AS IrmShowRank
-  FROM Entries JOIN Qualifications ON QuId = EnId LEFT JOIN IrmTypes ON IrmId = QuIrmType
+    COALESCE(IrmShowRank, QuIrmType NOT IN (10, 15, 20)) AS IrmShowRank,
+    CASE ToType WHEN ${BEURSAULT_TYPE} THEN QuArrow ELSE 0 END AS honours
+  FROM Entries JOIN Qualifications ON QuId = EnId JOIN Tournament ON ToId = EnTournament
+    LEFT JOIN IrmTypes ON IrmId = QuIrmType
   WHERE EnTournament = ?`
 
 /** The competition's entries with what their rankings read. */

@@ -7,6 +7,8 @@ export type Distance = (typeof DISTANCES)[number]
 
 /** What ranks an archer or a team, in this order. */
 export interface Scored {
+  /** The arrows in the scoring zones, where these rank before the points. */
+  honours?: number
   score: number
   gold: number
   xnine: number
@@ -34,6 +36,8 @@ export type RankingEntry = Pick<
   | 'EnSubTeam'
 > &
   Pick<QualificationsRow, 'QuIrmType' | `Qu${'' | `D${Distance}`}${'Score' | 'Gold' | 'Xnine' | 'Hits'}`> & {
+    /** The arrows that rank before the points at a Beursault, 0 elsewhere. */
+    honours?: number
     /** 0 for an archer whose invalid-result mark leaves him without a rank. */
     IrmShowRank: number
   }
@@ -49,10 +53,11 @@ const COLUMNS = [columnsOf('Qu'), ...DISTANCES.map((distance) => columnsOf(`QuD$
 /** The archer's result at one distance, or in the whole qualification (0), under the id of the entry. */
 export function scoreFields(entry: RankingEntry, distance: Distance | 0 = 0): Totals & { id: number } {
   const { score, gold, xnine, hits } = COLUMNS[distance]!
-  return { id: entry.EnId, score: entry[score], gold: entry[gold], xnine: entry[xnine], hits: entry[hits] }
+  const { EnId: id, honours } = entry
+  return { id, honours, score: entry[score], gold: entry[gold], xnine: entry[xnine], hits: entry[hits] }
 }
 
-export const hasShot = ({ score, hits }: Totals) => score !== 0 || hits !== 0
+export const hasShot = ({ score, hits }: Pick<Totals, 'score' | 'hits'>) => score !== 0 || hits !== 0
 
 export const sumTotals = (results: readonly Totals[]): Totals => ({
   score: sum(results.map(({ score }) => score)),
@@ -77,7 +82,9 @@ export function averages({ score, gold, xnine, hits }: Totals): Scored {
   return { score: average(score), gold: average(gold), xnine: average(xnine) }
 }
 
-export const byScore = (a: Scored, b: Scored) => b.score - a.score || b.gold - a.gold || b.xnine - a.xnine
+const byPoints = (a: Scored, b: Scored) => (b.honours ?? 0) - (a.honours ?? 0) || b.score - a.score
+
+export const byScore = (a: Scored, b: Scored) => byPoints(a, b) || b.gold - a.gold || b.xnine - a.xnine
 
 const isTied = (row: Scored, previous: Scored) => byScore(row, previous) === 0
 
@@ -137,11 +144,11 @@ export function rankForBracket(ordered: readonly Scored[], bracket?: BracketPlac
   const { first, qualified, saved } = bracket
   const last = first + qualified - 1
   const shootOffs = (saved ? [first + saved - 1, last] : [last])
-    .filter((place) => ordered[place] && ordered[place].score === ordered[place - 1]?.score)
-    .map((place) => ordered[place]!.score)
-  const isShootOff = (row: Scored) => shootOffs.includes(row.score)
+    .filter((place) => ordered[place] && ordered[place - 1] && byPoints(ordered[place], ordered[place - 1]!) === 0)
+    .map((place) => ordered[place]!)
+  const isShootOff = (row: Scored) => shootOffs.some((tied) => byPoints(row, tied) === 0)
   const ranks = competitionRanks(ordered, (row, previous) =>
-    isShootOff(row) ? row.score === previous.score : isTied(row, previous),
+    isShootOff(row) ? byPoints(row, previous) === 0 : isTied(row, previous),
   )
   const firstRank = ranks[first - 1] ?? 0
   return ranks.map((rank, index) => {

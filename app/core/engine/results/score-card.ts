@@ -95,7 +95,7 @@ type Sums = Pick<QualificationsRow, 'QuScore' | 'QuHits' | 'QuGold' | 'QuXnine'>
 const KINDS = ['Score', 'Hits', 'Gold', 'Xnine'] as const
 
 /** Whether any distance was entered; a total that was typed stands only as long as none is. */
-export const hasDistanceScores = (row: QualificationsRow) =>
+export const hasDistanceScores = (row: Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Hits' | 'Status'}`>) =>
   DISTANCES.some((distance) => row[`QuD${distance}Score`] || row[`QuD${distance}Hits`] || row[`QuD${distance}Status`])
 
 /** The sums of the distances; without any, a total that was typed stands. */

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { liveRanking } from './live-ranking'
+
+const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
+  ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnIndClEvent: 1, EnIndFEvent: 1 },
+  ...{ QuScore, QuGold: 0, QuXnine: 0, QuHits: QuScore && 36, QuArrow: 0, IrmShowRank: 1 },
+  ...values,
+})
+
+const ranksOf = (entries: ReturnType<typeof entry>[], countsHonours = false) =>
+  liveRanking(entries, countsHonours).map(({ archerClass, ranking, others }) => [
+    archerClass,
+    ranking.map(({ entry, rank }) => `${rank} ${entry.EnFirstName}`).join(', '),
+    others.map(({ EnFirstName }) => EnFirstName).join(', '),
+  ])
+
+test('ranks each category by what is entered, with those who have no rank at the end', () => {
+  expect(
+    ranksOf([
+      entry('ROUX', 590, { EnClass: 'S1H' }),
+      entry('DURAND', 0),
+      entry('PETIT', 610, { IrmShowRank: 0 }),
+      entry('MARTIN', 590),
+      entry('FAURE', 580),
+      entry('BERNARD', 590),
+      entry('LEROY', 600, { QuGold: 12 }),
+      entry('LEROY again', 605, { EnIndFEvent: 0 }),
+      entry('Guest', 700, { EnIndClEvent: 0 }),
+    ]),
+  ).toEqual([
+    ['S1H', '1 ROUX', ''],
+    ['S1F', '1 LEROY, 2 BERNARD, 2 MARTIN, 4 FAURE, 0 DURAND, 0 PETIT', 'LEROY again'],
+  ])
+})
+
+test('ranks by honours first at a Beursault', () => {
+  const archers = [entry('MARTIN', 90, { QuArrow: 38 }), entry('ROUX', 85, { QuArrow: 39 })]
+  expect(ranksOf(archers, true)).toEqual([['S1F', '1 ROUX, 2 MARTIN', '']])
+  expect(ranksOf(archers)).toEqual([['S1F', '1 MARTIN, 2 ROUX', '']])
+})

@@ -1,0 +1,66 @@
+import { groupBy } from '../../collections'
+import type { EntriesRow, QualificationsRow } from '../../db/schema'
+import { byScore, categoryOf, competitionRanks, hasShot, type Scored } from './ranking'
+
+type LiveEntry = Pick<EntriesRow, 'EnId' | 'EnDivision' | 'EnClass' | 'EnFirstName' | 'EnIndClEvent' | 'EnIndFEvent'> &
+  Pick<QualificationsRow, 'QuScore' | 'QuGold' | 'QuXnine' | 'QuHits' | 'QuArrow'> & {
+    /** 0 for an archer whose mark of an invalid result leaves him without a rank. */
+    IrmShowRank: number
+  }
+
+export interface LiveRank<Entry> {
+  entry: Entry
+  /** 0 for whoever has not shot yet, or has no rank for good. */
+  rank: number
+}
+
+export interface LiveCategory<Entry> {
+  division: string
+  archerClass: string
+  ranking: LiveRank<Entry>[]
+  /** Further attempts of archers, which lead to no final, in the same order. */
+  others: Entry[]
+}
+
+/** At a Beursault, the honours come before the points. */
+const scoredOf = (entry: LiveEntry, countsHonours: boolean): Scored => ({
+  score: entry.QuScore,
+  gold: entry.QuGold,
+  xnine: entry.QuXnine,
+  honours: countsHonours ? entry.QuArrow : 0,
+})
+
+/** Best first, equal ones by name; behind them who is still to shoot, and last who has no rank for good. */
+function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsHonours: boolean): LiveRank<Entry>[] {
+  const rows = entries
+    .map((entry) => ({ entry, ...scoredOf(entry, countsHonours) }))
+    .sort((a, b) => byScore(a, b) || a.entry.EnFirstName.localeCompare(b.entry.EnFirstName))
+  const unmarked = rows.filter(({ entry }) => entry.IrmShowRank)
+  const [ranked, waiting] = [true, false].map((isRanked) =>
+    unmarked.filter(({ entry, score }) => hasShot({ score, hits: entry.QuHits }) === isRanked),
+  ) as [typeof rows, typeof rows]
+  const ranks = competitionRanks(ranked, (row, previous) => byScore(row, previous) === 0)
+  const marked = rows.filter(({ entry }) => !entry.IrmShowRank)
+  return [...ranked, ...waiting, ...marked].map(({ entry }, index) => ({ entry, rank: ranks[index] ?? 0 }))
+}
+
+/** The archers of each category by what is entered so far, in the order in which the categories come. */
+export function liveRanking<Entry extends LiveEntry>(
+  entries: readonly Entry[],
+  countsHonours = false,
+): LiveCategory<Entry>[] {
+  const ranked = entries.filter(({ EnIndClEvent }) => EnIndClEvent)
+  const categories = groupBy(ranked, ({ EnDivision, EnClass }) => categoryOf(EnDivision, EnClass))
+  return [...categories.values()].map((members) => ({
+    division: members[0]!.EnDivision,
+    archerClass: members[0]!.EnClass,
+    ranking: rankEntries(
+      members.filter(({ EnIndFEvent }) => EnIndFEvent),
+      countsHonours,
+    ),
+    others: rankEntries(
+      members.filter(({ EnIndFEvent }) => !EnIndFEvent),
+      countsHonours,
+    ).map(({ entry }) => entry),
+  }))
+}

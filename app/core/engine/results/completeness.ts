@@ -1,0 +1,22 @@
+import type { Distance } from '../ranking/ranking'
+import { arrowsOf, arrowValue } from '../scoring/arrows'
+import type { DistanceLayout } from '../scoring/distance-rules'
+import { hasDistanceScores } from './score-card'
+import type { ScoreRow } from './score-rows'
+
+/** How far an archer's card is entered for a distance. */
+export type DistanceStatus = 'empty' | 'partial' | 'complete'
+
+/**
+ * By arrow, a distance is complete with its last one, unless its score was typed instead. A total that was typed and a
+ * mark of an invalid result complete all distances.
+ */
+export function distanceStatus(row: ScoreRow, distance: Distance, { ends, arrows }: DistanceLayout): DistanceStatus {
+  if (row.QuIrmType) return 'complete'
+  const score = row[`QuD${distance}Score`]
+  const arrowstring = row[`QuD${distance}Arrowstring`]
+  const shot = arrowsOf(arrowstring).length
+  if (shot && arrowValue(arrowstring) === score) return shot < ends * arrows ? 'partial' : 'complete'
+  if (score || row[`QuD${distance}Status`]) return 'complete'
+  return row.QuScore && !hasDistanceScores(row) ? 'complete' : 'empty'
+}
