@@ -49,6 +49,8 @@ const nameOf = (node: ESTree.Node): string | undefined => {
 /** Every key that a source file names: in calls of `t`, in data tables and in markup. */
 export function findUses(path: string, source: string): Use[] {
   const uses: Use[] = []
+  /** Names of other things, which may look like those of texts. */
+  const ids = new Set<ESTree.Node | undefined>()
   const add = (node: ESTree.Node, use: Omit<Use, 'place'>) =>
     uses.push({ ...use, place: `${path}:${source.slice(0, node.start).split('\n').length}` })
 
@@ -59,13 +61,14 @@ export function findUses(path: string, source: string): Use[] {
     ObjectExpression({ properties }) {
       const fields = new Map<string | undefined, ESTree.Node>()
       for (const field of properties) if (field.type === 'Property') fields.set(nameOf(field.key), field.value)
+      ids.add(fields.get('id'))
       for (const [name, key] of fields) {
         const text = fields.get(`${name}Fallback`)
         if (isText(key) && isText(text)) add(key, { key: key.value, text: text.value })
       }
     },
     Literal(node) {
-      if (!isText(node)) return
+      if (!isText(node) || ids.has(node)) return
       if (KEY.test(node.value)) add(node, { key: node.value })
       else if (KEY_START.test(node.value)) add(node, { key: node.value, open: true })
     },

@@ -6,6 +6,7 @@ import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.featur
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
+import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
@@ -15,6 +16,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   tournamentFeature,
   archersFeature,
   registrationsFeature,
+  teamsFeature,
   participantsFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.

@@ -10,6 +10,7 @@ import { resultsOperations } from '../results/results.operations'
 import { rulesOperations } from '../rules/rules.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
+import { teamOperations } from '../teams/teams.operations'
 import { tournamentOperations } from '../tournaments/tournament.operations'
 import type { ApiOf } from './declare'
 
@@ -27,6 +28,7 @@ export const operations = {
   rules: rulesOperations,
   session: sessionOperations,
   settings: settingsOperations,
+  teams: teamOperations,
   tournament: tournamentOperations,
 }
 

@@ -11,6 +11,7 @@ import { createResultsStore } from '../results/results.store'
 import { createRulesStore } from '../rules/rules.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
+import { createTeamsStore } from '../teams/teams.store'
 import { createTournamentStore } from '../tournaments/tournament.store'
 import type { Api } from './domains'
 
@@ -28,5 +29,6 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   rules: createRulesStore,
   session: createSessionsStore,
   settings: createParametersStore,
+  teams: createTeamsStore,
   tournament: createTournamentStore,
 }

@@ -1,0 +1,148 @@
+import { folded } from '../../core/db/folded'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { checkTeam } from '../../core/engine/teams/team-checks'
+import {
+  clubName,
+  entryName,
+  eventGroups,
+  groupOf,
+  isShooting,
+  suggestTeamCode,
+  type TeamArcher,
+} from '../../core/engine/teams/team-formation'
+import { on } from '../../core/ui/dom'
+import { textField } from '../../core/ui/form/fields'
+import type { Form } from '../../core/ui/form/form'
+import { type Html, html } from '../../core/ui/html'
+import { openFormDialog } from '../../core/ui/modal/form-dialog'
+import { searchField } from '../../core/ui/search-field'
+import { checkText, compositionText } from './team-texts'
+import type { TeamsViewModel } from './teams.vm'
+
+interface Values {
+  name: string
+  code: string
+  /** The ids of the chosen archers, as their boxes have them. */
+  members: string[]
+}
+
+const numbersIn = (texts: readonly string[]) => texts.map(Number)
+
+/** Composes a named team of the event that is shown, or changes one. */
+export function openTeam(vm: TeamsViewModel, teamId = 0) {
+  const { i18n, toastService } = vm
+  const { t } = i18n
+  const event = vm.shown()!
+  const { rows } = vm.state
+  const clubs = new Map(rows.countries.map((club) => [club.CoId, club]))
+  const groups = eventGroups(event.code, rows.eventClasses)
+  const own = clubs.get(teamId)
+  const seen = { name: own?.CoNameComplete.trim() || own?.CoName.trim() || '', code: own?.CoCode.trim() ?? '' }
+  const before = rows.entries
+    .filter((entry) => teamId && event.field && entry[event.field] === teamId && groupOf(entry, groups))
+    .map(({ EnId }) => EnId)
+    .sort((one, other) => one - other)
+
+  const offered = rows.entries
+    .filter((entry) => before.includes(entry.EnId) || (isShooting(entry) && groupOf(entry, groups)))
+    .map((entry) => ({
+      entry,
+      text: folded(`${entryName(entry)} ${entry.EnCode} ${clubs.get(entry.EnCountry)?.CoName}`),
+    }))
+  let query = ''
+  let isCodeTyped = Boolean(teamId)
+  let form: Form<Values>
+  let element: Element
+
+  const proposal = ({ name, code, members }: Values) => ({
+    event: event.code,
+    ...(teamId && { teamId, was: { ...seen, members: before } }),
+    name,
+    code,
+    members: numbersIn(members),
+  })
+
+  function otherTeam(entry: TeamArcher) {
+    const other = event.field ? entry[event.field] : 0
+    const club = other !== entry.EnCountry && other !== teamId && clubs.get(other)
+    return club && clubName(club)
+  }
+
+  function renderArcher({ entry, text }: (typeof offered)[number], chosen: readonly string[]): Html {
+    const id = String(entry.EnId)
+    const other = otherTeam(entry)
+    return html`
+      <label class="mw-check team-archer" data-key="${id}" ${!text.includes(folded(query)) && html`hidden`}>
+        <input type="checkbox" name="members" value="${id}" ${chosen.includes(id) && html`checked`} data-lock-write>
+        <span class="teams-archer">
+          <strong>${entryName(entry)}</strong>
+          <span class="mw-muted">${[entry.EnDivision.trim() + entry.EnClass.trim(), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
+        </span>
+        ${other && html`<span class="mw-pill">${t('teams.inTeam', { team: other }, 'In « {team} »')}</span>`}
+        <span class="mw-num">${entry.QuScore || '—'}</span>
+      </label>`
+  }
+
+  function renderChecks(values: Values): Html {
+    const { errors, warnings } = checkTeam(rows, proposal(values))
+    const line = (tone: string, text: string) => html`<li class="mw-alert mw-alert--${tone}">${text}</li>`
+    return html`
+      <section class="team-checks" aria-live="polite">
+        <h3 class="mw-field__label">${t('teams.checks', 'Checks')}</h3>
+        <ul class="mw-stack">
+          ${errors.map((check) => line('danger', checkText(check, i18n)))}
+          ${warnings.map((check) => line('warning', checkText(check, i18n)))}
+          ${!errors.length && !warnings.length && line('success', t('teams.check.ok', 'Composition in line with the event.'))}
+        </ul>
+      </section>`
+  }
+
+  function fields(drawn: Form<Values>): Html {
+    form = drawn
+    const { members } = form.values
+    const isFound = offered.some(({ text }) => text.includes(folded(query)))
+    return html`
+      <div class="team-fields">
+        <div class="mw-stack">
+          ${textField(form, 'name', t('teams.name', 'Team name'), { attributes: html`maxlength="80" data-lock-write` })}
+          ${textField(form, 'code', t('teams.code', 'Code (on rankings)'), { attributes: html`maxlength="10" autocapitalize="characters" data-lock-write` })}
+          ${renderChecks(form.values)}
+        </div>
+        <fieldset class="team-choice">
+          <legend class="mw-field__label">${t('teams.admitted', { rule: compositionText(groups, i18n) }, 'Archers admitted in this event: {rule}')}</legend>
+          ${searchField(t('teams.search', 'Search'), query, t('teams.searchHint', 'Name, licence or club'))}
+          <div class="team-archers">
+            ${offered.map((one) => renderArcher(one, members))}
+            ${!isFound && html`<p class="mw-muted">${t('teams.nobody', 'No archer found.')}</p>`}
+          </div>
+        </fieldset>
+      </div>`
+  }
+
+  return openFormDialog<Values, void>({
+    i18n,
+    title: teamId ? t('teams.editTitle', 'Edit the team') : t('teams.createTitle', 'New team'),
+    lock: { i18n, tournamentId: vm.tournamentId, phase: phaseNamed('participant') },
+    values: { ...seen, members: before.map(String) },
+    fields,
+    saveLabel: teamId ? t('teams.save', 'Save the team') : t('teams.createSubmit', 'Create the team'),
+    listen(dialog, draw) {
+      element = dialog
+      on(dialog, 'input', '[data-role=search]', ({ value }) => {
+        query = value
+        draw()
+      })
+      on(dialog, 'input', '[name=name], [name=code]', ({ name, value }) => {
+        Object.assign(form.values, { [name]: value })
+        if (name === 'code') isCodeTyped = true
+        else if (!isCodeTyped) form.values.code = suggestTeamCode(value, rows.countries, teamId)
+        draw()
+      })
+    },
+    async save(values) {
+      const { errors } = checkTeam(rows, proposal(values))
+      if (errors.length) throw new Error(errors.map((check) => checkText(check, i18n)).join(' '))
+      if (await vm.saveTeam(proposal(values), element)) toastService.success(t('teams.saved', 'Team saved.'))
+    },
+  })
+}
