@@ -74,9 +74,9 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
     return html`
       <label class="mw-check team-archer" data-key="${id}" ${!text.includes(folded(query)) && html`hidden`}>
         <input type="checkbox" name="members" value="${id}" ${chosen.includes(id) && html`checked`} data-lock-write>
-        <span class="teams-archer">
-          <strong>${entryName(entry)}</strong>
-          <span class="mw-muted">${[entry.EnDivision.trim() + entry.EnClass.trim(), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
+        <span class="mw-list__text">
+          <span class="mw-list__title">${entryName(entry)}</span>
+          <span class="mw-list__note">${[entry.EnDivision.trim() + entry.EnClass.trim(), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
         </span>
         ${other && html`<span class="mw-pill">${t('teams.inTeam', { team: other }, 'In « {team} »')}</span>`}
         <span class="mw-num">${entry.QuScore || '—'}</span>

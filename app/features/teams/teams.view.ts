@@ -27,7 +27,7 @@ const TOURNAMENT_DATA = phaseNamed('tournamentData')
 const pill = (tone: string, text: string) => html`<span class="mw-pill mw-pill--${tone}">${text}</span>`
 
 const renderEvent = ({ code, name, mode, counts }: TeamEventView, isShown: boolean, { i18n }: TeamsViewModel) => html`
-  <button class="mw-list__item" type="button" data-event="${code}" aria-current="${isShown && 'true'}">
+  <button class="mw-list__item" type="button" data-event="${code}" ${isShown && html`aria-current="true"`}>
     <span class="mw-list__text">
       <span class="mw-list__title">${name}</span>
       <span class="mw-list__note">${[code, modeTexts(i18n).find((known) => known.mode === mode)?.label].filter((text) => text && text !== name).join(' · ')}</span>

@@ -12,8 +12,8 @@ export async function createTeamsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const teamsService = locator.get('repositoryFactory').create('teams')
   const competition = await followCompetition(locator, async (tournamentId) => {
-    const [{ tournament }, rows] = await Promise.all([
-      tournamentService.getTournamentLists(tournamentId, ''),
+    const [tournament, rows] = await Promise.all([
+      tournamentService.getTournamentById(tournamentId),
       teamsService.load(tournamentId),
     ])
     return { tournament, ...viewed(rows) }
