@@ -14,12 +14,13 @@ export interface DocumentOutput {
 
 const PDF = 'application/pdf'
 
+/** Before the first page is drawn, nobody knows how long it takes. */
 const making = (title: string, done: number, { t }: Translator) => html`
   <div class="mw-card mw-making">
     <div class="mw-work">
       <span role="status">${t('pdf.making', { title }, '{title}: being prepared')}</span>
-      <span class="mw-num mw-muted">${Math.round(100 * done)}&nbsp;%</span>
-      <progress class="mw-progress" aria-label="${title}" value="${done}"></progress>
+      <span class="mw-num mw-muted">${done > 0 && html`${Math.round(100 * done)}&nbsp;%`}</span>
+      <progress class="mw-progress" aria-label="${title}" ${done > 0 && html`value="${done}"`}></progress>
     </div>
   </div>`
 

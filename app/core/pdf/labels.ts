@@ -71,6 +71,7 @@ export const documentLabels = (t: Translate) => ({
   distance: t('pdf.common.distance', 'Distance'),
   face: t('pdf.common.face', 'Face'),
   details: t('pdf.common.details', 'Details'),
+  scLabel: t('pdf.scorecards.label', '{label}:'),
   scArcher: t('pdf.scorecards.archer', 'Archer'),
   scCountry: t('pdf.scorecards.country', 'Country'),
   scSum: t('pdf.scorecards.sum', 'Sum'),

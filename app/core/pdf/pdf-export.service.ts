@@ -5,9 +5,11 @@ import { type SessionService, selectedTournamentOf } from '../services/session.s
 import type { SettingsService } from '../services/settings.service'
 import type { DocumentDescription } from './description'
 import { type DocumentOutput, openOutput } from './document-output'
-import { buildScoreCardsDocument } from './documents/score-cards'
+import { archersWithoutCard } from './documents/score-cards/lanes'
+import { buildScoreCardsDocument } from './documents/score-cards/score-cards'
 import { buildPdfContextFromBundle, type PdfContext, type PdfOptions } from './pdf-context'
 import { createPdfEngine, type PdfEngine } from './pdf-engine'
+import { type PictureSources, withPictures } from './score-card-pictures'
 
 /** How a document reached the user, and under which name. */
 export interface ShownDocument {
@@ -15,8 +17,8 @@ export interface ShownDocument {
   filename: string
 }
 
-interface Collaborators {
-  tournamentService: Pick<TournamentRepository, 'getTournamentBundle'>
+interface Collaborators extends PictureSources {
+  tournamentService: Pick<TournamentRepository, 'getTournamentBundle' | 'getTournamentLogo'>
   sessionService: Pick<SessionService, 'load'>
   settingsService: Pick<SettingsService, 'getSettings'>
   i18n: Pick<I18n, 't' | 'getLocale'>
@@ -41,6 +43,7 @@ export const documentName = (name: string, kind: string, session = 0) =>
 /** Makes documents as PDF and shows them. Each operation is called while a click is handled. */
 export function createPdfExportService({
   tournamentService,
+  clubBadges,
   sessionService,
   settingsService,
   i18n,
@@ -75,21 +78,17 @@ export function createPdfExportService({
     return buildPdfContextFromBundle(bundle, options, { i18n, settings: settingsService.getSettings() })
   }
 
-  /** Shows what the page has stored of a competition. `kind` is the end of the file's name. */
-  const exportReport = (
-    kind: string,
-    title: string,
-    options: PdfOptions,
-    describe: (context: PdfContext) => DocumentDescription,
-  ) =>
-    present(title, async () => {
-      const context = await reportContext(options)
-      return { description: describe(context), filename: documentName(context.tournament?.ToName ?? '', kind) }
-    })
-
   return {
+    /** The cards of a session; its answer names the archers who have none. */
     exportScoreCards: (options: PdfOptions = {}) =>
-      exportReport('score-cards', i18n.t('pdf.scorecards.title', 'Score cards'), options, buildScoreCardsDocument),
+      present(i18n.t('pdf.scorecards.title', 'Score cards'), async () => {
+        const context = await withPictures(await reportContext(options), { tournamentService, clubBadges })
+        return {
+          description: buildScoreCardsDocument(context),
+          filename: documentName(context.tournament?.ToName ?? '', 'score-cards'),
+          withoutCard: options.printMode === 'template' ? [] : archersWithoutCard(context),
+        }
+      }),
 
     ensurePdfEngine: engine.ensurePdfEngine,
 

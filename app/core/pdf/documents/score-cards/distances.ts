@@ -1,0 +1,59 @@
+import type { DistanceInformationRow } from '../../../db/schema'
+import { distancesFor } from '../../../engine/rules/category-distances'
+import type { ArcherRow, PdfContext } from '../../pdf-context'
+
+const USUAL = 6
+
+/** What is shot at a distance. */
+export interface CardDistance {
+  /** 0 on blank cards. */
+  number: number
+  /** Ends, or the targets of a course. */
+  ends: number
+  /** Arrows an end. */
+  arrows: number
+  /** Of a course: how many targets count, 0 for all, and by how many the first is shifted. */
+  scoringEnds: number
+  scoringOffset: number
+}
+
+/** The distances of the session, each as it is laid down, or else as the first one or the competition says. */
+export function sessionDistances({ distanceInfo, selectedSessionId, tournament }: PdfContext): CardDistance[] {
+  const rows = distanceInfo.filter(
+    ({ DiSession, DiType }) => DiSession === selectedSessionId && (DiType === 'Q' || !DiType.trim()),
+  )
+  const rowOf = (number: number): Partial<DistanceInformationRow> =>
+    rows.find(({ DiDistance }) => DiDistance === number) ?? {}
+  const first = { ...rows[0], ...rowOf(1) }
+
+  return Array.from({ length: rows.length || tournament?.ToNumDist || 1 }, (_, index) => {
+    const row = rowOf(index + 1)
+    return {
+      number: index + 1,
+      ends: row.DiEnds || first.DiEnds || tournament?.ToNumEnds || USUAL,
+      arrows: row.DiArrows || first.DiArrows || USUAL,
+      scoringEnds: row.DiScoringEnds ?? 0,
+      scoringOffset: row.DiScoringOffset ?? 0,
+    }
+  })
+}
+
+/** A category whose distance has this name does not shoot it. */
+export const NOT_SHOT = '-'
+
+/** Names the distances of a category as the competition's rules do: "70m". */
+export function buildDistanceNamer({ tournament, tournamentDistances }: PdfContext) {
+  const type = tournament?.ToType ?? 0
+  const rules = tournamentDistances.filter(({ TdType }) => !type || TdType === type)
+  const names = new Map<string, string[]>()
+  return ({ EnDivision, EnClass }: ArcherRow, distance: number): string => {
+    const category = `${EnDivision} ${EnClass}`
+    let found = names.get(category)
+    if (!found) {
+      const { Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8 } = distancesFor(rules, EnDivision, EnClass) ?? {}
+      found = [Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8].map((name) => name ?? '')
+      names.set(category, found)
+    }
+    return found[distance - 1] ?? ''
+  }
+}

@@ -1,0 +1,46 @@
+import type { FileContent } from '../files'
+import type { Repositories } from '../repositories/contracts'
+import type { PdfContext } from './pdf-context'
+import type { Branding, Picture } from './pictures'
+import { readPicture } from './read-picture'
+
+export interface PictureSources {
+  tournamentService: Pick<Repositories['tournament'], 'getTournamentLogo'>
+  clubBadges: Pick<Repositories['clubBadges'], 'getClubBadges' | 'getClubBadge'>
+}
+
+/** The largest that they are printed, in millimetres. */
+const LOGO = { width: 190, height: 15 }
+const BADGE = { width: 16.875, height: 11.25 }
+
+/** A document goes without a picture that is missing or cannot be read. */
+async function pictureOf(read: Promise<FileContent | undefined>, { width, height }: typeof LOGO) {
+  const file = await read.catch(() => undefined)
+  return file && readPicture(file, width, height)
+}
+
+const found = (pictures: (readonly [name: string, picture: Picture | undefined])[]) =>
+  Object.fromEntries(pictures.filter((entry): entry is [string, Picture] => entry[1] !== undefined))
+
+/** The context with the competition's logos and the badges of the clubs that shoot, which score cards alone show. */
+export async function withPictures(
+  context: PdfContext,
+  { tournamentService, clubBadges }: PictureSources,
+): Promise<PdfContext> {
+  const { tournament, archers, selectedSessionId } = context
+  if (!tournament) return context
+  const tournamentId = tournament.ToId
+  const slots: Record<keyof Branding, string> = { logoLeft: 'L', logoRight: 'R', logoBottom: 'B' }
+  const logos = Object.entries(slots).map(
+    async ([name, slot]) =>
+      [name, await pictureOf(tournamentService.getTournamentLogo(tournamentId, slot), LOGO)] as const,
+  )
+
+  const { byClub } = await clubBadges.getClubBadges(tournamentId).catch(() => ({ byClub: {} }) as never)
+  const shooting = archers.filter(({ QuSession }) => QuSession === selectedSessionId)
+  const clubs = [...new Set(shooting.map(({ CoCode }) => CoCode))].filter((club) => byClub[club]?.hasBadge)
+  const badges = clubs.map(
+    async (club) => [club, await pictureOf(clubBadges.getClubBadge(club, { tournamentId }), BADGE)] as const,
+  )
+  return { ...context, branding: found(await Promise.all(logos)), clubBadges: found(await Promise.all(badges)) }
+}

@@ -1,0 +1,23 @@
+import type { Database } from '../../app/core/db/database'
+import { DEFAULT_SETTINGS } from '../../app/core/engine/settings/settings'
+import { createTournamentStore } from '../../app/core/engine/tournaments/tournament.store'
+import { buildPdfContextFromBundle, type PdfOptions, type TournamentBundle } from '../../app/core/pdf/pdf-context'
+import { type CompetitionOptions, createCompetition, insertCompetition } from './competition'
+
+const i18n = {
+  t: (_key: string, variables?: unknown, text?: string) => text ?? String(variables),
+  getLocale: () => 'en' as const,
+}
+
+/** What documents are made of, for a competition that nobody has shot yet unless `competition` says otherwise. */
+export async function createDocumentContext(
+  db: Database,
+  competition: CompetitionOptions,
+  options: PdfOptions = {},
+  change: (bundle: TournamentBundle) => void = () => {},
+) {
+  await insertCompetition(db, createCompetition(competition))
+  const bundle = await createTournamentStore(db).getTournamentBundle(competition.tournamentId ?? 1)
+  change(bundle)
+  return buildPdfContextFromBundle(bundle, options, { i18n, settings: DEFAULT_SETTINGS })
+}
