@@ -1,8 +1,10 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
 import { BEURSAULT_TYPE } from '../beursault/beursault'
+import { type BracketSlot, isDrawn, SHOT } from './drawn-brackets'
 import { DISTANCES } from './ranking'
 import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
+import { SUB_TEAMS } from './team-key'
 
 const QUALIFICATION_COLUMNS = [
   'QuId, QuIrmType, QuScore, QuGold, QuXnine, QuHits, QuClRank, QuSubClassRank, QuTie',
@@ -24,6 +26,14 @@ const ENTRIES = `
 /** The competition's entries with what their rankings read. */
 export const loadRankingEntries = (db: Database, tournamentId: number) => db.query<StoredEntry>(ENTRIES, [tournamentId])
 
+/** Brackets matter once they are drawn: who stands in one keeps his rank while it is being shot. */
+const SLOTS = `
+  SELECT FinEvent AS event, 0 AS team, FinAthlete AS id, ${SHOT.individual} AS isShot
+  FROM Finals WHERE FinTournament = ? AND FinAthlete > 0
+  UNION ALL
+  SELECT TfEvent, 1, TfTeam * ${SUB_TEAMS} + TfSubTeam, ${SHOT.team}
+  FROM TeamFinals WHERE TfTournament = ? AND TfTeam > 0`
+
 export async function loadCompetition(db: Database, tournamentId: number): Promise<StoredCompetition | undefined> {
   const [tournament] = await db.query<{ distances: number; now: string }>(
     'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
@@ -33,12 +43,14 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   if (!tournament || !entries.length) return undefined
   const rows = <Row>(table: string, condition: string) =>
     db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
+  const events = await rows<EventsRow>('Events', 'EvTournament = ?')
   return {
     ...tournament,
     tournamentId,
     entries,
     eventClasses: await rows<EventClassRow>('EventClass', 'EcTournament = ?'),
-    events: await rows<EventsRow>('Events', 'EvTournament = ?'),
+    events,
+    slots: events.some(isDrawn) ? await db.query<BracketSlot>(SLOTS, [tournamentId, tournamentId]) : [],
     individuals: await rows<IndividualsRow>('Individuals', 'IndTournament = ?'),
     teams: await rows<TeamsRow>('Teams', 'TeTournament = ? AND TeFinEvent = 1'),
     components: await rows<TeamComponentRow>('TeamComponent', 'TcTournament = ? AND TcFinEvent = 1'),

@@ -10,6 +10,7 @@ import type {
 } from '../../db/schema'
 import { alignRows, type RowValues } from '../../db/statements'
 import { type QualificationRanks, rankDivClass } from './category-ranking'
+import { type BracketSlot, behindDraw, isDrawn, isPlayed } from './drawn-brackets'
 import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './event-ranking'
 import { categoryOf, type RankingEntry } from './ranking'
 import { teamKey } from './team-key'
@@ -31,6 +32,8 @@ export interface StoredCompetition {
   individuals: IndividualsRow[]
   teams: TeamsRow[]
   components: TeamComponentRow[]
+  /** Who stands in which bracket; none while no bracket is drawn. */
+  slots: readonly BracketSlot[]
 }
 
 /** The statements that bring every rank of a competition, its events' members and its teams up to date. */
@@ -70,38 +73,53 @@ function rerankIndividualEvents(competition: StoredCompetition): Statement[] {
 const NO_TIE_BREAK = { IndTieBreak: '', IndTbDecoded: '', IndTbClosest: 0 }
 
 function rerankIndividualEvent(
-  { tournamentId, distances }: StoredCompetition,
+  competition: StoredCompetition,
   code: string,
   event: EventsRow | undefined,
   members: readonly RankingEntry[],
   stored: readonly IndividualsRow[],
 ): Statement[] {
-  const alignMembers = (ranksOf: (entry: RankingEntry) => RowValues) =>
-    alignRows(
-      'Individuals',
-      ['IndId', 'IndEvent', 'IndTournament'],
-      stored,
-      members.map((entry) => ({
-        IndId: entry.EnId,
-        IndEvent: code,
-        IndTournament: tournamentId,
-        IndIrmType: entry.QuIrmType,
-        ...ranksOf(entry),
-      })),
-    )
+  const { tournamentId, distances } = competition
+  const keysOf = (IndId: number) => ({ IndId, IndEvent: code, IndTournament: tournamentId })
+  const alignMembers = (ranksOf: (entry: RankingEntry) => RowValues, others: readonly RowValues[] = []) =>
+    alignRows('Individuals', Object.keys(keysOf(0)), stored, [
+      ...members.map((entry) => ({ ...keysOf(entry.EnId), IndIrmType: entry.QuIrmType, ...ranksOf(entry) })),
+      ...others,
+    ])
   if (!event) return alignMembers(() => ({}))
 
   const results = computeEventRanking(event, members, distances)
-  const isDrawn = event.EvShootOff === 1
-  if (isDrawn && event.EvFinalFirstPhase && !shootOffSituationChanged(stored, results)) {
-    return alignMembers(({ EnId }) => results.get(EnId)!.current)
+  if (isDrawn(event) && (isPlayed(competition, event) || !shootOffSituationChanged(stored, results))) {
+    const { keepsPlace, placeOf } = behindDraw(
+      competition,
+      event,
+      stored.map(({ IndId, IndRank, IndRankFinal, IndSO }) => ({
+        id: IndId,
+        rank: IndRank,
+        finalRank: IndRankFinal,
+        mark: IndSO,
+      })),
+    )
+    const behind = members.filter(({ EnId }) => !keepsPlace(EnId))
+    const ranks = computeEventRanking({ ...event, EvFinalFirstPhase: 0 }, behind, distances)
+    const gone = stored.filter(({ IndId }) => keepsPlace(IndId) && !results.has(IndId))
+    return alignMembers(
+      ({ EnId }) => {
+        const { current } = results.get(EnId)!
+        if (keepsPlace(EnId)) return current
+        const { place, finalPlace } = placeOf(EnId, ranks.get(EnId)!.standing.IndRank)
+        return { ...current, IndRank: place, IndRankFinal: finalPlace }
+      },
+      gone.map(({ IndId }) => keysOf(IndId)),
+    )
   }
 
+  const wasDrawn = event.EvShootOff === 1
   const ranks = alignMembers(({ EnId }) => {
     const { current, standing } = results.get(EnId)!
-    return { ...current, ...NO_TIE_BREAK, ...(isDrawn && { IndRankFinal: 0 }), ...standing }
+    return { ...current, ...NO_TIE_BREAK, ...(wasDrawn && { IndRankFinal: 0 }), ...standing }
   })
-  return isDrawn ? [...reopen(event), ...ranks] : ranks
+  return wasDrawn ? [...reopen(event), ...ranks] : ranks
 }
 
 function rebuildTeams(competition: StoredCompetition): Statement[] {
@@ -130,8 +148,56 @@ const UNDECIDED = { TeTieBreak: '', TeTbDecoded: '', TeTbClosest: 0, TeIrmType: 
 /** In Division 1 the organiser gives the teams their places, before anybody has shot. */
 const isPlacedByHand = (team: TeamsRow) => team.TeRank !== 0 && team.TeScore === 0
 
+type BuiltTeam = Omit<Team, 'components'>
+
+const keyOf = ({ TeCoId, TeSubTeam }: Pick<TeamsRow, 'TeCoId' | 'TeSubTeam'>) => teamKey(TeCoId, TeSubTeam)
+
+/** The teams of an event whose bracket is being shot. */
+function teamsBehindDraw(
+  competition: StoredCompetition,
+  event: EventsRow,
+  teams: readonly BuiltTeam[],
+  stored: readonly TeamsRow[],
+) {
+  const { keepsPlace, placeOf } = behindDraw(
+    competition,
+    event,
+    stored.map((row) => ({ id: keyOf(row), rank: row.TeRank, finalRank: row.TeRankFinal, mark: row.TeSO })),
+  )
+  const behind = teams.filter((team) => !keepsPlace(keyOf(team)))
+  const ranks = rankTeamEvent({ ...event, EvFinalFirstPhase: 0 }, behind)
+  const built = new Set(teams.map(keyOf))
+  const gone = stored.filter((row) => keepsPlace(keyOf(row)) && !built.has(keyOf(row)))
+  return [
+    ...teams.map((team) => {
+      if (keepsPlace(keyOf(team))) return team
+      const { place, finalPlace } = placeOf(keyOf(team), ranks.get(keyOf(team))?.TeRank ?? 0)
+      return { ...team, TeRank: place, TeRankFinal: finalPlace }
+    }),
+    ...gone.map(({ TeCoId, TeSubTeam }) => ({ TeCoId, TeSubTeam })),
+  ]
+}
+
+/** The teams of any other event; where their results have changed, all that was decided among them is void. */
+function rankedTeams(event: EventsRow, teams: readonly BuiltTeam[], stored: readonly TeamsRow[]) {
+  const ranks = rankTeamEvent(event, teams)
+  const ranked = teams.map((team) => ({ ...team, TeTie: 0, ...(ranks.get(keyOf(team)) ?? { TeRank: 0, TeSO: 0 }) }))
+  const isChanged = teamEventChanged(stored, ranked)
+  const hasFinals = event.EvFinalFirstPhase !== 0
+  const before = new Map(stored.map((row) => [keyOf(row), row]))
+  const rows = ranked.map((team) => {
+    const { TeRank } = team
+    const old = before.get(keyOf(team))
+    if (isChanged || !old) return { ...team, ...UNDECIDED, TeRankFinal: hasFinals ? 0 : TeRank }
+    // In the bracket, a shoot-off may have decided the stored rank.
+    const rank = old.TeSO ? old.TeRank : TeRank
+    return { ...team, TeRank: rank, TeRankFinal: hasFinals ? old.TeRankFinal : rank }
+  })
+  return { isChanged, rows }
+}
+
 function rerankTeamEvent(
-  { tournamentId, now }: StoredCompetition,
+  competition: StoredCompetition,
   event: EventsRow,
   teams: readonly Team[],
   stored: readonly TeamsRow[],
@@ -139,38 +205,30 @@ function rerankTeamEvent(
 ): Statement[] {
   if (stored.some(isPlacedByHand)) return []
 
-  const ranks = rankTeamEvent(event, teams)
-  const ranked = teams.map(({ components, ...team }) => ({
-    ...team,
-    TeTie: 0,
-    ...(ranks.get(teamKey(team.TeCoId, team.TeSubTeam)) ?? { TeRank: 0, TeSO: 0 }),
-  }))
-  const isChanged = teamEventChanged(stored, ranked)
-  const hasFinals = event.EvFinalFirstPhase !== 0
-  const rows = new Map(stored.map((row) => [teamKey(row.TeCoId, row.TeSubTeam), row]))
-
-  function standingOf({ TeCoId, TeSubTeam, TeRank, TeSO }: (typeof ranked)[number]) {
-    const old = rows.get(teamKey(TeCoId, TeSubTeam))
-    if (isChanged || !old) return { ...UNDECIDED, TeRank, TeSO, TeRankFinal: hasFinals ? 0 : TeRank }
-    // In the bracket, a shoot-off may have decided the stored rank.
-    const rank = old.TeSO ? old.TeRank : TeRank
-    return { TeRank: rank, TeRankFinal: hasFinals ? old.TeRankFinal : rank }
-  }
+  const { tournamentId, now } = competition
+  const built = teams.map(({ components, ...team }) => team)
+  const { rows, isChanged } =
+    isDrawn(event) && isPlayed(competition, event)
+      ? { rows: teamsBehindDraw(competition, event, built, stored), isChanged: false }
+      : rankedTeams(event, built, stored)
 
   const keys = { TeEvent: event.EvCode, TeTournament: tournamentId, TeFinEvent: 1 }
+  const complete = new Set(built.map(keyOf))
+  const incomplete = new Set(rows.map(keyOf).filter((key) => !complete.has(key)))
   return [
     ...(isChanged ? reopen(event) : []),
     ...alignRows(
       'Teams',
       ['TeCoId', 'TeSubTeam', ...Object.keys(keys)],
       stored,
-      ranked.map((team) => ({ ...keys, ...team, ...standingOf(team) })),
+      rows.map((team) => ({ ...keys, ...team })),
       { TeTimeStamp: now },
     ),
     ...alignRows(
       'TeamComponent',
       ['TcCoId', 'TcSubTeam', 'TcTournament', 'TcEvent', 'TcId', 'TcFinEvent'],
-      storedComponents,
+      // A team that keeps its place without being complete any more keeps its archers, too.
+      storedComponents.filter(({ TcCoId, TcSubTeam }) => !incomplete.has(teamKey(TcCoId, TcSubTeam))),
       teams.flatMap(({ TeCoId, TeSubTeam, components }) =>
         components.map((TcId, index) => ({
           TcCoId: TeCoId,

@@ -1,12 +1,12 @@
 import type { Database } from '../../db/database'
+import { SHOT } from '../ranking/drawn-brackets'
 
-// A bracket that has arrows or a score. Byes are decided without any.
 const PLAYED = [
-  `SELECT 1 FROM Finals AS own JOIN Finals AS played
-     ON played.FinEvent = own.FinEvent AND played.FinTournament = own.FinTournament
-   WHERE own.FinAthlete = ? AND (played.FinScore > 0 OR played.FinSetScore > 0 OR TRIM(played.FinArrowstring) <> '')`,
+  `SELECT 1 FROM Finals JOIN (SELECT FinEvent AS event, FinTournament AS tournament FROM Finals WHERE FinAthlete = ?)
+     AS own ON event = FinEvent AND tournament = FinTournament
+   WHERE ${SHOT.individual}`,
   `SELECT 1 FROM TeamFinComponent JOIN TeamFinals ON TfEvent = TfcEvent AND TfTournament = TfcTournament
-   WHERE TfcId = ? AND (TfScore > 0 OR TfSetScore > 0 OR TRIM(TfArrowstring) <> '')`,
+   WHERE TfcId = ? AND ${SHOT.team}`,
 ]
 
 /** Whether somebody stands, alone or in a team, in a bracket that is being shot. */
