@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { inBothEditions } from '../../../tests/support/editions'
 import { rowOf } from '../db/rows'
+import { TournamentDistances } from '../db/schema/competition'
 import { IskData } from '../db/schema/devices'
 import { insertRow, updateRows } from '../db/statements'
 import type { Move } from '../engine/field/board'
@@ -87,17 +88,23 @@ inBothEditions((create, db) => {
       expect(printed.map(({ QuId }) => QuId - FIRST)).toEqual([0, 2, 3, 4, 5, 6, 7, 8, 9])
     })
 
-    test.each<[moves: Move[]]>([[[move(4, '22A', '')]], [[move(8, '', '23A')]]])(
-      'leaves arrows that are not imported to whom they belong: %j',
-      async (moves) => {
-        for (const IskDtTargetNo of ['10022A', '10023A']) {
-          const staged = { IskDtTournament: 7, IskDtType: 'Q', IskDtSession: 1, IskDtTargetNo, IskDtArrowstring: 'KL' }
-          await db.transaction([insertRow('IskData', rowOf(IskData, staged))])
-        }
-        await expect(place(moves)).rejects.toMatchObject({ code: 'ENDS_WAITING' })
-        await place([move(0, '21A', '24A')])
-      },
-    )
+    test('leaves arrows that are not imported to whom they belong, as every other way to a place does', async () => {
+      for (const IskDtTargetNo of ['10022A', '10023A']) {
+        const staged = { IskDtTournament: 7, IskDtType: 'Q', IskDtSession: 1, IskDtTargetNo, IskDtArrowstring: 'KL' }
+        await db.transaction([insertRow('IskData', rowOf(IskData, staged))])
+      }
+      const byDesk = { QuSession: 1, QuTarget: 23, QuLetter: 'A' }
+      for (const attempt of [
+        () => place([move(4, '22A', '')]),
+        () => place([move(8, '', '23A')]),
+        () => create('registration').updateTargetAssignment(7, FIRST + 8, byDesk),
+        () => create('registration').removeArcherFromSession(FIRST + 4, {}),
+      ]) {
+        await expect(attempt()).rejects.toMatchObject({ code: 'ENDS_WAITING' })
+      }
+      await place([move(0, '21A', '24A')])
+      expect(await standing()).toEqual({ ...START, 0: '24A' })
+    })
 
     test.each<[locked: number, change: object, isRefused: boolean]>([
       [LOCK_BITS.participant, {}, true],
@@ -110,5 +117,68 @@ inBothEditions((create, db) => {
       if (isRefused) await expect(placing).rejects.toMatchObject({ code: 'LOCKED' })
       else await placing
     })
+  })
+
+  describe('a companion app', () => {
+    const assign = (archer: number, target: number, letter = '', session = 1) =>
+      fieldPlan().assign(7, { qualificationId: FIRST + archer, session, target, letter })
+
+    test('places an archer, and whoever stood there waits', async () => {
+      expect(await assign(8, 21, 'a')).toEqual({ result: [{ QuId: FIRST + 8, updated: true, error: null }] })
+      await assign(7, 0)
+      expect(await standing()).toEqual({ ...START, 0: undefined, 7: undefined, 8: '21A' })
+    })
+
+    test.each<[...Parameters<typeof assign>]>([
+      [8, -1, 'A'],
+      [8, 21],
+      [8, 21, 'A', 2],
+      [99, 21, 'A'],
+      [8, 25, 'A'],
+    ])('places nobody, and takes no place away, with %j', async (...place) => {
+      await expect(assign(...place)).rejects.toThrow()
+      expect(await standing()).toEqual(START)
+    })
+  })
+
+  describe('the board', () => {
+    test('has the first distance of each category, from its own event where the rules name none', async () => {
+      const categories = [...new Set((await fieldPlan().board(7, {})).archers.map(({ EnClass }) => EnClass))]
+      const [first, second] = categories as [string, string]
+      const rule = { TdTournament: 7, TdType: 3, Td1: '50m-1' }
+      await db.transaction([
+        insertRow('TournamentDistances', rowOf(TournamentDistances, { ...rule, TdClasses: `__${first}` })),
+        updateRows('TournamentDistances', { Td1: 'Parcours', TdDist1: 0 }, { TdClasses: '%' }),
+        updateRows('Events', { EvDistance: '30 m' }, { EvTeamEvent: 0 }),
+        updateRows('Events', { EvDistance: '99' }, { EvTeamEvent: 1 }),
+      ])
+      const { archers } = await fieldPlan().board(7, {})
+      const distances = new Map(archers.map(({ EnClass, EvDistance }) => [EnClass, EvDistance]))
+      expect(Object.fromEntries(distances)).toEqual({ [first]: '50', [second]: '30' })
+    })
+
+    test('shows an empty session where a competition has none', async () => {
+      const { sessions, archers, targets } = await fieldPlan().board(8, {})
+      expect([sessions, archers, targets]).toEqual([
+        [{ order: 1, name: '', targets: 0, perTarget: 4, firstTarget: 1 }],
+        [],
+        [],
+      ])
+    })
+  })
+
+  test('what is reserved and ordered is kept, and a colleague’s number is not overwritten unseen', async () => {
+    const reserve = (letter: string, label?: string) =>
+      fieldPlan().setBlocked(7, { session: 1, target: 23, letter, label })
+    await Promise.all([reserve('a', 'Coach'), reserve('B', ''), reserve('C', 'Flag')])
+    await reserve('C')
+    const faces = { rates: { '5@122': 1.5 }, margin: 20 }
+    expect(await fieldPlan().setFaceSettings(7, faces)).toEqual({ faces })
+    await expect(fieldPlan().setFaceSettings(7, { margin: 5, was: { margin: 10 } })).rejects.toMatchObject({
+      stored: { margin: 20 },
+    })
+    const stored = { blocked: { 1: { 23: { A: 'Coach', B: '' } } }, faces }
+    expect(await fieldPlan().load(7)).toEqual(stored)
+    expect(await fieldPlan().board(7, {})).toMatchObject(stored)
   })
 })

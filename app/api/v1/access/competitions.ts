@@ -1,6 +1,17 @@
+import type { Database } from '../../../core/db/database'
+import { sentSchema } from '../../../core/engine/operations/arguments'
 import { competitionsIn, namesCompetitions } from '../../../core/engine/operations/subjects'
 import { badRequest } from '../../../core/errors'
+import { recordOf } from '../../../core/records'
 import { type ApiRequest, oncePerRequest, sentWith } from '../lib/request'
+
+/** Who is named by his licence alone may be registered in several. */
+async function competitionsWith(db: Database, licence: string): Promise<number[]> {
+  const rows = await db.query<{ EnTournament: number }>('SELECT DISTINCT EnTournament FROM Entries WHERE EnCode = ?', [
+    licence,
+  ])
+  return licence ? rows.map(({ EnTournament }) => EnTournament) : []
+}
 
 /**
  * Every competition that a request concerns, by its id or by an entry; none where it concerns the installation. Access,
@@ -9,7 +20,11 @@ import { type ApiRequest, oncePerRequest, sentWith } from '../lib/request'
  */
 export const competitionsOf = oncePerRequest(async (request): Promise<number[]> => {
   const { operation, params, body, db } = request
-  return namesCompetitions(operation) ? competitionsIn(db, params, sentWith(request), body) : []
+  if (!namesCompetitions(operation)) return []
+  const sent = sentWith(request)
+  const named = await competitionsIn(db, params, sent, body)
+  const isByLicence = 'licence' in recordOf(sentSchema(operation).properties)
+  return named.length || !isByLicence ? named : competitionsWith(db, String(sent.licence ?? '').trim())
 })
 
 /** The competition that a handler works on; 0 stands for the installation. */

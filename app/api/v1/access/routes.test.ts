@@ -191,6 +191,11 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /results/#tournamentId/tie-breaks': SCORERS,
   'GET /tournaments/#tournamentId/beursault': SPECTATORS,
   'PUT /tournaments/#tournamentId/beursault/#enId': SCORERS,
+  'GET /qualifications': DESK_ANYWHERE,
+  'POST /qualifications': REGISTRARS,
+  'PATCH /qualifications/#qualificationId/lane': REGISTRARS,
+  'POST /qualifications/#qualificationId/assign-lane': REGISTRARS,
+  'DELETE /qualifications/#qualificationId/lane': REGISTRARS,
   'GET /organizer': ['elsewhere', ...ORGANIZERS],
 
   'POST /backups': OF_ALL_COMPETITIONS,
@@ -219,7 +224,8 @@ const ACCESS: Record<string, readonly Person[]> = {
 }
 
 /** Tells routes whose path has no competition which one is meant. */
-const WITHOUT_IN_PATH = /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations|entries))/
+const WITHOUT_IN_PATH =
+  /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations|entries|qualifications))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

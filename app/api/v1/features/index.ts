@@ -10,10 +10,12 @@ import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
+import { answerFieldPlan } from './field-plan/field-plan'
 import { health } from './health/health.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
+import { qualifications } from './registrations/qualifications.routes'
 import { answerRegistrations } from './registrations/registrations'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
@@ -28,6 +30,7 @@ export { admitLong } from '../access/guard'
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
+  fieldPlan: answerFieldPlan,
   clubBadges: answerClubBadges,
   registration: answerRegistrations,
   results: ({ db }) => createResultsStore(db, webResults),
@@ -46,6 +49,7 @@ export const routes: Route[] = [
   ...archerFiles,
   ...Object.keys(operations).flatMap((domain) => routesOf(domain as keyof Api, own[domain as keyof Api])),
   ...entries,
+  ...qualifications,
   ...modulePreferences,
   ...backups,
   ...health,

@@ -91,6 +91,7 @@ export const fieldPlanOperations = operationsOf<FieldPlanStore>()({
     refusal,
     right,
     locks: (input) => (input.targets === undefined ? participant : participant | tournamentData),
+    kept: true,
     takes: {
       session: positive('Missing session'),
       moves: items<Move>({

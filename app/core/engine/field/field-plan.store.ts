@@ -5,10 +5,11 @@ import { placeholders } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
+import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { DISTANCES } from '../ranking/ranking'
-import { buildQuTargetNo } from '../registrations/placing'
-import type { SessionPlaces } from '../registrations/registration'
+import { buildQuTargetNo, placeIn } from '../registrations/placing'
+import type { PlacementAnswer, SessionPlaces } from '../registrations/registration'
 import { readSessionPlaces } from '../registrations/registration-book.store'
 import { distancesFor, firstDistance } from '../rules/category-distances'
 import { layOut } from '../sessions/session-layout'
@@ -78,7 +79,7 @@ async function readDistances(db: Database, tournamentId: number) {
     if (known !== undefined) return known
     const rule = distancesFor(rules, EnDivision, EnClass)
     const event = events.find(({ EcDivision, EcClass }) => EcDivision === EnDivision && EcClass === EnClass)
-    const distance = String((rule && firstDistance(rule)) ?? event?.EvDistance ?? '')
+    const distance = String((rule && firstDistance(rule)) ?? event?.EvDistance.replace(/\s*m?\s*$/i, '') ?? '')
     found.set(key, distance)
     return distance
   }
@@ -133,7 +134,7 @@ function placing(session: number, archers: readonly StoredPlace[]): Statement[] 
   return [
     ...archers.map(({ QuId, QuTarget, QuLetter }) => ({
       sql: PLACE,
-      params: [QuTarget, QuLetter, buildQuTargetNo(session, QuTarget, QuLetter), QuId],
+      params: [...Object.values(placeIn(session, QuTarget, QuLetter)), QuId],
     })),
     {
       sql: `UPDATE Entries SET EnTimestamp = CURRENT_TIMESTAMP, EnMainInfoUpdate = CURRENT_TIMESTAMP
@@ -216,9 +217,12 @@ export function createFieldPlanStore(db: Database) {
       return { blocked }
     },
 
-    async setFaceSettings(tournamentId: number, given: Partial<FaceSettings>) {
+    async setFaceSettings(tournamentId: number, { was, ...given }: Change<Partial<FaceSettings>>) {
       const faces = parseFaceSettings(given)
-      await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).setSetting('faces', JSON.stringify(faces))
+      await db.exclusive(async (db) => {
+        requireSeen((await readSettings(db, tournamentId)).faces, { ...faces, was })
+        await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).setSetting('faces', JSON.stringify(faces))
+      }, rankingLock(tournamentId))
       return { faces }
     },
 
@@ -240,7 +244,10 @@ export function createFieldPlanStore(db: Database) {
       }),
 
     /** Places one archer, or takes his place from him. Whoever stands there gives it up. */
-    async assign(tournamentId: number, { qualificationId = 0, session = 0, target = 0, letter = '' }: Assignment) {
+    async assign(
+      tournamentId: number,
+      { qualificationId = 0, session = 0, target = 0, letter = '' }: Assignment,
+    ): Promise<{ result: PlacementAnswer }> {
       await changeField(db, tournamentId, session, LOCK_BITS.participant, ({ archers }) => {
         const archer = archers.find(({ QuId }) => QuId === qualificationId)
         if (!archer) throw badRequest('Invalid place')

@@ -9,6 +9,13 @@ export const NO_PLACE = { QuTarget: 0, QuLetter: '', QuTargetNo: '' }
 export const buildQuTargetNo = (session: number, target: number, letter: string) =>
   session > 0 && target > 0 && letter.trim() ? placeNumber(session, target, letter.trim()) : ''
 
+/** A place with its number, as it is stored. */
+export const placeIn = (session: number, QuTarget: number, QuLetter: string) => ({
+  QuTarget,
+  QuLetter,
+  QuTargetNo: buildQuTargetNo(session, QuTarget, QuLetter),
+})
+
 /** Whether a session has that place. */
 export function isPlaceIn(
   { SesFirstTarget, SesTar4Session, SesAth4Target }: SessionPlaces,
@@ -49,7 +56,7 @@ export function place(book: RegistrationBook, registration: Registration, placem
   if (!/^[A-Z]$/.test(QuLetter)) throw registrationError('invalidTargetPosition')
   if (session && !isPlaceIn(session, QuTarget, QuLetter)) throw registrationError('invalidSession')
 
-  const placed = { QuTarget, QuLetter, QuTargetNo: buildQuTargetNo(QuSession, QuTarget, QuLetter) }
+  const placed = placeIn(QuSession, QuTarget, QuLetter)
   const occupants = occupantsOf(book, { ...registration, ...placed })
   if (occupants.length && !replaces) throw registrationError('occupiedTargetSlot')
   for (const occupant of occupants) Object.assign(occupant, NO_PLACE)

@@ -6,6 +6,7 @@ import { readOptedOutEntries } from '../entries/entry-privacy.store'
 import { isBlocked, LOCK_BITS, lockedError } from '../locks/locks'
 import { readLicences } from '../lookup/licences'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { requireNoStagedEnds } from '../sessions/staged-ends'
 import type { CategoryRules, ClassRule, DivisionRule, FaceRule } from './eligibility'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration, SCORE_COLUMNS, type SessionPlaces } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
@@ -64,6 +65,16 @@ export async function readRegistrationBook(
 
 const hasShot = ({ QuScore, QuHits, QuIrmType }: Registration) => Boolean(QuScore || QuHits || QuIrmType)
 
+/** The places that somebody has left or taken. */
+function changedPlaces(before: ReadonlyMap<number, Registration>, registrations: readonly Registration[]) {
+  const now = new Map(registrations.map((registration) => [registration.EnId, registration]))
+  const ids = [...new Set([...before.keys(), ...now.keys()])]
+  return ids.flatMap((id) => {
+    const [former = '', next = ''] = [before.get(id)?.QuTargetNo, now.get(id)?.QuTargetNo]
+    return former === next ? [] : [former, next].filter(Boolean)
+  })
+}
+
 /**
  * Changes a competition's registrations: `change` gets them as they are stored, and may change all that is in the book.
  * All is written, or nothing, and nobody else registers, places or scores anybody meanwhile. Where somebody has shot,
@@ -91,6 +102,7 @@ export const changeRegistrations = <Result>(
       optedOut: new Set(book.optedOut),
     }
     const result = await change(book, db)
+    await requireNoStagedEnds(db, tournamentId, changedPlaces(before.registrations, book.registrations))
     const isRanked = await writeRegistrationBook(db, book, before, tournament.now)
     const follow = isRanked && [...before.registrations.values()].some(hasShot)
     if (follow) await recomputeQualificationRanking(db, tournamentId)

@@ -63,7 +63,12 @@ function updatesOf(id: number, changes: RowValues, now: string): Statement[] {
 const fitted = (table: Table, row: object) => valuesIn(table, Object.keys(table), row as Fields)
 
 /** Inserts what is new: with the defaults of all other columns, as far as this database has them. */
-async function insertions(db: Database, name: string, table: Table, rows: readonly object[]): Promise<Statement[]> {
+export async function insertions(
+  db: Database,
+  name: string,
+  table: Table,
+  rows: readonly object[],
+): Promise<Statement[]> {
   const [first] = rows
   if (!first) return []
   const given = Object.keys(table).filter((column) => column in first)

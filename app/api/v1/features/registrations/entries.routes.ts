@@ -38,7 +38,7 @@ interface FoundPlace {
 }
 
 /** The competitions whose archers who asks may see. */
-const openIds = async (request: ApiRequest) =>
+export const openIds = async (request: ApiRequest) =>
   (await openOnes(request, await createTournamentStore(request.db).listTournaments(), right)).map(({ ToId }) => ToId)
 
 async function findEntries(request: ApiRequest, { q = '', limit = 50, include = '' }) {

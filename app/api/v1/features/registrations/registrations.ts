@@ -17,7 +17,7 @@ interface PlacementRow extends PlacementChange {
 const ACTIONS = ['modifySessionRegistration', 'addSessionWithOtherEntry', 'addSessionRegistration']
 
 /** A refusal stands within the answer, where other programs look for it. */
-const withinAnswer = (written: Promise<PlacementAnswer>): Promise<PlacementAnswer> =>
+export const withinAnswer = (written: Promise<PlacementAnswer>): Promise<PlacementAnswer> =>
   written.catch((error) => {
     if (isCoded(error)) throw error
     return { error: 'server_error', message: messageOf(error) }

@@ -1,0 +1,67 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { isCoded } from '../../errors'
+import { placeAutomatically } from './automatic-placement'
+import type { Board, Move } from './board'
+import { createFieldPlanStore } from './field-plan.store'
+
+const LETTERS = 'ABCD'
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  beforeEach(() => insertCompetition(db, createCompetition({ archers: 40, arrows: 0 })))
+
+  test('of people who place at once, nobody takes a place that he did not see taken', async () => {
+    const store = createFieldPlanStore(db)
+    /** What each archer was told last: the places that the moves of all, as far as they were stored, come to. */
+    const told = new Map<number, string>()
+    const tell = ({ QuId, QuTarget, QuLetter }: Omit<Move, 'was'>) => told.set(QuId, `${QuTarget}${QuLetter}`)
+    const start = await store.board(1)
+    start.archers.forEach(tell)
+
+    async function attempt({ session }: Board, moves: Move[]) {
+      try {
+        await store.placeArchers(1, { session, moves })
+        moves.forEach(tell)
+        return true
+      } catch (error) {
+        if (!isCoded(error, 'FIELD_CHANGED')) throw error
+        return false
+      }
+    }
+
+    /** Sends each archer to a place of his own choice, in exchange with whoever is seen there. */
+    async function work(step: number) {
+      let refusals = 0
+      for (let turn = 0; turn < 12; turn++) {
+        const board = await store.board(1)
+        const archer = board.archers[(turn * step) % board.archers.length]!
+        const to = { QuTarget: 1 + ((turn * step) % 10), QuLetter: LETTERS[turn % 4]! }
+        const holder = board.archers.find((other) => other.QuTarget === to.QuTarget && other.QuLetter === to.QuLetter)
+        if (holder === archer) continue
+        const moves = [{ QuId: archer.QuId, ...to, was: archer }]
+        if (holder) moves.push({ QuId: holder.QuId, QuTarget: archer.QuTarget, QuLetter: archer.QuLetter, was: holder })
+        if (!(await attempt(board, moves))) refusals++
+      }
+      return refusals
+    }
+
+    async function workAutomatically() {
+      for (let refusals = 0; ; refusals++) {
+        const board = await store.board(1)
+        const places = placeAutomatically(1, board, 'team')
+        const moves = board.archers.map((was) => ({ QuId: was.QuId, ...places.get(was.QuId)!, was }))
+        if (await attempt(board, moves)) return refusals
+      }
+    }
+
+    const refusals = await Promise.all([work(7), work(11), work(13), workAutomatically()])
+    const { archers } = await store.board(1)
+    const standing = archers.map(({ QuId, QuTarget, QuLetter }) => [QuId, `${QuTarget}${QuLetter}`] as const)
+    expect(new Map(standing)).toEqual(told)
+    expect(new Set(standing.map(([, place]) => place)).size).toBe(40)
+    // Otherwise nobody has got in anybody's way.
+    expect(refusals.some(Boolean)).toBe(true)
+  })
+})
