@@ -5,11 +5,16 @@ import { arrowsParams } from '../../app/core/engine/finals/match'
 import { type EnteredSide, type EntryMode, enterMatch } from '../../app/core/engine/finals/match-entry'
 import { numQualifiedByPhase } from '../../app/core/engine/finals/phases'
 import { resolveShootOff } from '../../app/core/engine/finals/seeding'
+import { classificationEvents } from '../../app/core/engine/rules/classification-events'
 
 const grids = referenceRows.Grids as GridsRow[]
 const phases = referenceRows.Phases as PhasesRow[]
 
 const EVENT: BracketEvent = {
+  EvCode: 'MAIN',
+  EvEventName: 'Recurve Men',
+  EvProgr: 1,
+  EvFinalTargetType: 5,
   EvTeamEvent: 0,
   EvMatchMode: 1,
   EvMatchArrowsNo: 0,
@@ -48,22 +53,24 @@ export const rankingRow = (rank: number, row: Partial<RankingRow> = {}): Ranking
   ...row,
 })
 
+interface Options extends Partial<Omit<FinalsState, 'event' | 'below' | 'above'>> {
+  event?: Partial<BracketEvent>
+  /** How many places its classification events tell apart; without them, four. */
+  places?: number
+}
+
 /** An event's bracket before its draw; the archer ranked n has the id 100 + n. */
-export function bracketOf(
-  startPhase: number,
-  archers: number,
-  { event, ...state }: Partial<Omit<FinalsState, 'event'>> & { event?: Partial<BracketEvent> } = {},
-): FinalsState {
+export function bracketOf(startPhase: number, archers: number, { event, places = 4, ...state }: Options = {}) {
   const locRule = state.locRule ?? ''
-  return {
+  const main: FinalsState = {
     team: false,
     grids,
     phases: phases.filter(({ PhRuleSets }) => !PhRuleSets || PhRuleSets === locRule),
     locRule,
     toCategory: 1,
-    childPhases: [],
     finals: new Map(),
     individuals: new Map(Array.from({ length: archers }, (_, index) => [101 + index, rankingRow(index + 1)])),
+    below: [],
     ...state,
     event: {
       ...EVENT,
@@ -73,6 +80,14 @@ export function bracketOf(
       ...event,
     },
   }
+  const brackets = new Map([['MAIN', main]])
+  for (const event of classificationEvents(main.event, places, [])) {
+    const above = brackets.get(event.EvCodeParent)!
+    const below: FinalsState = { ...main, event, above, below: [], finals: new Map() }
+    above.below.push(below)
+    brackets.set(event.EvCode, below)
+  }
+  return main
 }
 
 export function drawnBracketOf(...options: Parameters<typeof bracketOf>): FinalsState {
@@ -85,12 +100,7 @@ export type Side = Omit<EnteredSide, 'matchNo'>
 
 /** Enters a match, the first side in its even slot. */
 export const enterSides = (state: FinalsState, matchNo: number, sides: readonly Side[], mode?: EntryMode) =>
-  enterMatch(
-    state,
-    matchNo,
-    sides.map((side, index) => ({ matchNo: matchNo + index, ...side })),
-    { mode },
-  )
+  enterMatch(state, matchNo, { mode, sides: sides.map((side, index) => ({ matchNo: matchNo + index, ...side })) })
 
 /** Plays the matches of a round that two archers stand in; the better seed wins, the other shoots `arrows`. */
 export function playRound(state: FinalsState, phase: number, arrows: (id: number) => string = () => 'JJJJJJJJJ') {

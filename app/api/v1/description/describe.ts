@@ -13,6 +13,7 @@ const FRAME = join(import.meta.dirname, 'frame.yaml')
 /** What belongs together for its readers; other paths go by their first word. */
 const TAGS: readonly (readonly [tag: string, paths: RegExp])[] = [
   ['team', /^\/(?:roles|tournaments\/#\w+\/(?:roles|team|invitations))/],
+  ['finals', /^\/tournaments\/#\w+\/(?:finals|brackets|team-brackets)/],
   ['competitions', /^\/(?:tournaments|sessions)/],
   ['sign-in', /^\/auth/],
   ['companion app', /^\/app/],

@@ -63,7 +63,7 @@ test('however a bracket is played and corrected, it ends as if every match had b
       const match = pick(isCorrection ? matches : matches.filter((match) => !winnerOf(match)))
       if (!match) return false
       const sides = entryOf(match, !isCorrection || random() < 0.7)
-      enterMatch(state, match[0].FinMatchNo, sides, { mode })
+      enterMatch(state, match[0].FinMatchNo, { mode, sides })
       entries.set(match[0].FinMatchNo, sides)
       expect(faultsOf(state)).toEqual([])
       return true
@@ -71,7 +71,7 @@ test('however a bracket is played and corrected, it ends as if every match had b
     const expectAsReplayed = () => {
       const replayed = draw()
       for (const [{ FinMatchNo }] of allMatches(replayed)) {
-        enterMatch(replayed, FinMatchNo, entries.get(FinMatchNo) ?? [], { mode })
+        enterMatch(replayed, FinMatchNo, { mode, sides: entries.get(FinMatchNo) ?? [] })
       }
       expect(outcomeOf(state)).toEqual(outcomeOf(replayed))
     }

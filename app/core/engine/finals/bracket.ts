@@ -50,6 +50,10 @@ export type MatchFormatColumns = Pick<
 export type BracketEvent = MatchFormatColumns &
   Pick<
     EventsRow,
+    | 'EvCode'
+    | 'EvEventName'
+    | 'EvProgr'
+    | 'EvFinalTargetType'
     | 'EvTeamEvent'
     | 'EvCheckGolds'
     | 'EvCheckXNines'
@@ -72,6 +76,12 @@ export type BracketEvent = MatchFormatColumns &
     TarStars: string
   }
 
+/** The qualification ranks that enter an event's bracket. */
+export function windowOf({ EvFirstQualified, EvNumQualified }: Pick<EventsRow, 'EvFirstQualified' | 'EvNumQualified'>) {
+  const first = EvFirstQualified || 1
+  return { first, last: first + EvNumQualified - 1 }
+}
+
 /** One event's bracket in memory; the engine changes it in place. */
 export interface FinalsState {
   team: boolean
@@ -82,15 +92,13 @@ export interface FinalsState {
   /** The competition's local rules; "FR" ranks the losers of a round its own way. */
   locRule: string
   toCategory: number
-  /** The start phases of the classification events that take this event's losers. */
-  childPhases: readonly number[]
   finals: Map<number, MatchRow>
-  /** By archer's id or team's key. */
+  /** By archer's id or team's key. A classification event shares those of its main event. */
   individuals: Map<number, RankingRow>
-  /** Of a classification event: the rows of the main event, whose archers it ranks. */
-  rootIndividuals?: Map<number, RankingRow>
-  /** Of a classification event: the slots that the main event has yet to fill; without it, any empty one may be. */
-  awaited?: ReadonlySet<number>
+  /** The classification events that take the losers of its rounds. */
+  below: FinalsState[]
+  /** Of a classification event: the one whose losers it takes. */
+  above?: FinalsState
 }
 
 export type Match = readonly [MatchRow, MatchRow]
@@ -115,6 +123,32 @@ export const matchesOf = (state: FinalsState, phase: number): Match[] =>
 
 export const winnerOf = (match: Match) => match.find((side) => side.FinWinLose === 1)
 
-/** Whether a side goes through for want of an opponent; a win over one who is out is none. */
-export const hasBye = ([first, second]: Match) =>
-  (first.FinTie === BYE && !second.FinIrmType) || (second.FinTie === BYE && !first.FinIrmType)
+export const isIn = (match: Match, athlete: number) =>
+  athlete !== 0 && match.some(({ FinAthlete }) => FinAthlete === athlete)
+
+/**
+ * How a match was won: for want of an opponent, against one who is out, or on the field. Ianseo marks the first two
+ * alike, so this alone tells them apart.
+ */
+export function wonBy(match: Match): 'bye' | 'walkover' | 'shooting' | undefined {
+  const winner = winnerOf(match)
+  if (!winner) return undefined
+  if (match.some(({ FinAthlete }) => !FinAthlete)) return 'bye'
+  return winner.FinTie === BYE ? 'walkover' : 'shooting'
+}
+
+/** Whether anything was entered for a match. */
+export const hasResult = (match: Match) =>
+  match.some(
+    (side) =>
+      side.FinScore > 0 ||
+      side.FinSetScore > 0 ||
+      side.FinIrmType > 0 ||
+      side.FinArrowstring.trim() !== '' ||
+      side.FinTiebreak.trim() !== '',
+  )
+
+export const hasBye = (match: Match) => wonBy(match) === 'bye'
+
+/** An event and the classification events below it, and theirs, each behind the one whose losers it takes. */
+export const treeOf = (state: FinalsState): FinalsState[] => [state, ...state.below.flatMap(treeOf)]

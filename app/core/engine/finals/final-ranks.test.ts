@@ -72,23 +72,15 @@ test.each([false, true])('an event for the places from 5 on ranks its first lose
   expect(finalRanks(state)).toEqual([0, 0, 0, 0, 9, 9, 9, 9])
 })
 
-test('a classification event ranks the archers of the main event', () => {
-  const rootIndividuals = drawnBracketOf(4, 8).individuals
-  const state = drawnBracketOf(2, 4, { event: { EvWinnerFinalRank: 5 } })
-  Object.assign(state, { rootIndividuals, individuals: new Map() })
-  for (const phase of [2, 1, 0]) playRound(state, phase)
-  expect(finalRanks({ ...state, individuals: rootIndividuals })).toEqual([5, 6, 7, 8, 0, 0, 0, 0])
-
-  enterSides(state, 0, [{ arrows: 'LLL' }])
-  expect(finalRanks({ ...state, individuals: rootIndividuals })).toEqual([0, 0, 7, 8, 0, 0, 0, 0])
-})
-
 test('a correction further up leaves the places that were decided in a classification event', () => {
-  const state = drawnBracketOf(8, 16, { childPhases: [2] })
+  const state = drawnBracketOf(8, 16, { places: 8 })
   for (const phase of [8, 4]) playRound(state, phase)
-  for (const [place, row] of [...state.individuals.values()].entries()) if (place < 8) row.IndRankFinal = place + 1
+  for (const phase of [2, 1, 0]) playRound(state.below[0]!, phase)
   enterSides(state, 16, [{ arrows: 'LLLLLLLLL' }, { arrows: 'IIIIIIIII' }])
   expect(finalRanks(state).slice(0, 8)).toEqual([0, 0, 0, 0, 5, 6, 7, 8])
+
+  enterSides(state.below[0]!, 0, [{ arrows: 'LLL' }])
+  expect(finalRanks(state).slice(0, 8)).toEqual([0, 0, 0, 0, 0, 0, 7, 8])
 })
 
 test('a preview, which has no phases, ranks nobody', () => {

@@ -1,22 +1,10 @@
 import { competitionRanks } from '../ranking/ranking'
 import { arrowValue } from '../scoring/arrows'
-import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, type RankingRow, winnerOf } from './bracket'
+import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, treeOf, winnerOf } from './bracket'
 import { arrowsParams, type MatchFormat } from './match'
-import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase } from './phases'
+import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase, valueFirstPhase } from './phases'
 
 const FIELD_CATEGORIES = [4, 8]
-
-/** Whoever was disqualified in the finals keeps the rank that he has. */
-function setFinalRank(rows: Map<number, RankingRow> | undefined, id: number, rank: number) {
-  const row = rows?.get(id)
-  if (row && row.IndIrmTypeFinal < IRM.disqualified) row.IndRankFinal = rank
-}
-
-/** Takes the final rank from an archer who is in the bracket, or in it again. */
-export function clearFinalRank({ individuals, rootIndividuals }: FinalsState, id: number) {
-  setFinalRank(individuals, id, 0)
-  setFinalRank(rootIndividuals, id, 0)
-}
 
 /** Who leaves the bracket in a match: the loser, or whoever is out where nobody wins. */
 function losersOf(match: Match): MatchRow[] {
@@ -80,39 +68,47 @@ function commonRanks(state: FinalsState, phase: number, losers: readonly MatchRo
   return new Map(ordered.map(({ side }, index) => [side, first + ranks[index]! - 1]))
 }
 
-function rankPhase(state: FinalsState, phase: number, matches: readonly Match[], losers: readonly MatchRow[]) {
-  const main = state.rootIndividuals ?? state.individuals
-  if (phase < 2) {
-    const rank = goldRank(state) + 2 * phase
-    for (const side of matches.flat()) setFinalRank(main, side.FinAthlete, losers.includes(side) ? rank + 1 : rank)
-    return
-  }
-  // These losers play on, for bronze or in a classification event.
-  if (phase === 2 || state.childPhases.includes(phase / 2)) return
-
+/** The places of those who leave the bracket in a round; none where they play on, for bronze or further down. */
+function rankPhase(state: FinalsState, phase: number, losers: readonly MatchRow[]): Map<MatchRow, number> {
+  if (phase < 2) return new Map(losers.map((loser) => [loser, goldRank(state) + 2 * phase + 1]))
+  const playOn = state.below.some(({ event }) => 2 * valueFirstPhase(event.EvFinalFirstPhase) === phase)
+  if (phase === 2 || playOn) return new Map()
   const isFrench = state.locRule.toUpperCase() === 'FR'
-  const ranks = (isFrench ? frenchRanks : commonRanks)(state, phase, losers)
-  for (const [loser, rank] of ranks) setFinalRank(isFrench ? state.individuals : main, loser.FinAthlete, rank)
+  return (isFrench ? frenchRanks : commonRanks)(state, phase, losers)
 }
 
+const mainOf = (state: FinalsState): FinalsState => (state.above ? mainOf(state.above) : state)
+
 /**
- * Ranks whoever has left the bracket from a round on, after a match of that round changed. A preview, which has no
- * phases, ranks nobody.
+ * Ranks whoever has left the brackets of an event and of its classification events; whoever is still in one has no
+ * final rank yet. A preview, which has no phases, ranks nobody.
  */
-export function computeFinalRanks(state: FinalsState, fromPhase: number) {
+export function computeFinalRanks(state: FinalsState) {
   if (!state.phases.length) return
-  const rounds = STANDARD_PHASES.filter((phase) => phase <= fromPhase).map((phase) => {
-    const matches = matchesOf(state, phase)
-    return { phase, matches, losers: matches.flatMap(losersOf) }
-  })
-  // The last match tells who is still in. Whoever lost his may have a rank from a classification event.
-  const hasLost = new Map<number, boolean>()
-  for (const { matches, losers } of rounds) {
-    for (const match of matches) for (const side of match) hasLost.set(side.FinAthlete, false)
-    for (const loser of losers) hasLost.set(loser.FinAthlete, true)
+  const main = mainOf(state)
+  const ranks = new Map<number, number>()
+  const stillIn = new Set<number>()
+  for (const event of treeOf(main)) {
+    for (const phase of STANDARD_PHASES) {
+      const matches = matchesOf(event, phase)
+      const losers = matches.flatMap(losersOf)
+      for (const [loser, rank] of losers.length ? rankPhase(event, phase, losers) : [])
+        ranks.set(loser.FinAthlete, rank)
+      for (const match of matches) {
+        const winner = winnerOf(match)
+        if (winner && phase < 2) ranks.set(winner.FinAthlete, goldRank(event) + 2 * phase)
+        for (const side of match) {
+          if (!winner && !losers.includes(side)) stillIn.add(side.FinAthlete)
+          if (!ranks.has(side.FinAthlete)) ranks.set(side.FinAthlete, 0)
+        }
+      }
+    }
   }
-  for (const [id, isOut] of hasLost) if (!isOut) clearFinalRank(state, id)
-  for (const { phase, matches, losers } of rounds) if (losers.length) rankPhase(state, phase, matches, losers)
+  for (const [id, rank] of ranks) {
+    const row = main.individuals.get(id)
+    // Whoever was disqualified in the finals keeps the rank that he has.
+    if (row && row.IndIrmTypeFinal < IRM.disqualified) row.IndRankFinal = stillIn.has(id) ? 0 : rank
+  }
 }
 
 /** Ranks everyone beyond the places of the bracket as in the qualification; those inside have no final rank yet. */

@@ -67,7 +67,7 @@ test('one side entered anew takes the mark of the closest arrow from the other, 
     { ...B, tiebreak: 'K' },
   ])
   for (const side of matchAt(state, 4)!) side.FinConfirmed = 1
-  enterMatch(state, 5, [{ matchNo: 5, ...B, tiebreak: 'K', closest: 1 }])
+  enterMatch(state, 5, { sides: [{ matchNo: 5, ...B, tiebreak: 'K', closest: 1 }] })
   expect(matchAt(state, 4)).toMatchObject([
     { FinTie: 0, FinTbDecoded: '10', FinConfirmed: 0 },
     { FinTie: 1, FinTbDecoded: '10+', FinConfirmed: 0 },
@@ -140,7 +140,7 @@ test('an announced shoot-off holds against arrows entered before', () => {
   enterSides(state, 4, [{ score: 5 }, { score: 5, tie: 1 }], 'result')
   expect(resultOf(state)).toBe('5-5* second')
   // A side of another match changes nothing.
-  expect(enterMatch(state, 4, [{ matchNo: 6, score: 6 }], { mode: 'result' })).toBe(true)
+  expect(enterMatch(state, 4, { mode: 'result', sides: [{ matchNo: 6, score: 6 }] })).toBe(true)
   expect(resultOf(state)).toBe('5-5* second')
 })
 

@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import { arrowsOf, arrowValue, cutIntoEnds, decodeShootOff } from '../scoring/arrows'
 import {
   type BracketEvent,
@@ -6,17 +7,17 @@ import {
   type Match,
   type MatchRow,
   matchAt,
-  phaseOf,
   WON_SHOOT_OFF,
-  winnerOf,
 } from './bracket'
 import { computeFinalRanks } from './final-ranks'
-import { evaluateMatch, formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
-import { advance } from './progression'
+import { evaluateMatch, formatOf, leaveOpen, type MatchFormat, scoreArrows, scoreEnds } from './match'
+import { changeMatch, decide } from './progression'
 
 /** What was entered for one side of a match; each mode reads its own fields. */
 export interface EnteredSide {
   matchNo: number
+  /** Who stood there: a score is nobody else's. */
+  athlete?: number
   /** Replaces the side's code where given, 0 included. */
   irm?: number
 
@@ -38,7 +39,15 @@ export interface EnteredSide {
 }
 
 /** Arrow by arrow, by end totals, or the final result alone. */
-export type EntryMode = 'arrows' | 'totals' | 'result'
+export const ENTRY_MODES = ['arrows', 'totals', 'result'] as const
+export type EntryMode = (typeof ENTRY_MODES)[number]
+
+export interface MatchEntry {
+  mode?: EntryMode
+  sides: readonly EnteredSide[]
+  /** Whether this is the final word, as on a signed score card. */
+  confirm?: boolean
+}
 
 const isBlank = (value: string | number = '') => `${value}`.trim() === ''
 const toInteger = (value: string | number) => Number.parseInt(`${value}`, 10) || 0
@@ -46,9 +55,38 @@ const toInteger = (value: string | number) => Number.parseInt(`${value}`, 10) ||
 const countLetters = (arrows: string, letters: string) =>
   arrowsOf(arrows).filter(({ letter }) => letters.includes(letter)).length
 
+/** What scorers confirm, which an entry takes back. */
+const MARKS: readonly (keyof MatchRow)[] = ['FinStatus', 'FinConfirmed']
+
+const endsOf = ({ FinSetPoints }: MatchRow) => (FinSetPoints ? FinSetPoints.split('|') : [])
+
+const readSide = (row: MatchRow): EnteredSide => ({
+  matchNo: row.FinMatchNo,
+  athlete: row.FinAthlete,
+  irm: row.FinIrmType,
+  tiebreak: row.FinTiebreak,
+  closest: row.FinTbClosest,
+})
+
+const READ: Record<EntryMode, (row: MatchRow, event: BracketEvent) => EnteredSide> = {
+  arrows: (row) => ({ ...readSide(row), arrows: row.FinArrowstring }),
+  totals: (row, { EvMatchMode }) => ({
+    ...readSide(row),
+    ends: endsOf(row),
+    total: EvMatchMode || row.FinScore === sum(endsOf(row).map(Number)) ? '' : row.FinScore,
+    golds: row.FinGolds,
+    xnines: row.FinXNines,
+  }),
+  result: (row, { EvMatchMode }) => ({
+    ...readSide(row),
+    score: EvMatchMode ? row.FinSetScore : row.FinScore,
+    tie: row.FinTie,
+  }),
+}
+
 type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: BracketEvent) => void
 
-const write: Record<EntryMode, Write> = {
+const WRITE: Record<EntryMode, Write> = {
   arrows(row, side, format, event) {
     row.FinArrowstring = (side.arrows ?? '').slice(0, format.maxArrows)
     row.FinGolds = countLetters(row.FinArrowstring, event.EvGoldsChars)
@@ -56,11 +94,15 @@ const write: Record<EntryMode, Write> = {
   },
 
   totals(row, side, format) {
-    const ends = (side.ends ?? []).map((end) => (isBlank(end) ? '' : toInteger(end)))
-    const sum = ends.reduce<number>((total, end) => total + (end || 0), 0)
-    row.FinArrowstring = ''
+    const isAnnounced = !format.winAt && !isBlank(side.total)
+    const typed = (side.ends ?? []).map((end) => (isBlank(end) ? '' : toInteger(end)))
+    const total = sum(typed.map(Number))
+    row.FinScore = isAnnounced ? toInteger(side.total!) : total
+    // Nothing more was shot where a total says no more than its ends.
+    const isWhole = isAnnounced && row.FinScore === total
+    const ends = isWhole ? Array.from({ length: format.ends }, (_, end) => typed[end] || 0) : typed
     row.FinSetPoints = ends.join('|').replace(/\|+$/, '')
-    row.FinScore = format.winAt || isBlank(side.total) ? sum : toInteger(side.total!)
+    row.FinArrowstring = ''
     row.FinGolds = side.golds ?? 0
     row.FinXNines = side.xnines ?? 0
   },
@@ -86,40 +128,52 @@ function decodeTiebreak({ FinTiebreak, FinTbClosest }: MatchRow, { so }: MatchFo
   return decoded && FinTbClosest ? `${decoded}+` : decoded
 }
 
-/**
- * Writes what was entered for a match and brings the bracket up to date: the winner moves on, an open match takes back
- * whom it had sent on, and the final ranks follow. False, with nothing changed, where there is no match to shoot.
- */
-export function enterMatch(
-  state: FinalsState,
-  matchNo: number,
-  sides: readonly EnteredSide[],
-  { mode = 'arrows' }: { mode?: EntryMode } = {},
-): boolean {
-  const match = matchAt(state, matchNo)
-  if (!match || hasBye(match)) return false
-  const entered = match.flatMap((row) => {
-    const side = sides.find((side) => side.matchNo === row.FinMatchNo)
-    return side ? [{ row, side }] : []
-  })
-  if (!entered.length) return true
-
+/** Writes what was entered into a match, then who wins it. */
+function write(state: FinalsState, match: Match, { mode = 'arrows', sides, confirm }: MatchEntry, decide: () => void) {
   const format = formatOf(state, match)
-  const former = winnerOf(match)
-  for (const row of match) row.FinTie = 0
-  for (const { row, side } of entered) {
+  for (const row of match) Object.assign(row, { FinTie: 0, FinStatus: 0, FinConfirmed: confirm ? 1 : 0 })
+  for (const side of sides) {
+    const row = match.find(({ FinMatchNo }) => FinMatchNo === side.matchNo)
+    if (!row) continue
     row.FinIrmType = side.irm ?? row.FinIrmType
-    write[mode](row, side, format, state.event)
+    WRITE[mode](row, side, format, state.event)
     if (mode !== 'result') writeShootOff(match, row, side)
   }
   if (mode === 'arrows') scoreArrows(state, match)
   if (mode === 'totals' && format.winAt) scoreEnds(state, match)
-
-  const isTotal = mode === 'result' || (mode === 'totals' && entered.every(({ side }) => !isBlank(side.total)))
-  evaluateMatch(state, match, isTotal && !format.winAt)
+  decide()
   if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
+}
 
-  advance(state, match, former)
-  computeFinalRanks(state, phaseOf(matchNo))
+/** Whether a match holds this already, so that entering it would change nothing. */
+export function holds(state: FinalsState, match: Match, entry: MatchEntry): boolean {
+  const copy: Match = [{ ...match[0] }, { ...match[1] }]
+  write(state, copy, entry, () =>
+    copy.every((side) => side.FinAthlete) ? evaluateMatch(state, copy) : leaveOpen(copy),
+  )
+  const isSame = (row: MatchRow, other: MatchRow) =>
+    (Object.keys(row) as (keyof MatchRow)[]).every((column) => MARKS.includes(column) || row[column] === other[column])
+  const isThere = ({ matchNo, athlete }: EnteredSide) =>
+    athlete === undefined || match.every((row) => row.FinMatchNo !== matchNo || row.FinAthlete === athlete)
+  return match.every((row, side) => isSame(row, copy[side]!)) && entry.sides.every(isThere)
+}
+
+/** A match as it stands, in the form in which it was entered last. */
+export function entryOf(state: FinalsState, match: Match): Required<Pick<MatchEntry, 'mode' | 'sides'>> {
+  const entries = ENTRY_MODES.map((mode) => ({ mode, sides: match.map((row) => READ[mode](row, state.event)) }))
+  return entries.find((entry) => holds(state, match, entry)) ?? entries.at(-1)!
+}
+
+/**
+ * Writes what was entered for a match and brings the bracket up to date: the winner moves on, an open match takes back
+ * whom it had sent on, and the final ranks follow. False, with nothing changed, where there is no match to shoot.
+ */
+export function enterMatch(state: FinalsState, matchNo: number, entry: MatchEntry): boolean {
+  const match = matchAt(state, matchNo)
+  if (!match || hasBye(match)) return false
+  const isEntered = entry.sides.some((side) => match.some((row) => row.FinMatchNo === side.matchNo))
+  if (!isEntered) return true
+  changeMatch(state, match, () => write(state, match, entry, () => decide(state, match)))
+  computeFinalRanks(state)
   return true
 }

@@ -72,8 +72,6 @@ export function scoreArrows(state: FinalsState, match: Match) {
     }))
     side.FinSetPoints = ends.map(({ total }) => total).join('|')
     side.FinScore = sum(ends.map(({ total }) => total))
-    side.FinStatus = 0
-    side.FinConfirmed = 0
     return ends
   })
   if (!format.winAt) return
@@ -107,19 +105,22 @@ export function scoreEnds(state: FinalsState, match: Match) {
   if (!state.team && match.some((side) => side.FinSetScore > most)) for (const side of match) side.FinSetScore = 0
 }
 
-/** Whether what was entered ends the match, if only for a shoot-off. */
+/**
+ * Whether what was entered ends the match, if only for a shoot-off. A total that is not the sum of its ends was
+ * announced as the result, and so was one without any.
+ */
 function isOver(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
-  if (match.some((side) => side.FinTie === WON_SHOOT_OFF)) return true
+  if (match.some((side) => side.FinTie === WON_SHOOT_OFF) || match.every((side) => side.FinConfirmed)) return true
   if (winAt) {
     return match.some((side) => side.FinSetScore >= winAt) || match.every((side) => side.FinSetScore === ends)
   }
-  const isComplete = (side: MatchRow) =>
-    side.FinArrowstring.trim()
-      ? isShot(side.FinArrowstring, maxArrows)
-      : endTotals(side).filter((total) => total !== undefined).length === ends
-  // A total without its ends was announced as the result.
-  const isTotalAlone = match.some((side) => side.FinScore) && match.every((side) => !side.FinSetPoints)
-  return isTotalAlone || match.every(isComplete)
+  const isComplete = (side: MatchRow) => {
+    const totals = endTotals(side).filter((total) => total !== undefined)
+    if (side.FinScore !== sum(totals)) return true
+    return side.FinArrowstring.trim() ? isShot(side.FinArrowstring, maxArrows) : totals.length === ends
+  }
+  const areTotalsAlone = match.some((side) => side.FinScore) && match.every((side) => !side.FinSetPoints)
+  return areTotalsAlone || match.every(isComplete)
 }
 
 /** The side that is ahead by more than 0; nobody where both are level. */
@@ -163,23 +164,25 @@ function shootOffWinner({ event }: FinalsState, match: Match, { so }: MatchForma
 /** Whether a code loses the match whatever was scored; with the others the scores stand. */
 const isOut = (code: number, team: boolean) => code !== IRM.disqualifiedForBehaviour && (team || code !== IRM.retired)
 
-/**
- * Marks the outcome of a match on both its rows. An empty slot wins nothing, yet keeps how it would have won for
- * whoever comes into it.
- */
-export function award(match: Match, winner?: MatchRow, tie = 0) {
+/** Marks a match that nobody has won; what was entered stays. */
+export function leaveOpen(match: Match) {
   for (const side of match) {
-    side.FinWinLose = side === winner && side.FinAthlete ? 1 : 0
+    side.FinWinLose = 0
+    if (side.FinTie === BYE) side.FinTie = 0
+  }
+}
+
+function award(match: Match, winner: MatchRow, tie: number) {
+  for (const side of match) {
+    side.FinWinLose = side === winner ? 1 : 0
     side.FinTie = side === winner ? tie : 0
     if (tie !== BYE && side.FinTie !== WON_SHOOT_OFF) side.FinTbClosest = 0
   }
 }
 
-/**
- * Finds the winner of a match from what its rows hold; nobody wins while it is open, or where both sides are out. A
- * total that was announced as the result ends the match without its arrows.
- */
-export function evaluateMatch(state: FinalsState, match: Match, isAnnounced = false) {
+/** Finds the winner of a match from what its rows hold; nobody wins while it is open, or where both sides are out. */
+export function evaluateMatch(state: FinalsState, match: Match) {
+  leaveOpen(match)
   const format = formatOf(state, match)
   const [score, other] = bothSides(match, (side) => (format.winAt ? side.FinSetScore : side.FinScore))
   // A shoot-off only decides a level match; in the set system its point may count already.
@@ -188,15 +191,18 @@ export function evaluateMatch(state: FinalsState, match: Match, isAnnounced = fa
 
   const coded = match.find((side) => side.FinIrmType)
   const opponent = coded && match.find((side) => side !== coded)
-  if (opponent?.FinIrmType) return award(match)
-  if (coded && isOut(coded.FinIrmType, state.team)) return award(match, opponent, BYE)
-  if (!coded && !isAnnounced && !isOver(match, format)) return award(match)
+  if (opponent?.FinIrmType) return
+  if (opponent && isOut(coded!.FinIrmType, state.team)) return award(match, opponent, BYE)
+  if (!coded && !isOver(match, format)) return
 
   const leader = leaderOf(state, match, format)
   if (leader) return award(match, leader, leader.FinTie)
   const winner = shootOffWinner(state, match, format)
-  // A level match is lost by whoever retired from it.
-  if (!winner) return award(match, opponent)
-  if (format.winAt) winner.FinSetScore += 1
-  award(match, winner, WON_SHOOT_OFF)
+  if (winner) {
+    if (format.winAt) winner.FinSetScore += 1
+    award(match, winner, WON_SHOOT_OFF)
+  } else if (opponent) {
+    // A level match is lost by whoever retired from it.
+    award(match, opponent, 0)
+  }
 }

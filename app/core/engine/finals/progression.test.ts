@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { bracketOf, drawnBracketOf, enterSides, finalRanks, playRound } from '../../../../tests/support/brackets'
-import { BYE, emptyFinalsRow, type FinalsState, matchAt } from './bracket'
-import { enterLosers, losersOfPhase } from './progression'
+import { drawnBracketOf, enterSides, finalRanks, playRound } from '../../../../tests/support/brackets'
+import { BYE, type FinalsState, matchAt } from './bracket'
 
 const athletes = (state: FinalsState, ...slots: number[]) => slots.map((slot) => state.finals.get(slot)!.FinAthlete)
 
@@ -37,7 +36,7 @@ test('a match that is open again takes its archers back, and gives them back onc
   const played = structuredClone(state)
   for (const arrows of ['LLL', 'LLLLLL']) enterSides(state, 8, [{ arrows }, { arrows: 'JJJ' }])
   expect(athletes(state, 4, 0, 2)).toEqual([0, 0, 0])
-  expect(finalRanks(state)).toEqual([0, 0, 3, 0, 5, 5, 5, 0])
+  expect(finalRanks(state)).toEqual([0, 0, 0, 0, 5, 5, 5, 0])
 
   enterSides(state, 8, [WIN, LOSS])
   expect(state).toEqual(played)
@@ -91,28 +90,19 @@ test('whoever did not start has no bye either', () => {
 })
 
 test('the losers of a round play for their places', () => {
-  const main = drawnBracketOf(4, 7, { childPhases: [2] })
-  const places = bracketOf(2, 0, { event: { EvCodeParent: 'RM', EvWinnerFinalRank: 5 } })
-  places.finals = new Map(Array.from({ length: 8 }, (_, matchNo) => [matchNo, emptyFinalsRow(matchNo)]))
-  places.rootIndividuals = main.individuals
-
+  const main = drawnBracketOf(4, 7, { places: 8 })
+  const [places] = main.below as [FinalsState]
   enterSides(main, 10, [LOSS, WIN])
-  expect(Object.fromEntries(losersOfPhase(main, 4))).toEqual({ 4: 0, 5: 105 })
-  enterLosers(main, 4, places)
   // 105 has a bye, as 101 had one in the main event; the other losers are still awaited.
   expect(athletes(places, 4, 5, 6, 7, 0)).toEqual([0, 105, 0, 0, 105])
   expect(matchAt(places, 0)).toMatchObject([{ FinWinLose: 0 }, { FinWinLose: 0 }])
 
   // An open match keeps its former loser there.
   enterSides(main, 10, [LOSS, { arrows: 'LLL' }])
-  enterLosers(main, 4, places)
   expect(athletes(places, 5)).toEqual([105])
 
   playRound(main, 4)
   expect(finalRanks(main)).toEqual([0, 0, 0, 0, 0, 0, 0])
-  enterLosers(main, 4, places)
-  // Loaded anew, the event knows no more than its own slots.
-  delete places.awaited
   for (const state of [places, main]) for (const phase of [2, 1, 0]) playRound(state, phase)
   expect(finalRanks(main)).toEqual([1, 2, 3, 4, 5, 6, 7])
 })

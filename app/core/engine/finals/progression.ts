@@ -1,111 +1,153 @@
 import {
   BYE,
   type FinalsState,
-  hasBye,
   IRM,
+  isIn,
   type Match,
   type MatchRow,
   matchAt,
   matchesOf,
   phaseOf,
   winnerOf,
+  wonBy,
 } from './bracket'
-import { clearFinalRank, computeFinalRanks } from './final-ranks'
-import { award, evaluateMatch } from './match'
+import { evaluateMatch, leaveOpen } from './match'
+import { valueFirstPhase } from './phases'
+
+// Every slot beyond the first round of a draw has a source: a match whose winner or loser it takes. The first round of
+// a classification event takes the losers of the event above, so that all its matches and theirs make one graph.
 
 type Entrant = Pick<MatchRow, 'FinAthlete' | 'FinCoach'>
 
 const NOBODY: Entrant = { FinAthlete: 0, FinCoach: 0 }
 
-/** Whether this side may still win its match, if only through someone yet to come. */
-const mayWin = (state: FinalsState, side: MatchRow) =>
-  side.FinAthlete ? !side.FinIrmType : isAwaited(state, side.FinMatchNo)
+type Taken = 'winner' | 'loser'
+
+interface Source {
+  state: FinalsState
+  match: Match
+  takes: Taken
+}
+
+function sourceOf(state: FinalsState, matchNo: number): Source | undefined {
+  const match = matchAt(state, matchNo < 4 ? 4 + 2 * (matchNo % 2) : 2 * matchNo)
+  if (match) return { state, match, takes: phaseOf(matchNo) === 1 ? 'loser' : 'winner' }
+  const above = state.above && matchAt(state.above, 2 * matchNo)
+  return above && { state: state.above!, match: above, takes: 'loser' }
+}
+
+/** The other slot of the match. */
+const opposite = (matchNo: number) => matchNo + 1 - 2 * (matchNo % 2)
+
+/** Whether the opponents of a match have changed places, so that each slot takes who comes from the other's source. */
+function isSwapped(state: FinalsState, matchNo: number): boolean {
+  const stands = (slot: number, source?: Source) =>
+    source !== undefined && isIn(source.match, state.finals.get(slot)?.FinAthlete ?? 0)
+  const other = opposite(matchNo)
+  return stands(other, sourceOf(state, matchNo)) || stands(matchNo, sourceOf(state, other))
+}
+
+/** Whoever is disqualified shoots no further match. */
+const playsOn = ({ FinIrmType }: MatchRow) => FinIrmType < IRM.disqualified
 
 /** Whether somebody may still come into an empty slot. */
 function isAwaited(state: FinalsState, matchNo: number): boolean {
-  const isFed = state.event.EvCodeParent !== ''
-  // Only the main event knows whom it still sends; until it tells again, a bye given on its word holds.
-  if (isFed && !state.awaited && winnerOf(matchAt(state, matchNo)!)) return false
-  const source = matchAt(state, matchNo < 4 ? 4 + 2 * (matchNo % 2) : 2 * matchNo)
-  if (!source) return state.awaited?.has(matchNo) ?? isFed
-  // The bronze match takes a loser, and only a match of two leaves one.
-  return phaseOf(matchNo) === 1
-    ? source.every((side) => mayWin(state, side))
-    : source.some((side) => mayWin(state, side))
+  const source = sourceOf(state, isSwapped(state, matchNo) ? opposite(matchNo) : matchNo)
+  if (!source || winnerOf(source.match)) return false
+  const mayCome = (side: MatchRow) => !side.FinAthlete && isAwaited(source.state, side.FinMatchNo)
+  const mayWin = (side: MatchRow) => mayCome(side) || (side.FinAthlete !== 0 && !side.FinIrmType)
+  if (!source.match.some(mayWin)) return false
+  // Only a match of two leaves a loser.
+  return (
+    source.takes === 'winner' || source.match.every((side) => mayCome(side) || (side.FinAthlete !== 0 && playsOn(side)))
+  )
 }
 
-/** Brings a match up to date after one of its slots was filled or emptied; what was shot in it stands. */
-function settle(state: FinalsState, match: Match) {
+/** Finds the winner of a match from who stands in it and what was entered. */
+export function decide(state: FinalsState, match: Match) {
   const [side, opponent] = match.filter(({ FinAthlete }) => FinAthlete)
-  const empty = match.find(({ FinAthlete }) => !FinAthlete)
-  const winner = winnerOf(match)
-  const hadBye = hasBye(match)
-  if (side && !opponent && mayWin(state, side) && !isAwaited(state, empty!.FinMatchNo)) award(match, side, BYE)
-  else if (winner && !hadBye) award(match, winner, winner.FinTie)
-  else {
-    // An opponent has come after all.
-    if (hadBye) for (const row of match) row.FinTie = 0
-    evaluateMatch(state, match)
-  }
-  advance(state, match, winner)
+  if (opponent) return evaluateMatch(state, match)
+  leaveOpen(match)
+  if (!side || side.FinIrmType || isAwaited(state, opposite(side.FinMatchNo))) return
+  side.FinWinLose = 1
+  // Whoever had won a shoot-off against somebody who may come back keeps its mark.
+  side.FinTie ||= BYE
 }
 
-/** Puts somebody, or nobody, into a slot of a later round, where the match may have been shot already. */
-function fill(state: FinalsState, matchNo: number, { FinAthlete, FinCoach }: Entrant) {
-  const match = matchAt(state, matchNo)
-  const slot = match?.find(({ FinMatchNo }) => FinMatchNo === matchNo)
-  if (!match || !slot || (FinAthlete && slot.FinAthlete === FinAthlete)) return
-  slot.FinAthlete = FinAthlete
-  slot.FinCoach = FinCoach
-  settle(state, match)
+/** A slot that takes somebody from a match. */
+interface Way {
+  state: FinalsState
+  slot: MatchRow
+  takes: Taken
+  isSwapped: boolean
+  /** Whether somebody of this match stands there. */
+  isTaken: boolean
+}
+
+function waysFrom(state: FinalsState, match: Match): Way[] {
+  const [{ FinMatchNo }] = match
+  const phase = phaseOf(FinMatchNo)
+  const wayTo = (takes: Taken, state: FinalsState, matchNo: number): Way[] => {
+    const swapped = isSwapped(state, matchNo)
+    const slot = state.finals.get(swapped ? opposite(matchNo) : matchNo)
+    return slot ? [{ state, slot, takes, isSwapped: swapped, isTaken: isIn(match, slot.FinAthlete) }] : []
+  }
+  const next = FinMatchNo / 2
+  if (phase < 2) return []
+  if (phase === 2) return [...wayTo('winner', state, next - 2), ...wayTo('loser', state, next)]
+  const classification = state.below.filter(({ event }) => 2 * valueFirstPhase(event.EvFinalFirstPhase) === phase)
+  return [...wayTo('winner', state, next), ...classification.flatMap((below) => wayTo('loser', below, next))]
+}
+
+/** Whom a match sends on a way; nothing where whoever stands there came from elsewhere and stays. */
+function entrantFor(way: Way, state: FinalsState, match: Match): Entrant | undefined {
+  const winner = winnerOf(match)
+  const loser = winner && match.find((side) => side !== winner && side.FinAthlete && playsOn(side))
+  const entrant = way.takes === 'winner' ? winner : loser
+  if (entrant) return entrant
+  if (!way.isTaken && way.slot.FinAthlete) return undefined
+  // The places beyond the podium wait until a match that is open again is decided.
+  return !winner && way.state !== state && isIn(match, way.slot.FinAthlete) ? way.slot : NOBODY
 }
 
 /**
- * Sends the winner of a match to the next round and the loser of a semi-final to the bronze match, or takes them back.
- * Where the winner is not the `former` one, what both had reached since is void.
+ * Changes a match and brings all that follows from it up to date: its winner and its loser go on, and an open match
+ * takes back whom it had sent. What was shot in later matches stands.
  */
-export function advance(state: FinalsState, match: Match, former?: MatchRow) {
-  const winner = winnerOf(match)
-  if (winner !== former) for (const side of match) clearFinalRank(state, side.FinAthlete)
-  const matchNo = match[0].FinMatchNo
-  const phase = phaseOf(matchNo)
-  if (phase < 2) return
-  if (phase > 2) return fill(state, matchNo / 2, winner ?? NOBODY)
-  const loser = winner && match.find((side) => side !== winner)
-  fill(state, matchNo / 2 - 2, winner ?? NOBODY)
-  fill(state, matchNo / 2, loser ?? NOBODY)
+export function changeMatch(state: FinalsState, match: Match, change: () => void) {
+  // Who stands where tells the ways, and that may be about to change.
+  const ways = waysFrom(state, match)
+  change()
+  for (const way of ways) {
+    const entrant = entrantFor(way, state, match)
+    if (entrant) fill(way, entrant)
+  }
+}
+
+function fill({ state, slot, isSwapped }: Way, { FinAthlete, FinCoach }: Entrant) {
+  const isSame = FinAthlete !== 0 && slot.FinAthlete === FinAthlete
+  if (isSame && (!FinCoach || slot.FinCoach === FinCoach)) return
+  const match = matchAt(state, slot.FinMatchNo)!
+  // A judge may have ended it early, which its arrows do not tell.
+  const isWon = wonBy(match) === 'shooting' && FinAthlete !== 0
+  changeMatch(state, match, () => {
+    Object.assign(slot, { FinAthlete, FinCoach })
+    if (isSwapped && match.every((side) => !side.FinAthlete)) changePlaces(match)
+    if (!isWon) decide(state, match)
+  })
+  if (FinAthlete) state.event.EvShootOff = 1
+}
+
+/** Once both have left, nobody could tell any more that they had changed places: what they shot changes back. */
+function changePlaces([first, second]: Match) {
+  const { FinMatchNo, ...shot } = first
+  Object.assign(first, { ...second, FinMatchNo })
+  Object.assign(second, shot)
 }
 
 /** Brings a whole round up to date: whoever stands alone in it, with no opponent to come, has a bye. */
 export function move2NextPhase(state: FinalsState, phase: number) {
-  for (const match of matchesOf(state, phase)) if (match.some(({ FinAthlete }) => FinAthlete)) settle(state, match)
-  computeFinalRanks(state, phase)
-}
-
-/** The losers of a round's decided matches, 0 for nobody, by the slot that they take in a classification event. */
-export function losersOfPhase(state: FinalsState, phase: number): Map<number, number> {
-  const losers = matchesOf(state, phase).flatMap((match) => {
-    const winner = winnerOf(match)
-    return winner ? match.filter((side) => side !== winner && side.FinIrmType !== IRM.disqualifiedForBehaviour) : []
-  })
-  return new Map(losers.map(({ FinMatchNo, FinAthlete }) => [FinMatchNo >> 1, FinAthlete]))
-}
-
-/**
- * Brings the losers of a round into a classification event that starts one round later. While a match is open again
- * its former loser stays there, unless he has left the match itself.
- */
-export function enterLosers(state: FinalsState, phase: number, classification: FinalsState) {
-  const matches = matchesOf(state, phase)
-  const losers = losersOfPhase(state, phase)
-  const open = matches.filter((match) => !winnerOf(match) && match.some((side) => mayWin(state, side)))
-  classification.awaited = new Set(open.map(([{ FinMatchNo }]) => FinMatchNo / 2))
-  classification.event.EvShootOff = 1
-  for (const match of matches) {
-    const matchNo = match[0].FinMatchNo / 2
-    const former = classification.finals.get(matchNo)?.FinAthlete
-    const loser = losers.get(matchNo) ?? match.find((side) => side.FinAthlete === former)?.FinAthlete ?? 0
-    fill(classification, matchNo, { FinAthlete: loser, FinCoach: 0 })
+  for (const match of matchesOf(state, phase)) {
+    if (match.some(({ FinAthlete }) => FinAthlete)) changeMatch(state, match, () => decide(state, match))
   }
-  move2NextPhase(classification, phase / 2)
 }

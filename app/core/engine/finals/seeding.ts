@@ -1,8 +1,17 @@
 import { decodeShootOff } from '../scoring/arrows'
-import { type BracketEvent, emptyFinalsRow, type FinalsState, type RankingRow } from './bracket'
-import { rankOutOfBracket } from './final-ranks'
+import {
+  type BracketEvent,
+  emptyFinalsRow,
+  type FinalsState,
+  matchesOf,
+  type RankingRow,
+  treeOf,
+  windowOf,
+} from './bracket'
+import { computeFinalRanks, rankOutOfBracket } from './final-ranks'
 import { arrowsParams } from './match'
-import { move2NextPhase } from './progression'
+import { valueFirstPhase } from './phases'
+import { changeMatch, move2NextPhase } from './progression'
 
 /** Archers or teams who share a qualification rank that the bracket needs to tell apart. */
 export interface PendingTie {
@@ -35,18 +44,16 @@ export function bracketMatchNumbers(
   return grids.filter(({ GrPhase }) => GrPhase <= firstRound).map(({ GrMatchNo }) => GrMatchNo)
 }
 
-/** The qualification ranks that enter the bracket. */
-function windowOf({ EvFirstQualified, EvNumQualified }: Pick<BracketEvent, 'EvFirstQualified' | 'EvNumQualified'>) {
-  const first = EvFirstQualified || 1
-  return { first, last: first + EvNumQualified - 1 }
-}
+type Places = Parameters<typeof windowOf>[0]
 
-/** The ties to settle before the bracket can be drawn, best rank first. */
+/** The ties to settle before the bracket can be drawn, and its levels, best rank first. */
 export function pendingTies(
-  event: Pick<BracketEvent, 'EvFirstQualified' | 'EvNumQualified'>,
+  event: Places,
   individuals: ReadonlyMap<number, Pick<RankingRow, 'IndRank' | 'IndSO'>>,
+  levels: readonly Places[] = [],
 ): PendingTie[] {
-  const { first, last } = windowOf(event)
+  const { first } = windowOf(event)
+  const last = Math.max(...[event, ...levels].map((each) => windowOf(each).last))
   const groups = new Map<number, PendingTie>()
   for (const [id, { IndRank, IndSO }] of individuals) {
     if (!IndRank || (!IndSO && IndRank > last)) continue
@@ -61,10 +68,22 @@ export function pendingTies(
     .toSorted((a, b) => a.rank - b.rank)
 }
 
-/** Puts each qualified archer into the slot of his place; answers the round that they start in. */
-function seedBracket({ event, grids, phases, finals, individuals }: FinalsState): number | undefined {
+/** Takes everybody out of an event's bracket, and whoever went on to its classification events. */
+export function emptyBracket(state: FinalsState) {
+  for (const { event, grids, phases, finals } of treeOf(state)) {
+    finals.clear()
+    for (const matchNo of bracketMatchNumbers(event, grids, phases)) finals.set(matchNo, emptyFinalsRow(matchNo))
+    event.EvShootOff = 0
+  }
+}
+
+/** Puts each qualified archer into the slot of his place, and gives the byes of the first round. */
+function seedBracket(state: FinalsState) {
+  const { event, grids, phases, finals, individuals } = state
+  emptyBracket(state)
+  event.EvShootOff = 1
   const start = startOf(event, phases)
-  if (!start) return undefined
+  if (!start) return
   // Two archers alone meet in the gold match: `PhLevel` is 0 there.
   const firstRound = start.PhLevel < 0 ? start.PhId : start.PhLevel
   // From 1/48 the eight best skip two rounds, which takes an order of its own.
@@ -76,24 +95,41 @@ function seedBracket({ event, grids, phases, finals, individuals }: FinalsState)
     const slot = finals.get(slots.get(IndRank - first + 1)?.GrMatchNo ?? -1)
     if (slot) slot.FinAthlete = id
   }
-  return firstRound
+  move2NextPhase(state, firstRound)
+}
+
+/** Starts a bracket over whose archers come from the event above: who lost there, or who stood behind its cut. */
+export function refillBracket(state: FinalsState) {
+  const { above, event } = state
+  emptyBracket(state)
+  if (!above) seedBracket(state)
+  else
+    for (const match of matchesOf(above, 2 * valueFirstPhase(event.EvFinalFirstPhase)))
+      changeMatch(above, match, () => {})
+  computeFinalRanks(state)
 }
 
 /**
- * Draws the bracket afresh from the decided ranks. False, with nothing changed, where they do not give every place to
- * exactly one archer.
+ * Draws the bracket afresh from the decided ranks, and with it the `levels` for the places after the cut. False, with
+ * nothing changed, where the ranks do not give every place to exactly one archer.
  */
 export function resolveShootOff(
   state: FinalsState,
   ranks: ReadonlyMap<number, number>,
   tiebreaks: ReadonlyMap<number, Tiebreak>,
+  levels: readonly FinalsState[] = [],
 ): boolean {
   const { event, individuals } = state
-  const { first, last } = windowOf(event)
-  const entering = [...individuals].map(([id, row]) => ranks.get(id) ?? row.IndRank).filter((rank) => rank >= first)
-  const inside = entering.filter((rank) => rank <= last)
-  const places = Math.min(entering.length, event.EvNumQualified)
-  if (inside.length !== places || new Set(inside).size !== places) return false
+  const decided = [...individuals].map(([id, row]) => ranks.get(id) ?? row.IndRank)
+  const isDecided = ({ event }: FinalsState) => {
+    const { first, last } = windowOf(event)
+    const entering = decided.filter((rank) => rank >= first)
+    const inside = entering.filter((rank) => rank <= last)
+    const places = Math.min(entering.length, event.EvNumQualified)
+    return inside.length === places && new Set(inside).size === places
+  }
+  const brackets = [state, ...levels]
+  if (!brackets.every(isDecided)) return false
 
   const { so } = arrowsParams(event, 64)
   for (const [id, row] of individuals) {
@@ -104,13 +140,10 @@ export function resolveShootOff(
     row.IndTbClosest = tiebreak.closest
     row.IndTbDecoded = decodeShootOff(row.IndTieBreak, so || 1, tiebreak.closest === 1)
   }
-
-  state.finals = new Map(
-    bracketMatchNumbers(event, state.grids, state.phases).map((matchNo) => [matchNo, emptyFinalsRow(matchNo)]),
-  )
-  const firstRound = seedBracket(state)
-  event.EvShootOff = 1
   rankOutOfBracket(state)
-  if (firstRound !== undefined) move2NextPhase(state, firstRound)
+  for (const bracket of brackets) {
+    seedBracket(bracket)
+    computeFinalRanks(bracket)
+  }
   return true
 }

@@ -1,6 +1,7 @@
 import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
+import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
@@ -20,6 +21,8 @@ export const operations = {
   beursault: beursaultOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
+  beursault: beursaultOperations,
+  brackets: bracketOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,
@@ -29,6 +32,7 @@ export const operations = {
   session: sessionOperations,
   settings: settingsOperations,
   teams: teamOperations,
+  teamBrackets: teamBracketOperations,
   tournament: tournamentOperations,
 }
 

@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
+import { createBracketStore } from '../finals/bracket.store'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
@@ -21,6 +22,8 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   beursault: createBeursaultStore,
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
+  beursault: createBeursaultStore,
+  brackets: createBracketStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
@@ -30,5 +33,6 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   session: createSessionsStore,
   settings: createParametersStore,
   teams: createTeamsStore,
+  teamBrackets: (db) => createBracketStore(db, { team: true }),
   tournament: createTournamentStore,
 }

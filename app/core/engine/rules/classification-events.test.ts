@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { bracketOf, drawnBracketOf, finalRanks, playRound } from '../../../../tests/support/brackets'
-import { emptyFinalsRow, type FinalsState } from '../finals/bracket'
-import { enterLosers } from '../finals/progression'
+import { drawnBracketOf, finalRanks, playRound } from '../../../../tests/support/brackets'
+import { treeOf } from '../finals/bracket'
+import { STANDARD_PHASES } from '../finals/phases'
 import { classificationEvents, makeRankingEventCode } from './classification-events'
 
 const MAIN = { EvCode: 'RM', EvEventName: 'Recurve Men', EvProgr: 10, EvShootOff: 1 }
@@ -25,41 +25,14 @@ test.each([
   expect(makeRankingEventCode(main, first, new Set(inUse))).toBe(code)
 })
 
-/** Plays a main event and its classification events, the better seed always winning. */
-function playEveryPlace(places: number, archers: number, options: Partial<FinalsState>) {
-  const events = classificationEvents(MAIN, places, [])
-  const startsBelow = (code: string) =>
-    events.filter((event) => event.EvCodeParent === code).map((event) => event.EvFinalFirstPhase)
-  const main = drawnBracketOf(places / 2, archers, { ...options, childPhases: startsBelow(MAIN.EvCode) })
-
-  function play(state: FinalsState, code: string, start: number) {
-    for (let phase = start; phase >= 1; phase /= 2) {
-      playRound(state, phase)
-      const event = events.find((event) => event.EvCodeParent === code && event.EvFinalFirstPhase === phase / 2)
-      if (!event) continue
-      const places = bracketOf(event.EvFinalFirstPhase, 0, {
-        ...options,
-        childPhases: startsBelow(event.EvCode),
-        rootIndividuals: main.individuals,
-        event: { EvCodeParent: code, EvWinnerFinalRank: event.EvWinnerFinalRank },
-      })
-      const slots = Array.from({ length: 4 * event.EvFinalFirstPhase }, (_, matchNo) => matchNo)
-      places.finals = new Map(slots.map((matchNo) => [matchNo, emptyFinalsRow(matchNo)]))
-      enterLosers(state, phase, places)
-      play(places, event.EvCode, event.EvFinalFirstPhase)
-    }
-    playRound(state, 0)
-  }
-  play(main, MAIN.EvCode, places / 2)
-  return finalRanks(main)
-}
-
 test.each([8, 16, 32])('played to the end, they give each of %i places once, byes included', (places) => {
   for (const locRule of ['', 'FR']) {
     for (const archers of [places, places - 1, places - 3, places / 2 + 1]) {
-      const everyPlace = Array.from({ length: archers }, (_, index) => index + 1)
-      expect(playEveryPlace(places, archers, { locRule }).sort((a, b) => a - b)).toEqual(everyPlace)
-      expect(playEveryPlace(places, archers, { locRule, team: true }).sort((a, b) => a - b)).toEqual(everyPlace)
+      for (const team of [false, true]) {
+        const main = drawnBracketOf(places / 2, archers, { places, locRule, team })
+        for (const event of treeOf(main)) for (const phase of STANDARD_PHASES) playRound(event, phase)
+        expect(finalRanks(main).sort((a, b) => a - b)).toEqual(Array.from({ length: archers }, (_, index) => index + 1))
+      }
     }
   }
 })

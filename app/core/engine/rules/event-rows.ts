@@ -74,12 +74,17 @@ export async function undraw(db: Database, event: EventsRow, classification: rea
   for (const each of event.EvTeamEvent ? classification : []) {
     await deleteFound(db, deleteRows('Teams', rowsOfEvent(each).Teams!))
   }
-  const { Teams, Individuals, FinSchedule = {}, FinWarmup = {} } = rowsOfEvent(event)
+  const { Teams, Individuals } = rowsOfEvent(event)
   const { sql, params } = Teams
     ? updateRows('Teams', { TeFinal: 0, TeRankFinal: 0 }, Teams)
     : updateRows('Individuals', { IndRankFinal: 0 }, Individuals!)
   await db.execute(sql, params)
+  await dropLostRounds(db, event)
+}
 
+/** Deletes the schedule of the rounds that an event has no longer, and their warm-ups. */
+export async function dropLostRounds(db: Database, event: EventKey & Pick<EventsRow, 'EvFinalFirstPhase'>) {
+  const { FinSchedule = {}, FinWarmup = {} } = rowsOfEvent(event)
   // The round on phase p is played in the slots below 4p.
   const firstLost = 4 * valueFirstPhase(event.EvFinalFirstPhase)
   const lost = {

@@ -1,0 +1,85 @@
+import { groupBy } from '../../collections'
+import type { Database } from '../../db/database'
+import type { EventsRow } from '../../db/schema'
+import { descendantsOf } from '../rules/classification-events'
+import { isSameCode } from '../rules/codes'
+import { isLevel } from './bracket-state'
+import { pendingTies } from './seeding'
+
+/** Where an event stands on its way to the podium. */
+export type BracketStatus = 'off' | 'waiting' | 'shootoff' | 'ready' | 'running' | 'done'
+
+/** An event in the list of all. */
+export interface BracketSummary {
+  code: string
+  team: boolean
+  name: string
+  /** The event above a classification event, else empty. */
+  parent: string
+  firstPhase: number
+  numQualified: number
+  firstQualified: number
+  matchMode: number
+  entrants: number
+  ranked: number
+  pendingTies: number
+  status: BracketStatus
+}
+
+const KINDS = [
+  {
+    ranked: `SELECT IndEvent AS event, IndId AS id, IndRank, IndSO FROM Individuals WHERE IndTournament = ?`,
+    won: 'SELECT DISTINCT FinEvent AS event FROM Finals WHERE FinTournament = ? AND FinMatchNo < 2 AND FinWinLose = 1',
+  },
+  {
+    ranked: `SELECT TeEvent AS event, TeCoId * 1000 + TeSubTeam AS id, TeRank AS IndRank, TeSO AS IndSO
+      FROM Teams WHERE TeTournament = ? AND TeFinEvent = 1`,
+    won: 'SELECT DISTINCT TfEvent AS event FROM TeamFinals WHERE TfTournament = ? AND TfMatchNo < 2 AND TfWinLose = 1',
+  },
+]
+
+function statusOf(event: EventsRow, ranked: number, ties: number, isWon: boolean): BracketStatus {
+  if (!event.EvFinalFirstPhase) return 'off'
+  if (!ranked) return 'waiting'
+  if (event.EvShootOff !== 1) return ties ? 'shootoff' : 'ready'
+  return isWon ? 'done' : 'running'
+}
+
+/** The events of one kind in their order. */
+export async function listBrackets(db: Database, tournamentId: number, team: boolean): Promise<BracketSummary[]> {
+  const events = await db.query<EventsRow>(
+    'SELECT * FROM Events WHERE EvTournament = ? AND EvTeamEvent = ? ORDER BY EvProgr, EvCode',
+    [tournamentId, Number(team)],
+  )
+  const kind = KINDS[Number(team)]!
+  const rows = await db.query<{ event: string; id: number; IndRank: number; IndSO: number }>(kind.ranked, [
+    tournamentId,
+  ])
+  const won = await db.query<{ event: string }>(kind.won, [tournamentId])
+  const entrants = groupBy(rows, ({ event }) => event)
+
+  return events.map((event): BracketSummary => {
+    const members = entrants.get(event.EvCode) ?? []
+    const levels = descendantsOf(event, events).filter(
+      (each) => isSameCode(each.EvCodeParent, event.EvCode) && isLevel(each, event),
+    )
+    const isPending = event.EvFinalFirstPhase > 0 && event.EvShootOff !== 1
+    const ties = isPending ? pendingTies(event, new Map(members.map((row) => [row.id, row])), levels).length : 0
+    const ranked = members.filter(({ IndRank }) => IndRank).length
+    const isWon = won.some((row) => row.event === event.EvCode)
+    return {
+      code: event.EvCode,
+      team,
+      name: event.EvEventName || event.EvCode,
+      parent: event.EvCodeParent,
+      firstPhase: event.EvFinalFirstPhase,
+      numQualified: event.EvNumQualified,
+      firstQualified: event.EvFirstQualified || 1,
+      matchMode: event.EvMatchMode,
+      entrants: members.length,
+      ranked,
+      pendingTies: ties,
+      status: statusOf(event, ranked, ties, isWon),
+    }
+  })
+}

@@ -1,0 +1,273 @@
+import { groupBy } from '../../collections'
+import type { Database, Statement } from '../../db/database'
+import { localSqlDateTime } from '../../db/date-time'
+import { rowOf } from '../../db/rows'
+import type { GridsRow, PhasesRow, TeamsRow, TournamentRow } from '../../db/schema'
+import { Finals } from '../../db/schema/finals'
+import { TeamFinals } from '../../db/schema/teams'
+import { deleteRows, insertRows, placeholders, type RowValues, updateRows } from '../../db/statements'
+import { notFound } from '../../errors'
+import { subOf, teamKey, teamOf } from '../ranking/team-key'
+import { descendantsOf } from '../rules/classification-events'
+import { isSameCode } from '../rules/codes'
+import {
+  type BracketEvent,
+  emptyFinalsRow,
+  type FinalsState,
+  type MatchRow,
+  type RankingRow,
+  treeOf,
+  windowOf,
+} from './bracket'
+import { bracketMatchNumbers } from './seeding'
+
+/** The columns of a match, in both of its tables behind their own prefix. */
+const MATCH_COLS = [
+  ...(['Score', 'SetScore', 'SetPoints', 'SetPointsByEnd', 'WinnerSet', 'Tie', 'Arrowstring', 'Tiebreak'] as const),
+  ...(['TbClosest', 'TbDecoded', 'WinLose', 'IrmType', 'Golds', 'XNines', 'Coach', 'Status', 'Confirmed'] as const),
+]
+/** The columns of an archer or a team that a bracket changes. */
+const RANK_COLS = ['Rank', 'RankFinal', 'TieBreak', 'TbClosest', 'TbDecoded'] as const
+const READ_COLS = [...RANK_COLS, 'SO', 'IrmType', 'IrmTypeFinal']
+
+/** In memory, both kinds of events have the columns of the first. */
+const aliased = (columns: readonly string[], from: string, to: string) =>
+  columns.map((column) => `${from}${column} AS ${to}${column}`).join(', ')
+/** A team as `teamKey` makes it. */
+const keyIn = (club: string, subTeam: string) => `CASE WHEN ${club} = 0 THEN 0 ELSE ${club} * 1000 + ${subTeam} END`
+
+const KINDS = [
+  {
+    matches: `SELECT FinEvent AS event, FinMatchNo, FinAthlete, ${aliased(MATCH_COLS, 'Fin', 'Fin')}
+      FROM Finals WHERE FinTournament = ? AND FinEvent IN`,
+    ranking: `SELECT IndId AS id, ${aliased(READ_COLS, 'Ind', 'Ind')}
+      FROM Individuals WHERE IndTournament = ? AND IndEvent = ?`,
+  },
+  {
+    matches: `SELECT TfEvent AS event, TfMatchNo AS FinMatchNo, ${keyIn('TfTeam', 'TfSubTeam')} AS FinAthlete,
+      ${aliased(MATCH_COLS, 'Tf', 'Fin')} FROM TeamFinals WHERE TfTournament = ? AND TfEvent IN`,
+    ranking: `SELECT ${keyIn('TeCoId', 'TeSubTeam')} AS id, ${aliased(READ_COLS, 'Te', 'Ind')}
+      FROM Teams WHERE TeTournament = ? AND TeEvent = ? AND TeFinEvent = 1`,
+  },
+] as const
+
+const EVENT_COLUMNS = [
+  ...['EvCode', 'EvEventName', 'EvProgr', 'EvFinalTargetType', 'EvTeamEvent', 'EvMixedTeam', 'EvMatchMode'],
+  ...['EvMatchArrowsNo', 'EvElimEnds', 'EvElimArrows', 'EvElimSO', 'EvFinEnds', 'EvFinArrows', 'EvFinSO'],
+  ...['EvCheckGolds', 'EvCheckXNines', 'EvGoldsChars', 'EvXNineChars', 'EvFinalFirstPhase', 'EvNumQualified'],
+  ...['EvFirstQualified', 'EvWinnerFinalRank', 'EvElimType', 'EvElim1', 'EvElim2', 'EvCodeParent', 'EvShootOff'],
+]
+
+/** The competition as its brackets see it. */
+type Competition = Pick<TournamentRow, 'ToId' | 'ToLocRule' | 'ToCategory' | 'ToType' | 'ToWhenFrom'>
+
+/** All brackets in which an event's archers may stand, as one operation reads, changes and writes them. */
+export interface StoredBrackets {
+  competition: Competition
+  /** Of the event that was asked for. */
+  state: FinalsState
+  /** The main event, whose archers all of them rank. */
+  main: FinalsState
+  /** Brackets of their own for the places after the main event's cut, drawn together with it. */
+  levels: FinalsState[]
+  stored: {
+    events: Map<FinalsState, { isDrawn: number; finals: Map<number, MatchRow> }>
+    individuals: Map<number, RankingRow>
+  }
+}
+
+const copyOf = <Row extends object>(rows: ReadonlyMap<number, Row>) =>
+  new Map([...rows].map(([key, row]) => [key, { ...row }]))
+
+const readEvents = (db: Database, { ToId }: Competition, team: boolean) =>
+  db.query<BracketEvent>(
+    `SELECT ${EVENT_COLUMNS.join(', ')}, COALESCE(TarStars, '') AS TarStars,
+       COALESCE(NULLIF(EvGoldsChars, ''), ToGoldsChars) AS GoldChars,
+       COALESCE(NULLIF(EvXNineChars, ''), ToXNineChars) AS XNineChars
+     FROM Events JOIN Tournament ON ToId = EvTournament LEFT JOIN Targets ON TarId = EvFinalTargetType
+     WHERE EvTournament = ? AND EvTeamEvent = ? ORDER BY EvProgr, EvCode`,
+    [ToId, team ? 1 : 0],
+  )
+
+/** Whether an event takes archers who did not qualify for the one above it, rather than those who lose there. */
+export const isLevel = (event: Parameters<typeof windowOf>[0], above: Parameters<typeof windowOf>[0]) =>
+  windowOf(event).first > windowOf(above).last
+
+/** Reads the brackets around an event. */
+export async function loadState(
+  db: Database,
+  tournamentId: number,
+  team: boolean,
+  code: string,
+): Promise<StoredBrackets> {
+  const [competition] = await db.query<Competition>(
+    'SELECT ToId, ToLocRule, ToCategory, ToType, ToWhenFrom FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  if (!competition) throw notFound('Tournament not found')
+  const events = await readEvents(db, competition, team)
+  const asked = events.find(({ EvCode }) => isSameCode(EvCode, code))
+  if (!asked) throw notFound(`Event ${code} not found`)
+  const family = [mainEventOf(asked, events)]
+  family.push(...descendantsOf(family[0]!, events))
+
+  const { matches, ranking } = KINDS[team ? 1 : 0]
+  const codes = family.map(({ EvCode }) => EvCode)
+  const rows = await db.query<MatchRow & { event: string }>(`${matches} (${placeholders(codes)})`, [
+    tournamentId,
+    ...codes,
+  ])
+  const ranked = await db.query<RankingRow & { id: number }>(ranking, [tournamentId, codes[0]!])
+  const grids = await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo')
+  const phases = await db.query<PhasesRow>("SELECT * FROM Phases WHERE PhRuleSets IN ('', ?)", [competition.ToLocRule])
+
+  const individuals = new Map(ranked.map(({ id, ...row }) => [id, row]))
+  const finalsOf = groupBy(rows, ({ event }) => event)
+  const states = new Map<BracketEvent, FinalsState>()
+  const levels: FinalsState[] = []
+  for (const event of family) {
+    const finals = new Map(
+      (finalsOf.get(event.EvCode) ?? []).map(({ event, ...row }) => [row.FinMatchNo, row as MatchRow]),
+    )
+    const state: FinalsState = {
+      ...{ team, event, grids, phases, finals, individuals, below: [] },
+      locRule: competition.ToLocRule,
+      toCategory: competition.ToCategory,
+    }
+    states.set(event, state)
+    const above = [...states.values()].find(
+      (other) => other !== state && isSameCode(other.event.EvCode, event.EvCodeParent),
+    )
+    if (!above) continue
+    if (isLevel(event, above.event)) {
+      levels.push(state)
+      continue
+    }
+    state.above = above
+    above.below.push(state)
+  }
+
+  const all = [...states.values()]
+  const stored = {
+    events: new Map(all.map((state) => [state, { isDrawn: state.event.EvShootOff, finals: copyOf(state.finals) }])),
+    individuals: copyOf(individuals),
+  }
+  // A classification event has no matches until somebody comes into one.
+  for (const { above, event, finals } of all) {
+    if (!above || finals.size) continue
+    for (const matchNo of bracketMatchNumbers(event, grids, phases)) finals.set(matchNo, emptyFinalsRow(matchNo))
+  }
+  return { competition, state: states.get(asked)!, main: all[0]!, levels, stored }
+}
+
+/** The event at the top, whose archers an event ranks; a circle of events has none, and each stands for itself. */
+function mainEventOf(event: BracketEvent, events: readonly BracketEvent[]): BracketEvent {
+  let main = event
+  for (let step = 0; step < 10; step++) {
+    const above = events.find(({ EvCode }) => isSameCode(EvCode, main.EvCodeParent))
+    if (!above) return main
+    main = above
+  }
+  return event
+}
+
+/** The columns of a match or a ranking row that are not as they were stored, under the names of their table. */
+function changesOf<Row extends object>(row: Row, stored: Row, columns: readonly string[], from: string, to: string) {
+  const changed = columns.filter((column) => {
+    const name = `${from}${column}` as keyof Row
+    return row[name] !== stored[name]
+  })
+  return Object.fromEntries(
+    changed.map((column) => [`${to}${column}`, row[`${from}${column}` as keyof Row]]),
+  ) as RowValues
+}
+
+const entrantOf = ({ FinAthlete }: MatchRow, team: boolean): RowValues =>
+  team ? { TfTeam: teamOf(FinAthlete), TfSubTeam: subOf(FinAthlete) } : { FinAthlete }
+
+/** What brings an event's stored matches in line with its bracket. */
+function matchChanges({ competition: { ToId }, stored }: StoredBrackets, state: FinalsState): Statement[] {
+  const { team, event, finals, above } = state
+  const before = stored.events.get(state)!.finals
+  const now = localSqlDateTime()
+  const [table, prefix] = team ? (['TeamFinals', 'Tf'] as const) : (['Finals', 'Fin'] as const)
+  const keyOf = (matchNo: number) => ({
+    [`${prefix}Event`]: event.EvCode,
+    [`${prefix}MatchNo`]: matchNo,
+    [`${prefix}Tournament`]: ToId,
+  })
+  const gone = [...before.keys()].filter((matchNo) => !finals.has(matchNo))
+  const added: RowValues[] = []
+  const updates: Statement[] = []
+  for (const [matchNo, row] of finals) {
+    const old = before.get(matchNo)
+    const changes = changesOf(row, old ?? ({} as MatchRow), MATCH_COLS, 'Fin', prefix)
+    if (row.FinAthlete !== old?.FinAthlete) Object.assign(changes, entrantOf(row, team))
+    if (!old) added.push({ ...keyOf(matchNo), ...changes, [`${prefix}DateTime`]: now })
+    else if (Object.keys(changes).length) {
+      updates.push(updateRows(table, { ...changes, [`${prefix}DateTime`]: now }, keyOf(matchNo)))
+    }
+  }
+  // A classification event that nobody has come into yet has no matches.
+  if (above && !event.EvShootOff) {
+    return updates.length
+      ? [deleteRows(table, { [`${prefix}Event`]: event.EvCode, [`${prefix}Tournament`]: ToId })]
+      : []
+  }
+  return [
+    ...gone.map((matchNo) => deleteRows(table, keyOf(matchNo))),
+    ...updates,
+    ...insertRows(
+      table,
+      added.map((row) => (team ? rowOf(TeamFinals, row) : rowOf(Finals, row))),
+    ),
+  ]
+}
+
+/** What brings the ranks of the main event's archers in line with its brackets. */
+function rankChanges({ competition: { ToId }, main, stored }: StoredBrackets): Statement[] {
+  const { team, event, individuals } = main
+  return [...individuals].flatMap(([id, row]) => {
+    const changes = changesOf(row, stored.individuals.get(id)!, RANK_COLS, 'Ind', team ? 'Te' : 'Ind')
+    if (!Object.keys(changes).length) return []
+    const key: RowValues = team
+      ? { TeTournament: ToId, TeEvent: event.EvCode, TeFinEvent: 1, TeCoId: teamOf(id), TeSubTeam: subOf(id) }
+      : { IndTournament: ToId, IndEvent: event.EvCode, IndId: id }
+    return [updateRows(team ? 'Teams' : 'Individuals', changes, key)]
+  })
+}
+
+const drawChanges = ({ competition, stored }: StoredBrackets, state: FinalsState): Statement[] => {
+  const { EvShootOff, EvCode, EvTeamEvent } = state.event
+  if (EvShootOff === stored.events.get(state)!.isDrawn) return []
+  return [updateRows('Events', { EvShootOff }, { EvTournament: competition.ToId, EvCode, EvTeamEvent })]
+}
+
+/** Ianseo knows the teams of a classification event by rows of their own, like those of the main event. */
+async function teamsFor(db: Database, { competition: { ToId }, main }: StoredBrackets, states: readonly FinalsState[]) {
+  const teams = await db.query<TeamsRow>('SELECT * FROM Teams WHERE TeTournament = ? AND TeFinEvent = 1', [ToId])
+  const known = new Set(teams.map((row) => `${row.TeEvent}|${teamKey(row.TeCoId, row.TeSubTeam)}`))
+  const mainTeams = teams.filter(({ TeEvent }) => TeEvent === main.event.EvCode)
+  const missing = states.flatMap(({ event, finals }) => {
+    const entrants = new Set([...finals.values()].map(({ FinAthlete }) => FinAthlete))
+    return mainTeams
+      .filter((row) => entrants.has(teamKey(row.TeCoId, row.TeSubTeam)))
+      .map((row) => ({ ...row, TeEvent: event.EvCode }))
+      .filter((row) => !known.has(`${row.TeEvent}|${teamKey(row.TeCoId, row.TeSubTeam)}`))
+  })
+  return insertRows('Teams', missing)
+}
+
+/** Writes what has changed since the brackets were read, together with `others`. */
+export async function saveState(db: Database, brackets: StoredBrackets, others: readonly Statement[] = []) {
+  const { main, levels } = brackets
+  const states = [main, ...levels].flatMap(treeOf)
+  const changed = states.filter((state) => state !== main && state.event.EvShootOff)
+  const statements = [
+    ...states.flatMap((state) => [...matchChanges(brackets, state), ...drawChanges(brackets, state)]),
+    ...rankChanges(brackets),
+    ...(main.team && changed.length ? await teamsFor(db, brackets, changed) : []),
+    ...others,
+  ]
+  if (statements.length) await db.transaction(statements)
+}
