@@ -19,10 +19,9 @@ import type { ApiOf } from './declare'
 export const operations = {
   archers: archerOperations,
   beursault: beursaultOperations,
+  brackets: bracketOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
-  beursault: beursaultOperations,
-  brackets: bracketOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,

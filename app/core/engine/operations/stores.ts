@@ -20,10 +20,9 @@ import type { Api } from './domains'
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
   beursault: createBeursaultStore,
+  brackets: createBracketStore,
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
-  beursault: createBeursaultStore,
-  brackets: createBracketStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,
