@@ -8,6 +8,7 @@ import { onlineRegistrationOperations } from '../registrations/online-registrati
 import { participantOperations } from '../registrations/participants.operations'
 import { registrationOperations } from '../registrations/registrations.operations'
 import { resultsOperations } from '../results/results.operations'
+import { roundRobinOperations } from '../round-robin/round-robin.operations'
 import { rulesOperations } from '../rules/rules.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
@@ -27,6 +28,7 @@ export const operations = {
   registration: registrationOperations,
   registrationImport: registrationImportOperations,
   results: resultsOperations,
+  roundRobin: roundRobinOperations,
   rules: rulesOperations,
   session: sessionOperations,
   settings: settingsOperations,

@@ -9,6 +9,7 @@ import { createOnlineRegistrationsStore } from '../registrations/online-registra
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createResultsStore } from '../results/results.store'
+import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { createRulesStore } from '../rules/rules.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
@@ -28,6 +29,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   registration: createRegistrationsStore,
   registrationImport: createRegistrationImportStore,
   results: createResultsStore,
+  roundRobin: createRoundRobinStore,
   rules: createRulesStore,
   session: createSessionsStore,
   settings: createParametersStore,

@@ -163,7 +163,7 @@ export function compositionStatus(
 
 const { compare } = new Intl.Collator('fr', { numeric: true })
 
-const byScore = (one: TeamArcher, other: TeamArcher) =>
+export const byScore = (one: TeamArcher, other: TeamArcher) =>
   other.QuScore - one.QuScore || other.QuGold - one.QuGold || other.QuXnine - one.QuXnine || one.EnId - other.EnId
 
 /**

@@ -39,7 +39,7 @@ const namedTeamsRow = (db: Database, tournamentId: number, teams: readonly numbe
     ['MpModule', 'MpParameter', 'MpTournament'],
   )
 
-async function readTeams(db: Database, tournamentId: number): Promise<TeamRows> {
+export async function readTeams(db: Database, tournamentId: number): Promise<TeamRows> {
   const read = <Rows extends keyof TeamRows>(sql: string) =>
     db.query<TeamRows[Rows] extends (infer Row)[] ? Row : never>(sql, [tournamentId])
   return {
