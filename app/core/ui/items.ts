@@ -1,5 +1,6 @@
 import { redraw } from './dom'
 import type { Html } from './html'
+import { arrange } from './patch'
 
 interface Item {
   markup: string
@@ -54,11 +55,9 @@ export function createItems<Key>(tag: 'tr' | 'li' | 'div') {
   }
 }
 
-/** Makes the elements the only children of their parent, in this order, and keeps the focus in them. */
+/** Makes the elements the only children of their parent, in this order. What stands there already is left alone. */
 export function setChildren(parent: Element, elements: readonly HTMLElement[]) {
-  const { children } = parent
-  if (children.length === elements.length && elements.every((element, place) => element === children[place])) return
-  const focused = document.activeElement as HTMLElement
-  parent.replaceChildren(...elements)
-  if (focused !== document.activeElement && focused.isConnected) focused.focus({ preventScroll: true })
+  const kept = new Set<Element>(elements)
+  for (const child of [...parent.children]) if (!kept.has(child)) child.remove()
+  arrange(parent, elements)
 }

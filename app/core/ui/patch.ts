@@ -50,8 +50,8 @@ function recognize(shown: readonly ChildNode[], drawn: readonly ChildNode[]) {
   return found
 }
 
-/** What is moved loses its focus, so others move around the one that has it. */
-function arrange(parent: Element, nodes: readonly ChildNode[]) {
+/** Puts nodes first under their parent. What is moved loses its focus, so others move around the one that has it. */
+export function arrange(parent: Element, nodes: readonly ChildNode[]) {
   let place = parent.firstChild
   for (const node of nodes) {
     while (place && place !== node && node.contains(document.activeElement)) {

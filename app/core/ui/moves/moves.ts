@@ -3,30 +3,54 @@ import { announce } from '../announce'
 import { on } from '../dom'
 import { html } from '../html'
 import { followDrag } from './drag'
+import { bindWalk, THINGS } from './walk'
 
 /** What the user has chosen to move; the screen keeps it. */
 export interface MoveState {
   chosen: string | null
 }
 
-interface Moves {
+interface Drags {
+  canMove: (thing: string, place: string) => boolean
+  move: (thing: string, place: string) => void
+}
+
+interface Moves extends Drags {
   i18n: Translator
   state: MoveState
   /** What screen readers call a thing or a place. */
   nameOf: (thingOrPlace: string) => string
-  canMove: (thing: string, place: string) => boolean
-  move: (thing: string, place: string) => void
   /** Draws what was chosen, or is no longer. */
   redraw: () => void
 }
-
-const THINGS = '[data-thing], [data-place]'
 
 export const createMoveState = (): MoveState => ({ chosen: null })
 
 /** The attributes of something that can be moved. */
 export const thingAttributes = ({ chosen }: MoveState, thing: string) =>
   html`data-thing="${thing}" aria-pressed="${String(thing === chosen)}"`
+
+/** Lets a mouse drag what is marked `data-thing` to what is marked `data-place`. A finger drags by a `.mw-grip` alone. */
+export function bindDrags(root: HTMLElement, describe: () => Drags) {
+  let over: HTMLElement | undefined
+  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '[data-thing]', (source, event) => {
+    const isByGrip = (event.target as Element).closest('.mw-grip')
+    if (event.button !== 0 || (event.pointerType === 'touch' && !isByGrip)) return
+    const thing = source.dataset.thing!
+    followDrag(event, {
+      source,
+      over(place) {
+        const isPossible = place !== undefined && describe().canMove(thing, place.dataset.place!)
+        if (over !== place) over?.classList.remove('is-over')
+        over = place
+        place?.classList.toggle('is-over', isPossible)
+        return isPossible
+      },
+      drop: (place) => describe().move(thing, place.dataset.place!),
+    })
+  })
+  root.addEventListener('dragstart', (event) => event.preventDefault())
+}
 
 /**
  * Lets people move things to places: by dragging, or by choosing first the thing and then the place, with mouse, finger or
@@ -42,10 +66,6 @@ export const thingAttributes = ({ chosen }: MoveState, thing: string) =>
  * Tab enters the area once, and arrows lead to what lies next. A finger scrolls and taps; it drags by a `.mw-grip`.
  */
 export function bindMoves(root: HTMLElement, describe: () => Moves) {
-  let over: HTMLElement | undefined
-  /** Where the keyboard left the area. */
-  let last = ''
-
   function choose(thing: string | null) {
     const { state, redraw, i18n, nameOf } = describe()
     state.chosen = thing
@@ -76,67 +96,11 @@ export function bindMoves(root: HTMLElement, describe: () => Moves) {
     else if (chosen) announce(i18n.t('moves.refused', { thing: nameOf(chosen) }, '{thing} cannot go there.'))
   })
 
-  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '[data-thing]', (source, event) => {
-    const isByGrip = (event.target as Element).closest('.mw-grip')
-    if (event.button !== 0 || (event.pointerType === 'touch' && !isByGrip)) return
-    const thing = source.dataset.thing!
-    followDrag(event, {
-      source,
-      over(place) {
-        const isPossible = place !== undefined && describe().canMove(thing, place.dataset.place!)
-        if (over !== place) over?.classList.remove('is-over')
-        over = place
-        place?.classList.toggle('is-over', isPossible)
-        return isPossible
-      },
-      drop: (place) => move(thing, place.dataset.place!),
-    })
-  })
-  root.addEventListener('dragstart', (event) => event.preventDefault())
-
-  on<HTMLElement, 'keydown'>(root, 'keydown', '[data-moves]', (area, event) => {
-    const { key, shiftKey, target } = event
-    if (key === 'Escape' && describe().state.chosen) choose(null)
-    else if (key === 'Tab' && shiftKey) {
-      // Else the area would send the focus straight back.
-      area.tabIndex = -1
-      setTimeout(() => {
-        area.tabIndex = 0
-      })
-      return
-    } else if (!key.startsWith('Arrow') || !(target as Element).matches(THINGS)) return
-    else neighbourOf(area, target as HTMLElement, key)?.focus()
+  bindDrags(root, () => ({ canMove: describe().canMove, move }))
+  bindWalk(root)
+  on<HTMLElement, 'keydown'>(root, 'keydown', '[data-moves]', (_area, event) => {
+    if (event.key !== 'Escape' || !describe().state.chosen) return
+    choose(null)
     event.preventDefault()
   })
-  on<HTMLElement>(root, 'focusin', '[data-moves]', (area, { target }) => {
-    const element = target as HTMLElement
-    if (element !== area) {
-      last = element.dataset.place ?? element.dataset.thing ?? ''
-      return
-    }
-    if (!area.matches(':focus-visible')) return
-    const things = [...area.querySelectorAll<HTMLElement>(THINGS)]
-    const known = things.find(({ dataset }) => last && (dataset.place ?? dataset.thing) === last)
-    ;(known ?? things[0])?.focus()
-  })
-}
-
-/** What lies next in the direction of an arrow key, straight ahead before aside. */
-function neighbourOf(area: HTMLElement, from: HTMLElement, key: string): HTMLElement | undefined {
-  const isAcross = key === 'ArrowLeft' || key === 'ArrowRight'
-  const direction = key === 'ArrowLeft' || key === 'ArrowUp' ? -1 : 1
-  const middleOf = (element: Element) => {
-    const { left, top, width, height } = element.getBoundingClientRect()
-    const [x, y] = [left + width / 2, top + height / 2]
-    return isAcross ? { ahead: x * direction, aside: y } : { ahead: y * direction, aside: x }
-  }
-  const start = middleOf(from)
-  let best: HTMLElement | undefined
-  let least = Number.POSITIVE_INFINITY
-  for (const element of area.querySelectorAll<HTMLElement>(THINGS)) {
-    const { ahead, aside } = middleOf(element)
-    const distance = ahead - start.ahead + 3 * Math.abs(aside - start.aside)
-    if (ahead - start.ahead > 1 && distance < least) [best, least] = [element, distance]
-  }
-  return best
 }
