@@ -3,6 +3,8 @@ const SLACK = 5
 /** Within so many pixels of its edge and beyond, an area scrolls, by so many pixels a frame at most. */
 const EDGE = 48
 const FASTEST = 20
+/** Whoever only crosses the edge, on the way in from elsewhere, scrolls nothing. */
+const PAUSE_MILLISECONDS = 250
 
 interface Drag {
   source: HTMLElement
@@ -39,6 +41,7 @@ export function followDrag({ clientX, clientY, pointerId }: PointerEvent, { sour
   let pointer = { clientX, clientY }
   /** What the edges scroll: where the thing comes from, until it is carried over another area. */
   let area = scrollerAt(source)
+  let lastOffEdge = performance.now()
 
   const placeAt = ({ clientX, clientY }: typeof pointer) =>
     document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-place]') ?? undefined
@@ -63,10 +66,10 @@ export function followDrag({ clientX, clientY, pointerId }: PointerEvent, { sour
       area === document.scrollingElement
         ? { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
         : area.getBoundingClientRect()
-    area.scrollBy(
-      pullOf(pointer.clientX - left, right - pointer.clientX),
-      pullOf(pointer.clientY - top, bottom - pointer.clientY),
-    )
+    const across = pullOf(pointer.clientX - left, right - pointer.clientX)
+    const along = pullOf(pointer.clientY - top, bottom - pointer.clientY)
+    if (!across && !along) lastOffEdge = performance.now()
+    else if (performance.now() - lastOffEdge > PAUSE_MILLISECONDS) area.scrollBy(across, along)
     carried.classList.toggle('is-refused', !over(placeAt(pointer)))
     requestAnimationFrame(carry)
   }
