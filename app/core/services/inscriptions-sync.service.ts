@@ -56,6 +56,12 @@ export interface CompetitionExport {
   payments?: { paidEntries?: number; unpaidEntries?: number; collectedCents?: number }
 }
 
+/** Where an archer shoots, such as 01A; null takes the place away that he was told. */
+export interface PushedTarget {
+  fftaLicence: string
+  targetNumber: string | null
+}
+
 /** The service on which archers register themselves. Both editions ask it from the page. */
 export function createInscriptionsSyncService({
   appConfig,
@@ -68,11 +74,15 @@ export function createInscriptionsSyncService({
   const settingOf = (tournamentId: number) => `inscriptionsSync.code.${tournamentId}`
 
   /** The sync code that the organiser made there is the only credential. No message may hold it. */
-  async function ask<Answer>(path: string, syncCode: string): Promise<Answer> {
+  async function ask<Answer>(path: string, syncCode: string, sent?: object): Promise<Answer> {
     const address = `${baseUrl}/api/v1/registrations/sync/${path}`
-    const response = await fetch(address, {
-      headers: { Accept: 'application/json', 'X-Sync-Token': syncCode.trim() },
-    }).catch(() => {
+    const headers = { Accept: 'application/json', 'X-Sync-Token': syncCode.trim() }
+    const posted = sent && {
+      method: 'POST',
+      headers: { ...headers, 'Content-Type': 'application/json' },
+      body: JSON.stringify(sent),
+    }
+    const response = await fetch(address, posted ?? { headers }).catch(() => {
       throw codedError('unreachable', 'inscriptionsSync.errors.unreachable')
     })
     const answer = await response.json().catch(() => null)
@@ -87,6 +97,12 @@ export function createInscriptionsSyncService({
     isConfigured: () => baseUrl !== '',
 
     fetchCompetition: (syncCode: string) => ask<CompetitionExport>('competition', syncCode),
+
+    /** Tells archers where they shoot. */
+    async pushTargets(syncCode: string, targets: readonly PushedTarget[]) {
+      const { updated, notFound } = recordOf(await ask('targets', syncCode, { targets }))
+      return { updated: Number(updated) || 0, notFound: Array.isArray(notFound) ? notFound.length : 0 }
+    },
 
     /** The code by which a competition is linked to the service; empty where it is not, or for who may not read it. */
     async getStoredSyncCode(tournamentId: number) {

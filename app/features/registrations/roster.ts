@@ -1,8 +1,11 @@
 import { folded } from '../../core/db/folded'
+import { archerName } from '../../core/engine/registrations/names'
 import { annotateParticipationRegistrations } from '../../core/engine/registrations/participation-flags'
 import type { RosterRow, SessionPlaces, SessionRegistrations } from '../../core/engine/registrations/registration'
 import { compareRosterRows } from '../../core/engine/registrations/roster'
 import { lettersOf } from '../../core/engine/sessions/session-places'
+
+export { archerName }
 
 /** What is typed or chosen of a place, and stored of it. */
 export interface Place {
@@ -17,10 +20,6 @@ export const placeOf = ({ QuTarget, QuLetter }: Pick<RosterRow, 'QuTarget' | 'Qu
 
 /** "12A"; nothing without a place. */
 export const formatPlace = ({ target, letter }: Place) => (target ? `${target}${letter}` : '')
-
-/** As lists of people give it: DUPONT Anne. */
-export const archerName = ({ EnFirstName, EnName }: Pick<RosterRow, 'EnFirstName' | 'EnName'>) =>
-  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()
 
 const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
 

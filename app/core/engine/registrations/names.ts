@@ -1,3 +1,5 @@
+import type { EntriesRow } from '../../db/schema'
+
 const lower = (text: string) => text.toLowerCase()
 
 /**
@@ -26,3 +28,7 @@ export function buildOdfShortname(familyName: string, givenName: string): string
     .replace(/[^a-z.]/gi, '')
   return `${initials} ${plain(familyName).toUpperCase()}`.trim()
 }
+
+/** As lists of people give it: DUPONT Anne. */
+export const archerName = ({ EnFirstName, EnName }: Pick<EntriesRow, 'EnFirstName' | 'EnName'>) =>
+  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()

@@ -22,6 +22,8 @@ interface Moves extends Drags {
   nameOf: (thingOrPlace: string) => string
   /** Draws what was chosen, or is no longer. */
   redraw: () => void
+  /** Takes a click that means something else on this screen, and answers whether it did. */
+  intercept?: (element: HTMLElement, event: MouseEvent) => boolean
 }
 
 export const createMoveState = (): MoveState => ({ chosen: null })
@@ -86,8 +88,9 @@ export function bindMoves(root: HTMLElement, describe: () => Moves) {
     announce(moves.i18n.t('moves.moved', names, '{thing} is now here: {place}.'))
   }
 
-  on<HTMLElement>(root, 'click', THINGS, (element) => {
-    const { state, canMove, i18n, nameOf } = describe()
+  on<HTMLElement, 'click'>(root, 'click', THINGS, (element, event) => {
+    const { state, canMove, i18n, nameOf, intercept } = describe()
+    if (intercept?.(element, event)) return
     const thing = element.closest<HTMLElement>('[data-thing]')?.dataset.thing
     const place = element.closest<HTMLElement>('[data-place]')?.dataset.place
     const { chosen } = state
