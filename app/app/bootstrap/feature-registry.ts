@@ -2,6 +2,7 @@ import type { FeatureDescriptor } from '../../core/ui/feature'
 import { archersFeature } from '../../features/archers/archers.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
+import { fieldFeature } from '../../features/field/field.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
@@ -18,6 +19,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   registrationsFeature,
   teamsFeature,
   participantsFeature,
+  fieldFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

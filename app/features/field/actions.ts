@@ -1,0 +1,115 @@
+import sendIcon from 'lucide-static/icons/cloud-upload.svg?raw'
+import saveIcon from 'lucide-static/icons/save.svg?raw'
+import shuffleIcon from 'lucide-static/icons/shuffle.svg?raw'
+import type { AssignmentMode } from '../../core/engine/field/assignment-options'
+import { placeAutomatically } from '../../core/engine/field/automatic-placement'
+import { generateFopPlan, type PlanMode } from '../../core/engine/field/field-of-play'
+import { sessionOperations } from '../../core/engine/sessions/sessions.operations'
+import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-items'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { FieldViewModel } from './field.vm'
+import { dataLocked, sessionLabel } from './field-texts'
+import { countField } from './shown'
+
+/** Places the whole session anew. Whoever has placed archers before is asked first. */
+export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
+  const { i18n, toastService, tournamentId } = vm
+  const { t } = i18n
+  await vm.refresh()
+  const { placed } = countField(vm.state.field)
+  const isAgreed =
+    !placed ||
+    (await openConfirmDialog({
+      i18n,
+      title: t('field.autoAssign.confirmTitle', 'Place everyone anew?'),
+      message: t(
+        'field.autoAssign.confirm',
+        { count: placed },
+        '{count} archers already have a place in this session. They all get a new one.',
+      ),
+      confirmLabel: t('field.autoAssign.confirmAction', 'Place everyone anew'),
+      danger: true,
+    }))
+  if (!isAgreed) return
+  vm.state.moves.chosen = null
+  await vm.placeAll(
+    (board) => placeAutomatically(tournamentId, board, mode),
+    t('field.actions.autoAssignTargets', 'Auto assign archers'),
+  )
+  const { waiting } = countField(vm.state.field)
+  if (waiting) {
+    toastService.warning(
+      t(
+        'field.autoAssign.left',
+        { count: waiting },
+        '{count} archers found no place: the session has too few targets.',
+      ),
+    )
+  }
+}
+
+/** Saves what is shot where, as Ianseo's own field plan. */
+async function savePlan(vm: FieldViewModel, mode: PlanMode) {
+  const { i18n, toastService, sessionService, tournamentId } = vm
+  const { targets, session, faceOf, board } = vm.state.field
+  const { diTargets } = generateFopPlan(targets, { mode, faceOf })
+  try {
+    await sessionService.saveSessionFop(tournamentId, session.order, {
+      diTargets,
+      mode,
+      was: { diTargets: board.diTargets },
+    })
+    toastService.success(i18n.t('field.fop.saved', 'Field plan saved.'))
+  } catch (error) {
+    toastService.error(error as Error)
+  }
+  await vm.refresh()
+}
+
+/** The further commands of the screen, as its menu in the header shows them. */
+export function fieldActions(vm: FieldViewModel, { push }: { push: ActionItem }): ActionEntry[] {
+  const { t } = vm.i18n
+  const { targets } = vm.state.field
+  const canSavePlan =
+    vm.may(sessionOperations.saveSessionFop) && targets.some(({ plan }) => plan.distances.length === 1)
+  const modes: [AssignmentMode, string][] = [
+    ['random', t('field.autoAssign.random', 'Random')],
+    ['grouped', t('field.autoAssign.grouped', 'Grouped (division/category)')],
+    ['team', t('field.autoAssign.team', 'Team mode')],
+  ]
+  const layouts: [PlanMode, string][] = [
+    ['standard', t('field.actions.saveFieldPlanAuto', 'Auto layout: distances and faces')],
+    ['expert', t('field.actions.saveFieldPlanCustom', 'Custom layout: distances, categories and faces')],
+  ]
+  const isDataLocked = vm.isDataLocked()
+  return [
+    {
+      id: 'auto-assign-targets',
+      icon: shuffleIcon,
+      label: t('field.actions.autoAssignTargets', 'Auto assign archers'),
+      disabled: !vm.isOpen(),
+      children: modes.map(([mode, label]) => ({
+        id: `auto-assign-${mode}`,
+        label,
+        handler: () => assignAll(vm, mode),
+      })),
+    },
+    {
+      id: 'save-field-plan',
+      icon: saveIcon,
+      label: isDataLocked
+        ? `${t('field.actions.saveFieldPlan', 'Save field plan')} · ${dataLocked(vm.i18n)}`
+        : t('field.actions.saveFieldPlan', 'Save field plan'),
+      disabled: isDataLocked || !canSavePlan,
+      children: layouts.map(([mode, label]) => ({
+        id: `save-field-plan-${mode}`,
+        label,
+        handler: () => savePlan(vm, mode),
+      })),
+    },
+    { ...push, icon: sendIcon },
+  ]
+}
+
+export const sessionName = ({ state: { field }, i18n }: FieldViewModel) =>
+  [sessionLabel(field.session.order, i18n), field.session.name].filter(Boolean).join(' · ')

@@ -1,0 +1,132 @@
+import { find, on } from '../../core/ui/dom'
+import { bindMoves } from '../../core/ui/moves/moves'
+import { enterArea } from '../../core/ui/moves/walk'
+import type { FieldViewModel } from './field.vm'
+import { nameOf } from './field-texts'
+import { addTarget, createFieldMenus, shiftTarget } from './menus'
+import { archerOf, openArcherSelector, placeArcher, readPlace, unplaceArcher } from './placing'
+import { NOWHERE } from './shown'
+
+/** Within so long, a second click makes one double click of both. */
+const DOUBLE_CLICK_MILLISECONDS = 260
+const LONG_PRESS_MILLISECONDS = 550
+
+const numberIn = (thing: string, kind: 'target' | 'gap') =>
+  thing.startsWith(`${kind}:`) ? Number(thing.slice(kind.length + 1)) : 0
+
+/** What mouse, finger and keyboard do on the board and among those who wait. */
+export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
+  const { i18n, state } = vm
+  const menus = createFieldMenus(root, vm)
+  let opening: ReturnType<typeof setTimeout> | undefined
+  let pressing: ReturnType<typeof setTimeout> | undefined
+  /** A finger that has opened a menu still clicks when it is lifted. */
+  let wasHeld = false
+
+  /** Goes on with the next one, for whoever places archers by keyboard. */
+  const isByKeyboard = () => document.activeElement?.matches(':focus-visible') ?? false
+
+  function canMove(thing: string, place: string): boolean {
+    if (!vm.isOpen()) return false
+    const target = numberIn(thing, 'target')
+    if (target) {
+      const gap = numberIn(place, 'gap')
+      return gap > 0 && gap !== target && gap !== target + 1
+    }
+    const archer = archerOf(vm, thing)
+    if (!archer || numberIn(place, 'gap')) return false
+    if (place === 'dock') return archer.QuTarget > 0
+    const { QuTarget, QuLetter } = readPlace(place)
+    const plan = state.field.targets.find(({ number }) => number === QuTarget)?.plan
+    const isFree = !state.field.board.archers.some(
+      (other) => other.QuTarget === QuTarget && other.QuLetter === QuLetter,
+    )
+    return !(isFree && plan?.reserved.has(QuLetter)) && !(archer.QuTarget === QuTarget && archer.QuLetter === QuLetter)
+  }
+
+  function move(thing: string, place: string) {
+    const target = numberIn(thing, 'target')
+    if (target) return void shiftTarget(vm, target, numberIn(place, 'gap'))
+    const archer = archerOf(vm, thing)!
+    const isNext = isByKeyboard()
+    placeArcher(vm, archer, place === 'dock' ? NOWHERE : readPlace(place))
+    if (isNext) enterArea(find(root, 'dock-cards'))
+  }
+
+  /** A click on the board, which mostly is more than the choice of an archer. */
+  function activate(slot: HTMLElement, { detail }: MouseEvent) {
+    const { chosen } = state.moves
+    const at = readPlace(slot.dataset.place!)
+    if (slot.dataset.reserved) {
+      if (chosen) {
+        vm.toastService.warning(
+          i18n.t('field.plan.reservedHint', 'This place is reserved. Free it from the target menu first.'),
+        )
+      }
+      return true
+    }
+    const archer = archerOf(vm, slot.dataset.thing)
+    if (archer && detail > 0) {
+      clearTimeout(opening)
+      if (detail > 1) unplaceArcher(vm, archer)
+      else opening = setTimeout(() => openArcherSelector(vm, at), DOUBLE_CLICK_MILLISECONDS)
+      return true
+    }
+    if (chosen) return false
+    openArcherSelector(vm, at)
+    return true
+  }
+
+  bindMoves(root, () => ({
+    i18n,
+    state: state.moves,
+    nameOf(name) {
+      const archer = archerOf(vm, name)
+      if (archer) return nameOf(archer, i18n)
+      return name === 'dock' ? i18n.t('field.unassignedArchers', 'Waiting archers') : name.replace(/^\w+:/, '')
+    },
+    canMove,
+    move,
+    redraw() {
+      vm.draw()
+      if (state.moves.chosen && isByKeyboard()) enterArea(find(root, 'board'))
+    },
+    intercept(element, event) {
+      if (wasHeld || !vm.isOpen()) return true
+      if (element.matches('.field-slot')) return activate(element, event)
+      return !element.matches('.field-archer')
+    },
+  }))
+
+  on(root, 'click', '[data-insert]', ({ dataset }) => addTarget(vm, Number(dataset.insert)))
+  on(root, 'click', '[data-menu]', (button) => {
+    const target = state.field.targets.find(({ number }) => number === Number(button.dataset.menu))
+    if (target) menus.openTarget(button, target)
+  })
+
+  function openMenu(slot: HTMLElement) {
+    const archer = archerOf(vm, slot.dataset.thing)
+    if (archer) menus.openArcher(slot, archer)
+  }
+  on<HTMLElement>(root, 'contextmenu', '.field-slot[data-thing]', (slot, event) => {
+    event.preventDefault()
+    clearTimeout(pressing)
+    openMenu(slot)
+  })
+  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '.field-slot[data-thing]', (slot, { pointerType }) => {
+    if (pointerType === 'mouse') return
+    clearTimeout(pressing)
+    pressing = setTimeout(() => {
+      wasHeld = true
+      openMenu(slot)
+    }, LONG_PRESS_MILLISECONDS)
+  })
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave']) {
+    root.addEventListener(end, () => {
+      clearTimeout(pressing)
+      setTimeout(() => {
+        wasHeld = false
+      })
+    })
+  }
+}

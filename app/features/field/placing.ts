@@ -1,0 +1,96 @@
+import type { BoardArcher, Place } from '../../core/engine/field/board'
+import { html } from '../../core/ui/html'
+import { emptyTarget, place } from './changes'
+import { renderWaiting } from './dock'
+import type { FieldViewModel } from './field.vm'
+import { categoryOf, nameOf, placeName } from './field-texts'
+import { openPickDialog } from './pick-dialog'
+import { NOWHERE } from './shown'
+
+/** The place that a slot names: 12B. */
+export const readPlace = (text: string): Place => ({ QuTarget: Number.parseInt(text, 10), QuLetter: text.slice(-1) })
+
+export const archerOf = ({ state: { field } }: FieldViewModel, id: string | undefined): BoardArcher | undefined =>
+  field.board.archers.find(({ QuId }) => String(QuId) === id)
+
+/** Gives an archer a place, or lets him wait. */
+export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place) {
+  const where = placeName(to) || vm.i18n.t('field.waiting', 'waiting')
+  return vm.change({ moves: place(vm.state.field.board, archer, to) }, `${nameOf(archer, vm.i18n)}: ${where}`)
+}
+
+export const unplaceArcher = (vm: FieldViewModel, archer: BoardArcher) => placeArcher(vm, archer, NOWHERE)
+
+export const clearTarget = (vm: FieldViewModel, target: number) =>
+  vm.change(
+    { moves: emptyTarget(vm.state.field.board, target) },
+    `${vm.i18n.t('field.plan.target', 'Target')} ${target}`,
+  )
+
+/** Offers those who wait for one place. Whoever stands there gives it up, once the user has agreed. */
+export async function openArcherSelector(vm: FieldViewModel, at: Place) {
+  const { i18n, state } = vm
+  const { t } = i18n
+  const { field, moves } = state
+  const occupant = field.targets
+    .find(({ number }) => number === at.QuTarget)
+    ?.archers.find(({ QuLetter }) => QuLetter === at.QuLetter)
+  const isChosen = ({ QuId }: BoardArcher) => String(QuId) === moves.chosen
+  const waiting = [...field.waiting.filter(isChosen), ...field.waiting.filter((archer) => !isChosen(archer))]
+  const picked = await openPickDialog({
+    i18n,
+    title: t('field.archerSelector.title', { position: placeName(at) }, 'Assign {position}'),
+    message: occupant
+      ? t(
+          'field.archerSelector.replaceSubtitle',
+          { name: nameOf(occupant, i18n) },
+          'This slot contains {name}. Confirm replacement before choosing another archer.',
+        )
+      : t('field.archerSelector.subtitle', 'Choose an available archer for this slot.'),
+    search: t('field.searchArchers', 'Search archers'),
+    nothing: t('field.archerSelector.empty', 'No available archer'),
+    consent: occupant && t('field.archerSelector.replaceCurrent', 'Replace current archer'),
+    items: waiting.map((archer) => ({
+      id: String(archer.QuId),
+      text: [nameOf(archer, i18n), archer.EnCode, archer.clubCode, archer.clubName, categoryOf(archer)].join(' '),
+      content: renderWaiting(archer, field, vm),
+    })),
+  })
+  const archer = picked && archerOf(vm, picked)
+  if (!archer) return
+  moves.chosen = null
+  await placeArcher(vm, archer, at)
+}
+
+/** Asks where an archer on the board is to go instead. */
+export async function openMoveDialog(vm: FieldViewModel, archer: BoardArcher) {
+  const { i18n, state } = vm
+  const { t } = i18n
+  const { targets, letters } = state.field
+  const empty = t('field.moveArcher.empty', 'Empty')
+  const places = targets.flatMap(({ number, archers }) =>
+    letters.map((letter) => {
+      const there = archers.filter(({ QuLetter }) => QuLetter === letter)
+      const isOwn = there.some(({ QuId }) => QuId === archer.QuId)
+      const text = isOwn ? t('field.moveArcher.current', 'Current position') : there[0] ? nameOf(there[0], i18n) : empty
+      return { id: `${number}${letter}`, text, disabled: isOwn }
+    }),
+  )
+  const picked = await openPickDialog({
+    i18n,
+    title: t('field.moveArcher.title', { name: nameOf(archer, i18n) }, 'Move {name} to...'),
+    message: t(
+      'field.moveArcher.subtitle',
+      'Choosing an occupied position sends its current archer back to the waiting dock.',
+    ),
+    search: t('field.moveArcher.searchPlaceholder', 'Search by position or archer name'),
+    nothing: t('field.moveArcher.noMatch', 'No matching position'),
+    items: places.map(({ id, text, disabled }) => ({
+      id,
+      text: `${id} ${text}`,
+      disabled,
+      content: html`<strong class="field-pick__place">${id}</strong><span class="${text === empty && 'mw-muted'}">${text}</span>`,
+    })),
+  })
+  if (picked) await placeArcher(vm, archerOf(vm, String(archer.QuId)) ?? archer, readPlace(picked))
+}
