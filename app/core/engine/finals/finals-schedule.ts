@@ -82,6 +82,19 @@ export const buildFinalsScheduleGroups = (rows: FinalsRows) =>
   })
 export type FinalsScheduleGroup = ReturnType<typeof buildFinalsScheduleGroups>[number]
 
+/** "1, 3–8" for targets that are sorted already. */
+export function writeTargets(targets: readonly string[]): string {
+  const ranges: string[][] = []
+  for (const target of targets) {
+    const range = ranges.at(-1)
+    if (range && Number(target) === Number(range.at(-1)) + 1) range.push(target)
+    else ranges.push([target])
+  }
+  return ranges
+    .map(([first, ...others]) => [first, ...others.slice(-1)].join(others.length > 1 ? '–' : ', '))
+    .join(', ')
+}
+
 /** What people call the round played on a phase of `Grids`. */
 export function resolveFinalsPhaseTitle(phase: number, t: Translate): string {
   if (phase === 0) return t('finals.phase.gold', 'Gold match')

@@ -1,5 +1,9 @@
 import { type Day, dayOf } from '../../../core/days'
-import { type FinalsScheduleGroup, resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import {
+  type FinalsScheduleGroup,
+  resolveFinalsPhaseTitle,
+  writeTargets,
+} from '../../../core/engine/finals/finals-schedule'
 import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
 import { endOfLine, isInfoLine, type ProgramLine } from '../../../core/engine/tournaments/programme-lines'
 import type { Translate } from '../../../core/i18n/i18n'
@@ -86,19 +90,6 @@ function sessionBlock(session: SessionDraft, index: number, t: Translate): Plann
     endTime: date && endTime,
     session,
   }
-}
-
-/** "1, 3–8" for targets that are sorted already. */
-function writeTargets(targets: readonly string[]): string {
-  const ranges: string[][] = []
-  for (const target of targets) {
-    const range = ranges.at(-1)
-    if (range && Number(target) === Number(range.at(-1)) + 1) range.push(target)
-    else ranges.push([target])
-  }
-  return ranges
-    .map(([first, ...others]) => [first, ...others.slice(-1)].join(others.length > 1 ? '–' : ', '))
-    .join(', ')
 }
 
 function finalsBlock(group: FinalsScheduleGroup, t: Translate): PlannerBlock {
