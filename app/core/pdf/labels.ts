@@ -32,6 +32,7 @@ export const documentLabels = (t: Translate) => ({
   attireCheck: t('pdf.common.attireCheck', 'Attire'),
   signature: t('pdf.common.signature', 'Signature'),
   archersPlural: t('pdf.common.archersPlural', 'archers'),
+  archerSingular: t('pdf.common.archerSingular', 'archer'),
   allSessions: t('pdf.common.allSessions', 'All sessions'),
   notAvailable: t('pdf.common.notAvailable', 'N/A'),
   unknownArcher: t('pdf.common.unknownArcher', 'Unknown archer'),

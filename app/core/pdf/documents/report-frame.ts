@@ -171,7 +171,15 @@ interface DataTable {
 }
 
 export function buildDataTable({ headers, rows, widths, rules, compact = false }: DataTable): TableBlock {
-  const header = headers.map((text): TextBlock => ({ text, style: 'tableHeader', margin: [0, 1, 0, 1] }))
+  const alignments = rows[0]?.map(({ alignment }) => alignment) ?? []
+  const header = headers.map(
+    (text, column): TextBlock => ({
+      text,
+      style: 'tableHeader',
+      alignment: alignments[column] ?? 'left',
+      margin: [0, 1, 0, 1],
+    }),
+  )
   return {
     table: { headerRows: 1, keepWithHeaderRows: 1, widths, body: [header, ...rows] },
     rules: {

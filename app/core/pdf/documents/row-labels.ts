@@ -13,11 +13,13 @@ const joined = (...parts: string[]) =>
     .filter(Boolean)
     .join(' ')
 
+/** What a session is called besides its number; nothing for "Session 2", the name of those to which nobody gave one. */
+export const ownNameOf = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
+  [`Session ${session}`, `${labels.session} ${session}`].includes(name.trim()) ? '' : name.trim()
+
 /** "Session 2 · Morning". */
-export function buildSessionLabel(session: number, name: string, labels: Pick<DocumentLabels, 'session'>) {
-  const label = `${labels.session} ${session}`
-  return name.trim() ? `${label} · ${name.trim()}` : label
-}
+export const buildSessionLabel = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
+  [`${labels.session} ${session}`, ownNameOf(session, name, labels)].filter(Boolean).join(' · ')
 
 export const getSessionLabel = (
   session: Pick<SessionRow, 'SesOrder' | 'SesName'> | undefined,

@@ -1,0 +1,166 @@
+import { createQrSvg } from '../../ui/qr'
+import {
+  type Alignment,
+  type Block,
+  type DocumentDescription,
+  documentInfo,
+  type Shape,
+  type TextStyle,
+} from '../description'
+
+const POINTS_A_MILLIMETRE = 72 / 25.4
+/** A line's height, and the letters' widths, as parts of the type size. */
+const LINE = 1.2
+const DRAWN_LINE = 1.17
+const LETTER = { bold: 0.6, regular: 0.54 }
+const SMALLEST = 4
+const ALIGNMENTS: Alignment[] = ['left', 'center', 'right']
+/** Between the squares of two zones. */
+const ZONE_GAP = 1.5
+
+const points = (millimetres: number) => Math.round(millimetres * POINTS_A_MILLIMETRE * 100) / 100
+
+/** Millimetres from the card's top left corner. */
+interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** A piece of a card. Colours are six digits; `align` is 0 on the left, 1 in the middle and 2 on the right. */
+export type BadgeItem = Box &
+  (
+    | { kind: 'rect'; fill: string }
+    | { kind: 'text'; text: string; size?: number; bold?: boolean; align?: number; color: string }
+    /** `placeholder` marks a person's photo, whose box shows even without one. */
+    | { kind: 'image'; src: string; placeholder?: boolean }
+    | { kind: 'qr'; text: string }
+    /** "*" alone stands for all of them. */
+    | { kind: 'zones'; zones: string[]; size?: number; align?: number; fill: string }
+  )
+
+/** Where the cards lie on a sheet, in millimetres. */
+export interface SheetLayout {
+  paperW: number
+  paperH: number
+  xs: number[]
+  ys: number[]
+}
+
+/** The type size that keeps a line within its box, and that is not above `size`. */
+export function fitSize(text: string, size: number, width: number, height: number, bold = false): number {
+  const letters = Math.max(1, text.length)
+  const byWidth = (width * POINTS_A_MILLIMETRE) / (letters * LETTER[bold ? 'bold' : 'regular'])
+  return Math.max(SMALLEST, Math.min(size, byWidth, (height * POINTS_A_MILLIMETRE) / LINE))
+}
+
+const shapeAt = ({ x, y, w, h }: Box, look: Partial<Shape>): Block => ({
+  absolutePosition: { x: points(x), y: points(y) },
+  canvas: [{ type: 'rect', x: 0, y: 0, w: points(w), h: points(h), lineWidth: 0, ...look } as Shape],
+})
+
+/** A line of text in the middle of its box's height. */
+function textIn({ x, y, w, h }: Box, text: string, fontSize: number, look: TextStyle): Block {
+  const above = Math.max(0, (h - (fontSize * DRAWN_LINE) / POINTS_A_MILLIMETRE) / 2)
+  return {
+    absolutePosition: { x: points(x), y: points(y + above) },
+    width: points(w),
+    text,
+    fontSize,
+    lineHeight: 1,
+    noWrap: true,
+    ...look,
+  }
+}
+
+interface BadgeLabels {
+  allZones?: string
+  photoLabel?: string
+  empty?: string
+}
+
+function imageNodes(box: Box, src: string, placeholder: boolean, photoLabel: string): Block[] {
+  const { x, y, w, h } = box
+  if (src) return [{ image: src, fit: [points(w), points(h)], absolutePosition: { x: points(x), y: points(y) } }]
+  if (!placeholder) return []
+  const label = { x, y: y + h / 2 - 1.5, w, h: 0 }
+  return [shapeAt(box, { color: '#EEEEEE' }), textIn(label, photoLabel, 7, { color: '#999999', alignment: 'center' })]
+}
+
+function zoneNodes(item: BadgeItem & { kind: 'zones' }, allZones: string): Block[] {
+  const { x, y, w, h, zones, size = 14, align, fill } = item
+  const color = `#${fill}`
+  const look = { color: '#FFFFFF', bold: true, alignment: 'center' } as const
+  if (zones[0] === '*') {
+    return [shapeAt(item, { color, r: 3 }), textIn(item, allZones, fitSize(allZones, 14, w, h, true), look)]
+  }
+  const run = zones.length * h + (zones.length - 1) * ZONE_GAP
+  const start = x + (align === 1 ? Math.max(0, (w - run) / 2) : 0)
+  return zones.flatMap((zone, index) => {
+    const square = { x: start + index * (h + ZONE_GAP), y, w: h, h }
+    return [shapeAt(square, { color, r: 2 }), textIn(square, zone, Math.min(size, 0.7 * h * POINTS_A_MILLIMETRE), look)]
+  })
+}
+
+/** What a card's item looks like on the sheet, with the card's corner at `left` and `top`. */
+function nodesFor(item: BadgeItem, left: number, top: number, labels: BadgeLabels): Block[] {
+  const placed = { ...item, x: left + item.x, y: top + item.y }
+  switch (placed.kind) {
+    case 'rect':
+      return [shapeAt(placed, { color: `#${placed.fill}` })]
+    case 'text': {
+      const { text, size = 10, bold = false, align = 0, color, w, h } = placed
+      const look = { bold, color: `#${color}`, alignment: ALIGNMENTS[align] ?? 'left' }
+      return text ? [textIn(placed, text, fitSize(text, size, w, h, bold), look)] : []
+    }
+    case 'image':
+      return imageNodes(placed, placed.src, placed.placeholder ?? false, labels.photoLabel ?? 'Photo')
+    case 'qr': {
+      const { x, y, w, h, text } = placed
+      const svg = createQrSvg(text, { margin: 0 }).toString()
+      return text ? [{ svg, width: points(Math.min(w, h)), absolutePosition: { x: points(x), y: points(y) } }] : []
+    }
+    case 'zones':
+      return placed.zones.length ? zoneNodes(placed, labels.allZones ?? 'All areas') : []
+  }
+}
+
+interface BadgeSheets {
+  /** All of one size. */
+  cards?: readonly { drawing: readonly BadgeItem[]; width: number; height: number }[]
+  layout: SheetLayout
+  title?: string
+  /** Dashed lines to cut along, where several cards share a sheet. */
+  frames?: boolean
+  labels?: BadgeLabels
+}
+
+/** Badges or back numbers, as many on a sheet as fit. */
+export function buildBadgesDocument({
+  cards = [],
+  layout: { paperW, paperH, xs, ys },
+  title = 'Badges',
+  frames = true,
+  labels = {},
+}: BadgeSheets): DocumentDescription {
+  const slots = ys.flatMap((y) => xs.map((x) => ({ x, y })))
+  const pages = cards.map(({ drawing, width, height }, index): Block[] => {
+    const { x, y } = slots[index % slots.length]!
+    const frame = shapeAt({ x, y, w: width, h: height }, { lineWidth: 0.3, lineColor: '#BBBBBB', dash: { length: 2 } })
+    const startsPage = index > 0 && index % slots.length === 0
+    return [
+      ...(startsPage ? [{ text: '', pageBreak: 'before' } as Block] : []),
+      ...(frames && slots.length > 1 ? [frame] : []),
+      ...drawing.flatMap((item) => nodesFor(item, x, y, labels)),
+    ]
+  })
+  return {
+    info: documentInfo(title),
+    pageSize: { width: points(paperW), height: points(paperH) },
+    pageOrientation: paperW > paperH ? 'landscape' : 'portrait',
+    pageMargins: [0, 0, 0, 0],
+    defaultStyle: { fontSize: 10 },
+    content: cards.length ? pages.flat() : [{ text: labels.empty ?? 'Nobody to print.', margin: [20, 20, 20, 20] }],
+  }
+}

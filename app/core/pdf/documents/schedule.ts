@@ -1,0 +1,177 @@
+import { compareText, groupBy } from '../../collections'
+import { type Day, dayOf } from '../../days'
+import { ZERO_TIME } from '../../db/schema'
+import {
+  buildFinalsScheduleGroups,
+  type FinalsScheduleGroup,
+  resolveFinalsPhaseTitle,
+  writeTargets,
+} from '../../engine/finals/finals-schedule'
+import { endOfLine, type ProgramLine, readProgramLines } from '../../engine/tournaments/programme-lines'
+import { addProgramMinutes } from '../../times'
+import type { PdfContext } from '../pdf-context'
+
+/** A line of the programme; what it has not is empty. */
+export interface ScheduleEvent {
+  day: Day
+  start: string
+  /** Of those that start together. */
+  order: number
+  timeLabel: string
+  durationLabel: string
+  title: string
+  subtitle: string
+  text: string
+}
+
+/** What a session shoots on a day. */
+export interface QualificationSection {
+  day: Day
+  sessionNo: number
+  name: string
+  sortStart: string
+  events: ScheduleEvent[]
+}
+
+export interface DayBucket {
+  /** Empty for what has no day yet. */
+  day: Day
+  generalEvents: ScheduleEvent[]
+  qualificationSections: QualificationSection[]
+  finalsEvents: ScheduleEvent[]
+}
+
+const LATEST = '99:99'
+const joined = (texts: (string | undefined)[], sign: string) => texts.filter(Boolean).join(sign)
+
+const compareEvents = (one: ScheduleEvent, other: ScheduleEvent) =>
+  compareText(one.start || LATEST, other.start || LATEST) || one.order - other.order
+
+/** "09:00-10:30". */
+const buildTimeLabel = (startTime: string, durationMinutes: number) =>
+  joined([startTime, endOfLine({ startTime, durationMinutes })], '-')
+
+/** Hours and minutes, "01:30"; longer than a day where it must be. */
+const buildDurationLabel = (minutes: number) =>
+  minutes > 0 ? [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':') : ''
+
+const generalEvent = (line: ProgramLine, order: number): ScheduleEvent => ({
+  day: line.day,
+  start: line.startTime,
+  order,
+  timeLabel: buildTimeLabel(line.startTime, line.durationMinutes),
+  durationLabel: buildDurationLabel(line.durationMinutes),
+  title: line.title,
+  subtitle: line.subtitle,
+  text: line.text,
+})
+
+const buildGeneralEvents = ({ tournament, scheduler }: PdfContext, sections: readonly QualificationSection[]) => {
+  const from = dayOf(tournament?.ToWhenFrom ?? '') ?? ''
+  const lines = readProgramLines(scheduler, { from, to: dayOf(tournament?.ToWhenTo ?? '') ?? from })
+  return (
+    lines
+      .map((line, index) => ({ line, order: scheduler[index]!.SchOrder }))
+      // A session's own times stand for the programme's line of it.
+      .filter(({ line }) => line.sesType !== 'Q' || !sections.some(({ sessionNo }) => sessionNo === line.sesOrder))
+      .filter(({ line }) => line.day)
+      .map(({ line, order }) => generalEvent(line, order))
+  )
+}
+
+const distanceEvent = (day: Day, order: number, stored: string, minutes: number, subtitle: string): ScheduleEvent[] => {
+  if (stored === ZERO_TIME || minutes <= 0) return []
+  const start = addProgramMinutes(stored, 0)
+  return [
+    {
+      day,
+      start,
+      order,
+      timeLabel: buildTimeLabel(start, minutes),
+      durationLabel: buildDurationLabel(minutes),
+      title: '',
+      subtitle,
+      text: '',
+    },
+  ]
+}
+
+/** The warm-up and the shooting of each distance, session by session and day by day. */
+export function buildQualificationSections(context: PdfContext): QualificationSection[] {
+  const { tournament, sessions, distanceInfo, labels } = context
+  const rows = distanceInfo.filter(({ DiType, DiSession }) => DiType.trim().toUpperCase() === 'Q' && DiSession)
+  return [...groupBy(rows, ({ DiSession }) => DiSession)].flatMap(([sessionNo, unordered]) => {
+    const distances = unordered.toSorted((one, other) => one.DiDistance - other.DiDistance)
+    const session = sessions.find(({ SesOrder }) => SesOrder === sessionNo)
+    const name = session?.SesName.trim() || `${labels.session} ${sessionNo}`
+    const place = joined([session?.SesLocation.trim(), tournament?.ToVenue.trim()], ' ')
+    const at = place && ` (${place})`
+
+    const events = distances.flatMap((row) => {
+      const day = dayOf(row.DiDay) ?? dayOf(distances[0]!.DiDay)
+      if (!day) return []
+      const number = row.DiDistance || 1
+      const distance = labels.distanceWithValue.replace('{distance}', String(number))
+      const warmup = number === 1 ? labels.warmup : `${distance} - ${labels.warmup}`
+      const shooting = row.DiOptions.trim() || (number === 1 ? name : distance) + at
+      return [
+        ...distanceEvent(day, 10 * number - 1, row.DiWarmStart, row.DiWarmDuration, warmup),
+        ...distanceEvent(day, 10 * number, row.DiStart, row.DiDuration, shooting),
+      ]
+    })
+    return [...groupBy(events, ({ day }) => day)].map(([day, shot]) => ({
+      day,
+      sessionNo,
+      name,
+      sortStart: shot[0]!.start,
+      events: shot.toSorted(compareEvents),
+    }))
+  })
+}
+
+function finalsEvent(group: FinalsScheduleGroup, { t }: PdfContext): ScheduleEvent {
+  const { teamEvent, phase, matchCount, scheduledCount, startTime, targets } = group
+  return {
+    day: dayOf(group.day) ?? '',
+    start: startTime,
+    order: phase,
+    timeLabel: startTime,
+    durationLabel: '',
+    title: resolveFinalsPhaseTitle(phase, t),
+    subtitle: joined(
+      [
+        teamEvent ? t('finals.type.team', 'Team') : t('finals.type.individual', 'Individual'),
+        // Each match stands there twice, once for each side.
+        t('tournaments.plannerFinalsMatchCount', { count: Math.ceil(matchCount / 2) }, '{count} matches'),
+      ],
+      ' · ',
+    ),
+    text: joined(
+      [
+        targets.length
+          ? t('tournaments.plannerFinalsTargets', { targets: writeTargets(targets) }, 'Targets {targets}')
+          : '',
+        scheduledCount < matchCount ? t('tournaments.plannerFinalsPartial', 'Some matches not yet scheduled') : '',
+      ],
+      ' · ',
+    ),
+  }
+}
+
+/** All that takes place, day by day; what has no day yet stands last. */
+export function buildDayBuckets(context: PdfContext): DayBucket[] {
+  const sections = buildQualificationSections(context)
+  const general = buildGeneralEvents(context, sections)
+  const finals = buildFinalsScheduleGroups(context).map((group) => finalsEvent(group, context))
+  const days = new Set([...general, ...sections, ...finals].map(({ day }) => day))
+  return [...days]
+    .sort((one, other) => compareText(one || '9999', other || '9999'))
+    .map((bucket) => ({
+      day: bucket,
+      generalEvents: general.filter(({ day }) => day === bucket).sort(compareEvents),
+      qualificationSections: sections
+        .filter(({ day }) => day === bucket)
+        .sort((one, other) => compareText(one.sortStart, other.sortStart) || one.sessionNo - other.sessionNo),
+      finalsEvents: finals.filter(({ day }) => day === bucket).sort(compareEvents),
+    }))
+}
