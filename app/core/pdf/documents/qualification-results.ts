@@ -1,6 +1,7 @@
-import { groupBy } from '../../collections'
+import { sum } from '../../collections'
+import { BEURSAULT_TYPE } from '../../engine/beursault/beursault'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
-import { getParticipationFlags } from '../../engine/registrations/participation-flags'
+import { liveRanking } from '../../engine/ranking/live-ranking'
 import type { Translate } from '../../i18n/i18n'
 import type { Block, Cell, DocumentDescription } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
@@ -16,9 +17,8 @@ import { getArcherDisplayName, getCategoryLabel, getSessionLabel } from './row-l
 const PLACE_WIDTH = 18
 const RESULT_COLUMN_WIDTHS = [96, 130, 46, 38, 28, 28, 36, 24, 18]
 
-/** The type of Beursault and Bouquet competitions. */
-const BEURSAULT = 50
 const DISQUALIFIED_FOR_BEHAVIOUR = 20
+const centred = { alignment: 'center' } as const
 
 type Context = Pick<PdfContext, 'tournament' | 'labels'>
 
@@ -42,19 +42,7 @@ export function resolveLocationFilter(
 export const matchesLocationPrefix = (clubCode: string, prefix: string) =>
   clubCode.trim().toUpperCase().startsWith(prefix.toUpperCase())
 
-/** Whoever has lost his rank stands last. At Beursault, arrows that hit count before points. */
-const createRankRowsComparison =
-  ({ tournament, labels }: Context) =>
-  (one: ArcherRow, other: ArcherRow) =>
-    Number(losesRank(one.QuIrmType)) - Number(losesRank(other.QuIrmType)) ||
-    (tournament?.ToType === BEURSAULT && other.QuArrow - one.QuArrow) ||
-    other.QuScore - one.QuScore ||
-    other.QuGold - one.QuGold ||
-    other.QuXnine - one.QuXnine ||
-    getArcherDisplayName(one, labels).localeCompare(getArcherDisplayName(other, labels))
-
 function resultCells(row: ArcherRow, labels: Context['labels']): Cell[] {
-  const centred = { alignment: 'center' } as const
   const score = (value: number, look = {}) =>
     tableCell(row.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : value, { ...centred, ...look })
   return [
@@ -70,32 +58,55 @@ function resultCells(row: ArcherRow, labels: Context['labels']): Cell[] {
   ]
 }
 
+/** A category's archers in their order, and who of them has a place. */
+interface RankedCategory {
+  label: string
+  rows: readonly { entry: ArcherRow; hasPlace: boolean }[]
+}
+
 /** A table for each category; with places, or in their order alone. */
-export function buildResultsSections(rows: readonly ArcherRow[], context: Context, withRank: boolean): Block[] {
+export function buildResultsSections(categories: readonly RankedCategory[], context: Context, withRank: boolean) {
   const { tournament, labels } = context
   const headers = [
     ...(withRank ? [labels.placement] : []),
     ...[labels.name, labels.club, labels.licence, labels.category, 'D1', 'D2', labels.total],
     ...[tournament?.ToGolds || '10+X', tournament?.ToXNine || 'X'],
   ]
-  return [...groupBy(rows, (row) => getCategoryLabel(row, labels))]
-    .sort(([one], [other]) => one.localeCompare(other))
-    .flatMap(([category, archers]): Block[] => [
-      { text: category, style: 'sectionTitle', margin: [0, 8, 0, 6], keepWithNext: true },
-      {
-        ...buildDataTable({
-          headers,
-          widths: withRank ? [PLACE_WIDTH, ...RESULT_COLUMN_WIDTHS] : RESULT_COLUMN_WIDTHS,
-          rows: archers.toSorted(createRankRowsComparison(context)).map((row, index) => {
-            const place = losesRank(row.QuIrmType) ? irmMark(row.QuIrmType) : index + 1
-            return [...(withRank ? [tableCell(place, { alignment: 'center' })] : []), ...resultCells(row, labels)]
-          }),
-          rules: { padding: [4, 4, 4, 4] },
-        }),
-        margin: [0, 0, 0, 4],
-      },
-    ])
+  return categories.flatMap(({ label, rows }): Block[] => [
+    { text: label, style: 'sectionTitle', margin: [0, 8, 0, 6], keepWithNext: true },
+    {
+      ...buildDataTable({
+        headers,
+        widths: withRank ? [PLACE_WIDTH, ...RESULT_COLUMN_WIDTHS] : RESULT_COLUMN_WIDTHS,
+        rows: rows.map(({ entry, hasPlace }, index) => [
+          ...(withRank ? [tableCell(hasPlace ? index + 1 : irmMark(entry.QuIrmType), centred)] : []),
+          ...resultCells(entry, labels),
+        ]),
+        rules: { padding: [4, 4, 4, 4] },
+      }),
+      margin: [0, 0, 0, 4],
+    },
+  ])
 }
+
+/** Both lists of each category: who is in the individual event, and who shot besides it. */
+function rankCategories(rows: readonly ArcherRow[], { tournament, labels }: Context) {
+  const entries = rows
+    .map((row) => ({ ...row, IrmShowRank: Number(!losesRank(row.QuIrmType)) }))
+    .sort((one, other) => getArcherDisplayName(one, labels).localeCompare(getArcherDisplayName(other, labels)))
+  const categories = liveRanking(entries, tournament?.ToType === BEURSAULT_TYPE)
+    .map(({ division, archerClass, ranking, others }) => ({
+      label: getCategoryLabel({ EnDivision: division, EnClass: archerClass }, labels),
+      official: ranking.map(({ entry, rank }) => ({ entry, hasPlace: rank > 0 })),
+      others: others.map((entry) => ({ entry, hasPlace: false })),
+    }))
+    .sort((one, other) => one.label.localeCompare(other.label))
+  const listOf = (list: 'official' | 'others') =>
+    categories.map(({ label, [list]: rows }) => ({ label, rows })).filter(({ rows }) => rows.length)
+  return { official: listOf('official'), others: listOf('others') }
+}
+
+const countArchers = (categories: readonly RankedCategory[]) => sum(categories.map(({ rows }) => rows.length))
 
 /** The results of a session, or of all sessions as one. */
 export function buildQualificationResultsDocument(context: PdfContext): DocumentDescription {
@@ -104,11 +115,7 @@ export function buildQualificationResultsDocument(context: PdfContext): Document
   const rows = archers
     .filter(({ QuSession }) => allSessions || QuSession === selectedSessionId)
     .filter(({ CoCode }) => !filter || matchesLocationPrefix(CoCode, filter.prefix))
-    .map((row) => ({ row, flags: getParticipationFlags(row) }))
-    .filter(({ flags }) => flags.indQual)
-  const official = rows.filter(({ flags }) => flags.indFinEvent).map(({ row }) => row)
-  const others = rows.filter(({ flags }) => !flags.indFinEvent).map(({ row }) => row)
-  const categories = new Set(official.map((row) => getCategoryLabel(row, labels)))
+  const { official, others } = rankCategories(rows, context)
   const content = [
     ...buildResultsSections(official, context, true),
     ...(others.length ? [buildSectionHeader(labels.otherAttemptsSection, labels.otherAttemptsHint)] : []),
@@ -121,9 +128,9 @@ export function buildQualificationResultsDocument(context: PdfContext): Document
     subtitle: [session, filter?.label].filter(Boolean).join(' · '),
     notice: pdfOptions.notice?.trim(),
     summary: [
-      buildCountSummary(labels.category, categories.size),
-      buildCountSummary(labels.archer, official.length, 'success'),
-      others.length ? buildCountSummary(labels.otherAttemptsSummary, others.length, 'warning') : undefined,
+      buildCountSummary(labels.category, official.length),
+      buildCountSummary(labels.archer, countArchers(official), 'success'),
+      others.length ? buildCountSummary(labels.otherAttemptsSummary, countArchers(others), 'warning') : undefined,
     ],
     content: content.length ? content : [{ text: labels.noQualificationData, style: 'sectionMeta' }],
     labels,
