@@ -8,6 +8,7 @@ import { createConfigService } from '../../core/services/config.service'
 import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
+import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'
 import { createFeatureAccessService } from '../../core/services/feature-access.service'
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
@@ -85,8 +86,12 @@ export function createServices(
     pdfExportService: createPdfExportService({
       tournamentService,
       clubBadges: repositoryFactory.create('clubBadges'),
+      registrationService: repositoryFactory.create('registration'),
       sessionService,
       settingsService,
+      entryPrivacyService: createEntryPrivacyService({
+        entryPrivacyRepository: repositoryFactory.create('entryPrivacy'),
+      }),
       i18n,
     }),
     authService,

@@ -1,12 +1,27 @@
 import { codedError } from '../errors'
 import type { I18n } from '../i18n/i18n'
-import type { TournamentRepository } from '../repositories/contracts'
+import { positive } from '../numbers'
+import type { Repositories } from '../repositories/contracts'
+import type { EntryPrivacyService } from '../services/entry-privacy.service'
 import { type SessionService, selectedTournamentOf } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { DocumentDescription } from './description'
 import { type DocumentOutput, openOutput } from './document-output'
+import { buildFieldOfPlayDocument } from './documents/field-plan-document'
+import { buildLeagueStandingsDocument, type LeagueStandings } from './documents/league-standings'
+import { buildQualificationResultsDocument } from './documents/qualification-results'
+import { buildRegistrationListDocument } from './documents/registration-list'
+import {
+  buildRegistrationAlphaListDocument,
+  buildRegistrationClubListDocument,
+  buildRegistrationEquipmentControlDocument,
+  buildRegistrationGreffeDocument,
+} from './documents/registration-lists'
+import type { RegistrationPdfContext } from './documents/registration-rows'
+import { buildSchedulerDocument } from './documents/schedule-document'
 import { archersWithoutCard } from './documents/score-cards/lanes'
 import { buildScoreCardsDocument } from './documents/score-cards/score-cards'
+import { type DocumentLabels, documentLabels } from './labels'
 import { buildPdfContextFromBundle, type PdfContext, type PdfOptions } from './pdf-context'
 import { createPdfEngine, type PdfEngine } from './pdf-engine'
 import { type PictureSources, withPictures } from './score-card-pictures'
@@ -18,7 +33,9 @@ export interface ShownDocument {
 }
 
 interface Collaborators extends PictureSources {
-  tournamentService: Pick<TournamentRepository, 'getTournamentBundle' | 'getTournamentLogo'>
+  tournamentService: Pick<Repositories['tournament'], 'getTournamentBundle' | 'getTournamentById' | 'getTournamentLogo'>
+  registrationService: Pick<Repositories['registration'], 'getRegistrations'>
+  entryPrivacyService: EntryPrivacyService
   sessionService: Pick<SessionService, 'load'>
   settingsService: Pick<SettingsService, 'getSettings'>
   i18n: Pick<I18n, 't' | 'getLocale'>
@@ -44,6 +61,8 @@ export const documentName = (name: string, kind: string, session = 0) =>
 export function createPdfExportService({
   tournamentService,
   clubBadges,
+  registrationService,
+  entryPrivacyService,
   sessionService,
   settingsService,
   i18n,
@@ -74,9 +93,44 @@ export function createPdfExportService({
   }
 
   async function reportContext(options: PdfOptions): Promise<PdfContext> {
-    const bundle = await tournamentService.getTournamentBundle(await resolveTournament(options))
-    return buildPdfContextFromBundle(bundle, options, { i18n, settings: settingsService.getSettings() })
+    const id = await resolveTournament(options)
+    const [bundle, optedOutEntryIds] = await Promise.all([
+      tournamentService.getTournamentBundle(id),
+      options.anonymize ? entryPrivacyService.getOptedOutEntryIds(id) : undefined,
+    ])
+    const services = { i18n, settings: settingsService.getSettings() }
+    return buildPdfContextFromBundle(bundle, { ...options, optedOutEntryIds }, services)
   }
+
+  /** Shows what is stored of a competition. `kind` stands in the file's name. */
+  const exportReport =
+    (kind: string, title: keyof DocumentLabels, describe: (context: PdfContext) => DocumentDescription) =>
+    (options: PdfOptions = {}) =>
+      present(documentLabels(i18n.t)[title], async () => {
+        const context = await reportContext(options)
+        const session = kind === 'field-of-play' ? context.selectedSessionId : 0
+        return {
+          description: describe(context),
+          filename: documentName(context.tournament?.ToName ?? '', kind, session),
+        }
+      })
+
+  /** Shows who is registered, in one session or in all of them. */
+  const exportList =
+    (kind: string, title: keyof DocumentLabels, describe: (context: RegistrationPdfContext) => DocumentDescription) =>
+    (options: Pick<PdfOptions, 'tournamentId' | 'sessionId' | 'allSessions'> = {}) =>
+      present(documentLabels(i18n.t)[title], async () => {
+        const id = await resolveTournament(options)
+        const [tournament, sessions] = await Promise.all([
+          tournamentService.getTournamentById(id),
+          registrationService.getRegistrations(id, { brief: true }),
+        ])
+        const selectedSessionId = options.allSessions ? 0 : (positive(options.sessionId) ?? 0)
+        return {
+          description: describe({ tournament, sessions, selectedSessionId, labels: documentLabels(i18n.t) }),
+          filename: documentName(tournament?.ToName ?? '', kind, selectedSessionId),
+        }
+      })
 
   return {
     /** The cards of a session; its answer names the archers who have none. */
@@ -89,6 +143,42 @@ export function createPdfExportService({
           withoutCard: options.printMode === 'template' ? [] : archersWithoutCard(context),
         }
       }),
+
+    exportQualificationResults: exportReport(
+      'qualification-results',
+      'resultsTitle',
+      buildQualificationResultsDocument,
+    ),
+    exportRegistrationList: exportReport('registration-list', 'registrationTitle', buildRegistrationListDocument),
+    exportFieldOfPlay: exportReport('field-of-play', 'fieldTitle', buildFieldOfPlayDocument),
+    exportSchedule: exportReport('schedule', 'scheduleTitle', buildSchedulerDocument),
+
+    exportRegistrationClubList: exportList(
+      'registered-archers-by-club',
+      'registrationClubListTitle',
+      buildRegistrationClubListDocument,
+    ),
+    exportRegistrationAlphabeticalList: exportList(
+      'registered-archers-alphabetical',
+      'registrationAlphaListTitle',
+      buildRegistrationAlphaListDocument,
+    ),
+    exportRegistrationGreffeList: exportList(
+      'check-in-list',
+      'registrationGreffeListTitle',
+      buildRegistrationGreffeDocument,
+    ),
+    exportRegistrationEquipmentControlList: exportList(
+      'equipment-control-list',
+      'registrationEquipmentControlListTitle',
+      buildRegistrationEquipmentControlDocument,
+    ),
+
+    exportLeagueStandings(standings: LeagueStandings) {
+      const description = buildLeagueStandingsDocument(standings, i18n.t)
+      const filename = documentName(standings.leagueName || 'league', 'standings')
+      return present(description.info.title, async () => ({ description, filename }))
+    },
 
     ensurePdfEngine: engine.ensurePdfEngine,
 

@@ -13,6 +13,8 @@ export interface Repositories extends Omit<Api, 'archers' | 'clubBadges' | 'sess
   archers: ArchersRepository
   auth: AuthRepository
   clubBadges: ClubBadgesRepository
+  /** Who opposes the publication of results, competition by competition. */
+  entryPrivacy: SettingsRepository
   settings: SettingsRepository
   session: SessionRepository
   tournament: TournamentRepository

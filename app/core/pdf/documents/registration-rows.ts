@@ -6,7 +6,7 @@ import { getArcherDisplayName, safeText } from './row-labels'
 // Who is registered, as the lists for the desk and the field show it.
 
 export interface RegistrationPdfContext {
-  tournament: TournamentDetails
+  tournament?: TournamentDetails
   sessions: SessionRegistrations[]
   /** The session to print; 0 for all of them. */
   selectedSessionId: number

@@ -1,3 +1,4 @@
+import { PRIVACY_MODULE } from '../../engine/entries/entry-privacy'
 import { archerFileOperations } from '../../engine/lookup/archer-files.operations'
 import { tournamentFileOperations } from '../../engine/tournament-files/tournament-files.operations'
 import type { ApiClient } from '../../http/api-client'
@@ -15,6 +16,7 @@ export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   archers: () => ({ ...createApiTwin(apiClient, 'archers'), ...askingFor(apiClient, archerFileOperations) }),
   auth: () => createAuthApiRepository({ apiClient }),
   clubBadges: () => createClubBadgesApiRepository({ apiClient }),
+  entryPrivacy: () => createSettingsApiRepository({ apiClient, moduleName: PRIVACY_MODULE }),
   registration: () => createRegistrationApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   tournament: () => ({

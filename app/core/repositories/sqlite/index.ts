@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { PRIVACY_MODULE } from '../../engine/entries/entry-privacy'
 import type { Vault } from '../../engine/settings/link-codes'
 import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
@@ -19,6 +20,7 @@ export const makeSqliteBuilders = (
   archers: () => createArchersSqliteRepository(sqliteClient),
   auth: () => createAuthSqliteRepository({ remote }),
   clubBadges: () => createClubBadgesSqliteRepository(sqliteClient),
+  entryPrivacy: () => createSettingsSqliteRepository({ sqliteClient, moduleName: PRIVACY_MODULE }),
   settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
