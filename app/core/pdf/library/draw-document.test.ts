@@ -10,13 +10,13 @@ const linesOf = (count: number) =>
     rows: Array.from({ length: count }, (_, row) => [tableCell(row)]),
   })
 
-test.each([32, 33, 34, 35, 36, 37])('keeps a heading with its table below %i lines', async (lines) => {
+test.each([30, 31, 32, 33, 34, 35, 36, 37])('keeps headings with their table below %i lines', async (lines) => {
   const report = buildRegistrationReportBase({
     title: 'Archers',
     labels: { generatedBy: 'Marwen' },
-    content: [linesOf(lines), buildSectionHeader('Barebow'), linesOf(1)],
+    content: [linesOf(lines), buildSectionHeader('Barebow'), { text: 'Women', keepWithNext: true }, linesOf(1)],
   })
   const pages = await textsOf(await drawDocument(report))
   const withHeading = pages.find((texts) => texts.includes('Barebow'))
-  expect(withHeading?.slice(-5, -2)).toEqual(['Barebow', 'Name', '0'])
+  expect(withHeading?.slice(-6, -2)).toEqual(['Barebow', 'Women', 'Name', '0'])
 })

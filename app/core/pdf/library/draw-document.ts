@@ -88,11 +88,23 @@ const onEachPage = (block: Block | undefined) =>
     return nodeOf(JSON.parse(text))
   })
 
+const inHeading = (block: Block): Block => ({ ...block, keepWithNext: false })
+
+/** Headings that follow each other move to the next page as one. */
+function joinHeadings(blocks: readonly Block[]): Block[] {
+  const joined: Block[] = []
+  for (const block of blocks) {
+    const heading = joined.at(-1)
+    if (!block.keepWithNext || !heading?.keepWithNext) joined.push(block)
+    else joined.splice(-1, 1, { stack: [heading, block].map(inHeading), unbreakable: true, keepWithNext: true })
+  }
+  return joined
+}
 function definitionOf(description: DocumentDescription): TDocumentDefinitions {
   const { content, styles = {}, defaultStyle = {}, header, footer, ...rest } = description
   return {
     ...rest,
-    content: content.map(nodeOf),
+    content: joinHeadings(content).map(nodeOf),
     styles: Object.fromEntries(Object.entries(styles).map(([name, style]) => [name, inkedText(style)])),
     defaultStyle: inkedText(defaultStyle),
     header: onEachPage(header),
