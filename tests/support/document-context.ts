@@ -5,7 +5,10 @@ import { buildPdfContextFromBundle, type PdfOptions, type TournamentBundle } fro
 import { type CompetitionOptions, createCompetition, insertCompetition } from './competition'
 
 const i18n = {
-  t: (_key: string, variables?: unknown, text?: string) => text ?? String(variables),
+  t: (_key: string, variables: Record<string, unknown> | string = {}, text = '') =>
+    typeof variables === 'string'
+      ? variables
+      : text.replaceAll(/\{(\w+)\}/g, (sign, name) => String(variables[name] ?? sign)),
   getLocale: () => 'en' as const,
 }
 
