@@ -98,7 +98,13 @@ export const resultsOperations = operationsOf<ResultsStore>()({
         serie: { type: 'integer', minimum: 1, maximum: 8, description: 'The distance' },
         arrows: ARROWS,
         arrowString: { type: 'string', description: 'One letter an arrow, a blank for one that is not entered' },
-        was: { type: 'object', properties: { arrows: ARROWS } },
+        was: {
+          type: 'object',
+          properties: {
+            arrows: ARROWS,
+            typedScore: { type: 'integer', description: 'A score that stands there without its arrows' },
+          },
+        },
       },
     }),
   }),

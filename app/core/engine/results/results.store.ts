@@ -1,18 +1,17 @@
-import { sum } from '../../collections'
 import type { Database } from '../../db/database'
 import type { QualificationsRow } from '../../db/schema'
-import { type RowValues, updateRows } from '../../db/statements'
+import { updateRows } from '../../db/statements'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { DISTANCES, type Distance } from '../ranking/ranking'
-import { normalizeArrowString, scoreArrowString } from '../scoring/arrows'
+import { arrowValue, normalizeArrowString } from '../scoring/arrows'
 import { changeArrows, placeArrows, requireSeenScore } from '../scoring/placed-arrows'
 import { placeNumber } from '../sessions/session-places'
 import { readCard } from './card.store'
 import { readTiedEvents } from './pending-ties'
-import { arrowColumns, changeCard, readScoreValues, totalsOf } from './score-card'
+import { changeCard, changeDistance, readScoreValues } from './score-card'
 import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
 import { type ListedEntries, readQualifications, readScoreRows, type SerieRow, serieColumns } from './score-rows'
 import { readTieBreaks, tieBreakId, tieBreakRecord, tieBreakStatements } from './tie-breaks'
@@ -31,7 +30,7 @@ export const desktopResults: ResultsEdition = {
   texts: {
     noId: 'results.errors.missingQualificationId',
     noDistance: 'results.errors.missingQualificationId',
-    notFound: 'results.tie.errors.notFound',
+    notFound: 'results.errors.missingQualificationId',
     noItems: 'results.tie.errors.emptyPayload',
     itemsNotFound: 'results.tie.errors.notFound',
   },
@@ -51,15 +50,18 @@ export const webResults: ResultsEdition = {
   },
 }
 
-const bitOf = (distance: Distance) => 2 ** distance
-/** The most that the column of MariaDB holds. */
-const MOST_ARROWS = 127
-
-/** The arrows of all distances that hit the target. */
-const arrowsThatHit = (row: QualificationsRow) =>
-  sum(DISTANCES.map((distance) => scoreArrowString(row[`QuD${distance}Arrowstring`]).arrowCount))
-
 const isDistance = (value: unknown): value is Distance => DISTANCES.includes(value as Distance)
+
+/** The arrow string of a distance with the given arrows. They do not replace a score that somebody else has typed. */
+function enterArrows(row: QualificationsRow, serie: Distance, { arrows = {}, was }: ArrowsChange, length: number) {
+  const stored = row[`QuD${serie}Arrowstring`]
+  const score = row[`QuD${serie}Score`]
+  const typedScore = score === arrowValue(stored) ? 0 : score
+  if (was) {
+    requireSeenScore({ arrows: placeArrows(stored, length), typedScore }, { arrows, was: { typedScore: 0, ...was } })
+  }
+  return changeArrows(stored, arrows, length)
+}
 
 /** The scores of a competition's qualification. */
 export function createResultsStore(db: Database, { listed, fitsArrows, texts }: ResultsEdition = desktopResults) {
@@ -120,26 +122,11 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
       const arrowString = await write(tournamentId, async (db) => {
         const { row, layoutOf, letters, now } = await requireCard(db, tournamentId, QuId)
         const { ends, arrows } = layoutOf(serie)
-        const length = ends * arrows
-        if (!length && (fitsArrows || change.arrows)) throw new Error('Invalid distance arrow layout')
-        const stored = row[`QuD${serie}Arrowstring`]
-        let shot: string
-        if (change.arrows) {
-          requireSeenScore({ arrows: placeArrows(stored, length) }, { arrows: change.arrows, was: change.was })
-          shot = changeArrows(stored, change.arrows, length)
-        } else {
-          shot = normalizeArrowString(String(change.arrowString ?? change.arrowstring ?? ''), fitsArrows ? length : 0)
-        }
-        const changed: QualificationsRow = { ...row, ...arrowColumns(serie, shot, letters) }
-        const changes: RowValues = {
-          ...arrowColumns(serie, shot, letters),
-          ...totalsOf(changed, row),
-          QuArrow: Math.min(MOST_ARROWS, arrowsThatHit(changed)),
-          // A corrected distance is neither confirmed nor signed any more.
-          QuConfirm: row.QuConfirm & ~bitOf(serie),
-          QuSigned: row.QuSigned & ~bitOf(serie),
-          QuTimestamp: now,
-        }
+        if (!(ends * arrows) && (fitsArrows || change.arrows)) throw new Error('Invalid distance arrow layout')
+        const shot = change.arrows
+          ? enterArrows(row, serie, change, ends * arrows)
+          : normalizeArrowString(String(change.arrowString ?? change.arrowstring ?? ''), fitsArrows ? ends * arrows : 0)
+        const changes = { ...changeDistance(row, serie, shot, letters), QuTimestamp: now }
         await db.transaction([updateRows('Qualifications', changes, { QuId })])
         return shot
       })

@@ -114,3 +114,30 @@ export function changeCard(stored: QualificationsRow, values: ScoreValues, rules
   const changes: RowValues = Object.assign({}, ...implied, typed)
   return { ...changes, ...totalsOf({ ...stored, ...changes } as QualificationsRow, stored, typed as Partial<Sums>) }
 }
+
+/** The most that the column of MariaDB holds. */
+const MOST_ARROWS = 127
+
+/** The arrows of all distances that hit the target. */
+const arrowsThatHit = (row: QualificationsRow) =>
+  sum(DISTANCES.map((distance) => scoreArrowString(row[`QuD${distance}Arrowstring`]).arrowCount))
+
+/** The columns that change with the arrows of a distance. A corrected one is neither confirmed nor signed any more. */
+export function changeDistance(
+  stored: QualificationsRow,
+  distance: Distance,
+  arrows: string,
+  letters: CountingLetters,
+): RowValues {
+  const shot = arrowColumns(distance, arrows, letters)
+  const row: QualificationsRow = { ...stored, ...shot }
+  const isCorrected = Object.entries(shot).some(([column, value]) => stored[column as keyof typeof stored] !== value)
+  const kept = isCorrected ? ~(2 ** distance) : ~0
+  return {
+    ...shot,
+    ...totalsOf(row, stored),
+    QuArrow: Math.min(MOST_ARROWS, arrowsThatHit(row)),
+    QuConfirm: stored.QuConfirm & kept,
+    QuSigned: stored.QuSigned & kept,
+  }
+}

@@ -33,7 +33,8 @@ export interface ArrowsChange {
   arrows?: PlacedArrows
   arrowString?: string
   arrowstring?: string
-  was?: { arrows?: PlacedArrows }
+  /** `typedScore` is one that stands there without its arrows. */
+  was?: { arrows?: PlacedArrows; typedScore?: number }
 }
 
 /** The tie-break values of one archer; arrows as the keypad prints them. */
