@@ -3,12 +3,12 @@ import type { AssignmentOptions } from './assignment-options'
 import type { BoardArcher } from './board'
 import { compare } from './order'
 
-/** Somebody to place. Faces of one number can share a butt; 0 stands for none that is known. */
+/** Somebody to place. */
 export interface Candidate
-  extends Pick<
-    BoardArcher,
-    'QuId' | 'EnCode' | 'EvDistance' | 'EnDivision' | 'EnClass' | 'EnSex' | 'clubCode' | 'clubName'
-  > {
+  extends Pick<BoardArcher, 'QuId' | 'EnCode' | 'EvDistance' | 'EnDivision' | 'EnClass' | 'EnSex'> {
+  /** Empty where he has none. */
+  club: string
+  /** Faces of one number can share a butt; 0 stands for one that nobody knows. */
   face: number
 }
 
@@ -19,7 +19,7 @@ export interface Field {
   archers: Candidate[]
 }
 
-export const clubOf = ({ clubName, clubCode }: Candidate) => `${clubName} ${clubCode}`.trim()
+export const clubOf = ({ club }: Candidate) => club
 export const categoryOf = ({ EnDivision, EnClass, EnSex }: Candidate) => `${EnDivision}|${EnClass}|${EnSex}`
 
 const identityOf = ({ EnCode, QuId }: Candidate) => EnCode || String(QuId)

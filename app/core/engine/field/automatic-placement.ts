@@ -23,7 +23,11 @@ export function placeAutomatically(tournamentId: number, board: Board, mode: Ass
   const { order, perTarget, targets, firstTarget } = board.sessions.find(({ order }) => order === board.session)!
   const faceNumber = faceNumbers(board)
   const { places } = assignTargets(
-    board.archers.map((archer) => ({ ...archer, face: faceNumber(archer.EnTargetFace) })),
+    board.archers.map((archer) => ({
+      ...archer,
+      club: `${archer.clubName} ${archer.clubCode}`.trim(),
+      face: faceNumber(archer.EnTargetFace),
+    })),
     {
       mode,
       maxArchersPerTarget: Math.min(perTarget, MOST_ARCHERS_PER_TARGET),

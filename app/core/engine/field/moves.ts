@@ -1,5 +1,5 @@
 import { badRequest } from '../../errors'
-import { isPlaceIn, NO_PLACE } from '../registrations/placing'
+import { isPlaceIn } from '../registrations/placing'
 import type { SessionPlaces } from '../registrations/registration'
 import type { Move, Place } from './board'
 
@@ -9,6 +9,8 @@ const letterOf = ({ QuLetter }: Place) =>
   String(QuLetter ?? '')
     .trim()
     .toUpperCase()
+/** Names the lack of a place among those of `keyOf`. */
+const NOWHERE = '0'
 const keyOf = (place: Place) => `${Number(place.QuTarget) || 0}${letterOf(place)}`
 export const isSamePlace = (one: Place, other: Place) => keyOf(one) === keyOf(other)
 
@@ -17,19 +19,26 @@ const invalidPlace = () => badRequest('Invalid place')
 /** The place that a move leads to; having none is one way to stand. */
 function destinationOf(session: SessionPlaces, move: Move): StoredPlace {
   const [QuId, QuTarget, QuLetter] = [Number(move.QuId), Number(move.QuTarget), letterOf(move)]
-  if (QuTarget === 0) return { QuId, QuTarget, QuLetter: NO_PLACE.QuLetter }
-  if (!(QuTarget > 0) || !isPlaceIn(session, QuTarget, QuLetter)) throw invalidPlace()
+  if (QuTarget === 0) return { QuId, QuTarget, QuLetter: '' }
+  const isPlace = Number.isInteger(QuTarget) && QuTarget > 0 && isPlaceIn(session, QuTarget, QuLetter)
+  if (!isPlace) throw invalidPlace()
   return { QuId, QuTarget, QuLetter }
 }
 
+/** A move with the names of the places between which it leads. */
+interface Step {
+  place: StoredPlace
+  from: string
+  to: string
+}
+
 /** Two archers may go to one place only where they have shared one before, as when their target is moved. */
-function requireOwnPlaces(moves: readonly (StoredPlace & { was: Place })[]) {
-  const taken = new Map<string, Place>()
-  for (const move of moves) {
-    if (!move.QuTarget) continue
-    const former = taken.get(keyOf(move))
-    if (former && !(former.QuTarget && isSamePlace(former, move.was))) throw invalidPlace()
-    taken.set(keyOf(move), move.was)
+function requireOwnPlaces(steps: readonly Step[]) {
+  const taken = new Map<string, string>()
+  for (const { from, to } of steps) {
+    const other = taken.get(to)
+    if (to !== NOWHERE && other && (other === NOWHERE || other !== from)) throw invalidPlace()
+    taken.set(to, from)
   }
 }
 
@@ -41,27 +50,31 @@ export function resolveMoves(
   session: SessionPlaces,
   next: SessionPlaces,
   stored: readonly StoredPlace[],
-  list: readonly Move[],
+  moves: readonly Move[],
 ): { changes: StoredPlace[]; found: number[] } {
-  const moves = list.map((move) => ({ ...destinationOf(next, move), was: move.was ?? NO_PLACE }))
-  const moved = new Map(moves.map((move) => [move.QuId, move]))
-  if (moved.size < moves.length) throw invalidPlace()
-  requireOwnPlaces(moves)
+  const steps = moves.map((move): Step => {
+    const place = destinationOf(next, move)
+    return { place, from: move.was ? keyOf(move.was) : NOWHERE, to: keyOf(place) }
+  })
+  const moved = new Set(steps.map(({ place }) => place.QuId))
+  if (moved.size < steps.length) throw invalidPlace()
+  requireOwnPlaces(steps)
 
-  const standing = new Map(stored.map((archer) => [archer.QuId, archer]))
+  const standing = new Map(stored.map((archer) => [archer.QuId, keyOf(archer)]))
   const changes: StoredPlace[] = []
   const found: number[] = []
-  for (const { was, ...place } of moves) {
+  const taken = new Set<string>()
+  for (const { place, from, to } of steps) {
     const now = standing.get(place.QuId)
     // Who stands there already was moved by the same list, whose answer was lost.
-    if (now && isSamePlace(now, place)) continue
-    if (now && isSamePlace(now, was)) changes.push(place)
-    else found.push(place.QuId)
+    if (now === to) continue
+    if (now !== from) found.push(place.QuId)
+    changes.push(place)
+    if (to !== NOWHERE) taken.add(to)
   }
 
-  const taken = new Set(changes.filter(({ QuTarget }) => QuTarget).map(keyOf))
   for (const holder of stored) {
-    if (moved.has(holder.QuId) || !taken.has(keyOf(holder))) continue
+    if (moved.has(holder.QuId) || !taken.has(standing.get(holder.QuId)!)) continue
     // A place that the session did not have was no place: whoever it was kept for has been waiting.
     if (isPlaceIn(session, holder.QuTarget, letterOf(holder))) found.push(holder.QuId)
     else changes.push({ QuId: holder.QuId, QuTarget: 0, QuLetter: '' })

@@ -7,10 +7,10 @@ import { assignTargets } from './target-assignment'
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 
 /** So many archers of one club; without one, each is of his own. */
-const archers = (count: number, clubName?: string, values: Partial<Candidate> = {}): Candidate[] =>
+const archers = (count: number, name?: string, values: Partial<Candidate> = {}): Candidate[] =>
   upTo(count).map((number) => {
-    const club = clubName ?? `Club ${number}`
-    return { ...archerOn(''), EnCode: `${club.at(-1)}${number}`, clubName: club, face: 1, ...values }
+    const club = name ?? `Club ${number}`
+    return { ...archerOn(''), EnCode: `${club.at(-1)}${number}`, club, face: 1, ...values }
   })
 
 /** Who stands on each target, in the order of the letters: `1: A1 B1`. */

@@ -10,8 +10,9 @@ const MOST_OF_A_CLUB = 2
 /** Whether an archer may join a target: there is room, and not too many of his club. */
 function fits(target: FilledTarget, archer: Candidate, { maxArchersPerTarget, clubConstraint }: AssignmentOptions) {
   if (target.length >= maxArchersPerTarget) return false
-  const club = clubConstraint === 'strict' && clubOf(archer)
-  return !club || target.filter((other) => clubOf(other) === club).length < MOST_OF_A_CLUB
+  const { club } = archer
+  if (!club || clubConstraint === 'relaxed') return true
+  return target.filter((other) => other.club === club).length < MOST_OF_A_CLUB
 }
 
 /** How many targets so many archers take. */

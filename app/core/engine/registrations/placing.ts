@@ -1,4 +1,4 @@
-import { lettersOf, placeNumber } from '../sessions/session-places'
+import { isLetterOf, placeNumber } from '../sessions/session-places'
 import type { Placement, Registration, SessionPlaces } from './registration'
 import { type RegistrationBook, registrationError, requireSession } from './registration-book'
 
@@ -24,7 +24,7 @@ export function isPlaceIn(
 ) {
   const first = SesFirstTarget || 1
   const isTarget = !SesTar4Session || (target >= first && target < first + SesTar4Session)
-  return isTarget && lettersOf(SesAth4Target || 4).includes(letter)
+  return isTarget && isLetterOf(letter, SesAth4Target || 4)
 }
 
 /** The others who stand on a registration's place. */

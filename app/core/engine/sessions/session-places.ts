@@ -4,6 +4,9 @@ export const MOST_ARCHERS_PER_TARGET = LETTERS.length
 /** The letters of the places on a target. */
 export const lettersOf = (archersPerTarget: number) => [...LETTERS.slice(0, archersPerTarget)]
 
+export const isLetterOf = (letter: string, archersPerTarget: number) =>
+  letter.length === 1 && LETTERS.slice(0, archersPerTarget).includes(letter)
+
 /** Target numbers have four digits in the text that names a place. */
 export const LAST_TARGET = 9999
 
