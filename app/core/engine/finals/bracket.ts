@@ -109,6 +109,12 @@ export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T
 export const phaseOf = (matchNo: number) =>
   matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)
 
+export const slotsOf = (phase: number) =>
+  Array.from({ length: Math.max(2, 2 * phase) }, (_, index) => 2 * phase + index)
+
+/** The other slot of the match. */
+export const opposite = (matchNo: number) => matchNo + 1 - 2 * (matchNo % 2)
+
 /** The match that a slot belongs to. */
 export function matchAt({ finals }: FinalsState, matchNo: number): Match | undefined {
   const first = finals.get(matchNo - (matchNo % 2))

@@ -3,6 +3,7 @@ import { get, type Operation, operationsOf, post, put } from '../operations/decl
 import { flag, kind, record, whole } from '../operations/fields'
 import type { BracketStore } from './bracket.store'
 import { readEntry, readMode, readSides } from './entered-side'
+import { finalsSetupOperations, lineupOperations } from './finals-setup.operations'
 import { ENTRY_MODES } from './match-entry'
 import type { Tiebreak } from './seeding'
 
@@ -43,8 +44,7 @@ const SIDE = {
 const SIDES = { type: 'array', items: SIDE }
 const MODE = { type: 'string', enum: ENTRY_MODES, default: 'arrows' }
 
-/** The brackets of archers. */
-export const bracketOperations = operationsOf<BracketStore>()({
+const ofArchers = operationsOf<BracketStore>()({
   overview: get('/tournaments/#tournamentId/brackets', {
     summary: 'List the events with what their brackets wait for',
     right,
@@ -118,7 +118,10 @@ export const bracketOperations = operationsOf<BracketStore>()({
   }),
 })
 
-/** The same of team events, which have their own addresses and their own lock. */
+/** The brackets of archers, with what is set around them. */
+export const bracketOperations = { ...ofArchers, ...finalsSetupOperations }
+
+/** Team events have their own addresses and their own lock. */
 const ofTeams = <Operations extends Record<string, Operation>>(operations: Operations) =>
   Object.fromEntries(
     Object.entries(operations).map(([name, operation]) => [
@@ -131,5 +134,5 @@ const ofTeams = <Operations extends Record<string, Operation>>(operations: Opera
     ]),
   ) as Operations
 
-/** The brackets of teams. */
-export const teamBracketOperations = ofTeams(bracketOperations)
+/** The same of teams, and their line-ups. */
+export const teamBracketOperations = { ...ofTeams(bracketOperations), ...lineupOperations }

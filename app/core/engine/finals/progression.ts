@@ -7,6 +7,7 @@ import {
   type MatchRow,
   matchAt,
   matchesOf,
+  opposite,
   phaseOf,
   winnerOf,
   wonBy,
@@ -35,9 +36,6 @@ function sourceOf(state: FinalsState, matchNo: number): Source | undefined {
   const above = state.above && matchAt(state.above, 2 * matchNo)
   return above && { state: state.above!, match: above, takes: 'loser' }
 }
-
-/** The other slot of the match. */
-const opposite = (matchNo: number) => matchNo + 1 - 2 * (matchNo % 2)
 
 /** Whether the opponents of a match have changed places, so that each slot takes who comes from the other's source. */
 function isSwapped(state: FinalsState, matchNo: number): boolean {

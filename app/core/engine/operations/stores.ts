@@ -3,6 +3,8 @@ import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createBracketStore } from '../finals/bracket.store'
+import { createFinalsSetupStore } from '../finals/finals-setup.store'
+import { createLineupsStore } from '../finals/lineups.store'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
@@ -21,7 +23,7 @@ import type { Api } from './domains'
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
   beursault: createBeursaultStore,
-  brackets: createBracketStore,
+  brackets: (db) => ({ ...createBracketStore(db), ...createFinalsSetupStore(db) }),
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
   onlineRegistrations: createOnlineRegistrationsStore,
@@ -34,6 +36,10 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   session: createSessionsStore,
   settings: createParametersStore,
   teams: createTeamsStore,
-  teamBrackets: (db) => createBracketStore(db, { team: true }),
+  teamBrackets: (db) => ({
+    ...createBracketStore(db, { team: true }),
+    ...createFinalsSetupStore(db, { team: true }),
+    ...createLineupsStore(db),
+  }),
   tournament: createTournamentStore,
 }
