@@ -20,6 +20,7 @@ export interface EnvironmentConfig {
   updateBaseUrl: string
   assistantBaseUrl: string
   inscriptionsBaseUrl: string
+  clubLogosUrl: string
   updateChannel: string
   buildChannel: string
   appVersion: string
@@ -44,6 +45,7 @@ export const PAGE_SETTINGS = [
   'assistantBaseUrl',
   'liveBaseUrl',
   'inscriptionsBaseUrl',
+  'clubLogosUrl',
   'resultsBaseUrl',
   'appName',
   'appVersion',

@@ -47,7 +47,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   if (!(await passGates({ mountElementId, runtime, apiClient, i18n }))) return
 
   const { remote, backups, vault } = platform
-  const repositoryFactory = await createRepositoryFactory({ apiClient, sqliteClient, remote, backups, vault })
+  const repositoryFactory = await createRepositoryFactory({
+    ...{ apiClient, sqliteClient, remote, backups, vault },
+    clubLogosUrl: appConfig.clubLogosUrl,
+  })
   const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
   const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient, vault })
 

@@ -23,6 +23,7 @@ export function createEnvironmentConfig({
     updateBaseUrl: page.updateBaseUrl || '',
     assistantBaseUrl: page.assistantBaseUrl || '',
     inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
+    clubLogosUrl: page.clubLogosUrl || '',
     updateChannel: String(page.updateChannel || buildChannel),
     buildChannel,
     appVersion,

@@ -123,6 +123,8 @@ export interface DesktopApi {
     getDataPath(): Promise<string>
     /** Opens a web or mail address in the program that the system has for it. */
     openExternal(url: string): Promise<{ ok: true; url: string }>
+    /** What stands at an address that the page itself may not read; nothing where that is refused. */
+    fetchFile(url: string): Promise<Uint8Array | undefined>
   }
   db: {
     initialize(): Promise<{ initialized: boolean; dbPath: string }>

@@ -19,6 +19,8 @@ export async function createRepositoryFactory({
   backups?: HostBackups
   /** Seals what only this computer may read of the desktop's database. */
   vault?: Vault
+  /** Where the desktop finds the logos of clubs. */
+  clubLogosUrl?: string
 }) {
   // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient

@@ -1,9 +1,11 @@
 import './registrations.css'
 import downloadIcon from 'lucide-static/icons/download.svg?raw'
+import badgeIcon from 'lucide-static/icons/image-down.svg?raw'
 import filterIcon from 'lucide-static/icons/list-filter.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { sum } from '../../core/collections'
+import { clubBadgeOperations } from '../../core/engine/club-badges/club-badges.operations'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { registrationImportOperations } from '../../core/engine/registration-import/registration-import.operations'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
@@ -19,6 +21,7 @@ import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import { openArcher } from './archer.view'
+import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
 import { openImportDialog } from './import-dialog'
 import { createInscriptionsSync } from './inscriptions'
 import { exportParticipantsCsv } from './participants-export'
@@ -101,13 +104,17 @@ export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenC
     </div>`
 }
 
+interface DrawnTable {
+  place: HTMLElement
+  table: ReturnType<typeof createSessionTable>
+  archers: SessionRegistrations
+  badges: object
+}
+
 export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) {
   if (!vm) return
   /** Each with what it shows. */
-  const tables = new Map<
-    number,
-    { place: HTMLElement; table: ReturnType<typeof createSessionTable>; drawn: SessionRegistrations }
-  >()
+  const tables = new Map<number, DrawnTable>()
   const search = container.querySelector<HTMLInputElement>('[name=archer]')!
 
   const open = (archerCode: string) =>
@@ -117,19 +124,19 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
     })
 
   function draw() {
-    const { registrations } = vm!.state
+    const { registrations, clubBadges: badges } = vm!.state
     // Another competition may lack the session that was chosen.
     if (!registrations.some(({ session }) => session === kept.session)) kept.session = 0
     redraw(find(container, 'sessions'), renderSessions(vm!))
-    for (const drawn of registrations) {
-      const { session } = drawn
+    for (const archers of registrations) {
+      const { session } = archers
       const place = find(container, `session-${session}`)
       const known = tables.get(session)
       if (known?.place !== place) {
         const table = createSessionTable(place, vm!, { session, query: kept.query, open: ({ EnCode }) => open(EnCode) })
-        tables.set(session, { place, table, drawn })
-      } else if (known.drawn !== drawn) {
-        known.drawn = drawn
+        tables.set(session, { place, table, archers, badges })
+      } else if (known.archers !== archers || known.badges !== badges) {
+        Object.assign(known, { archers, badges })
         known.table.redraw()
       }
     }
@@ -147,6 +154,10 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
     kept.query = value
     for (const { table } of tables.values()) table.search(value)
   })
+  on<HTMLElement>(container, 'click', '[data-badge]', ({ dataset: { badge: clubCode = '' } }) => {
+    const [row] = vm.state.roster.flatMap(({ archers }) => archers).filter((archer) => archer.clubCode === clubCode)
+    openClubBadge(vm, { clubCode, clubName: row?.clubName || row?.clubShortName || '' })
+  })
   on(container, 'click', '[data-chip]', ({ dataset }) => {
     kept.session = Number(dataset.chip)
     draw()
@@ -159,6 +170,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
   draw()
   vm.onChange(container, draw)
   vm.follow(container)
+  vm.loadClubBadges()
 
   on(container, 'click', '[data-role=import]', () => openImportDialog(vm))
   const inscriptions = createInscriptionsSync(vm, { drawMenu: () => menu.render() })
@@ -172,6 +184,13 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
         icon: uploadIcon,
         hidden: !vm.may(registrationImportOperations.commitImportRegistrations),
         handler: () => openImportDialog(vm),
+      },
+      {
+        id: 'sync-club-badges',
+        label: vm.i18n.t('registration.actions.syncClubBadges', 'Sync club badges'),
+        icon: badgeIcon,
+        hidden: !vm.hasClubLogos || !vm.may(clubBadgeOperations.syncClubBadges),
+        handler: () => openClubBadgeSync(vm, kept.session),
       },
       {
         id: 'export-csv',

@@ -3,6 +3,7 @@ import { folded } from '../../core/db/folded'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { sendPageEvent } from '../../core/page-events'
+import type { ShownClubBadge } from '../../core/repositories/contracts'
 import { normalizeSearchText, searchFor } from '../../core/search'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import type { Option } from '../../core/ui/form/combobox'
@@ -25,6 +26,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const repositories = locator.get('repositoryFactory')
   const registrationService = repositories.create('registration')
   const archersService = repositories.create('archers')
+  const clubBadges = repositories.create('clubBadges')
   const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
 
   async function read() {
@@ -49,7 +51,13 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     return { registrations, roster, archers }
   }
 
-  const state = { ...first, tournament: first.tournament, ...shownAs(first.registrations) }
+  const state = {
+    ...first,
+    tournament: first.tournament,
+    ...shownAs(first.registrations),
+    /** By the code of their clubs; they come after the archers. */
+    clubBadges: {} as Record<string, ShownClubBadge>,
+  }
   const listeners = new Map<() => void, Element>()
 
   function draw() {
@@ -84,6 +92,9 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     registrationService,
     participantsService: repositories.create('participants'),
     importService: repositories.create('registrationImport'),
+    clubBadges,
+    /** Whether this installation knows where clubs have their logos. */
+    hasClubLogos: locator.get('appConfig').clubLogosUrl !== '',
     tournamentId,
     state,
 
@@ -115,6 +126,14 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     },
 
     registrationsOf,
+
+    async loadClubBadges() {
+      const { items, byClub } = await clubBadges.getClubBadges(tournamentId)
+      // Most competitions have none, and a thousand rows take a while.
+      if (!items.length && !Object.keys(state.clubBadges).length) return
+      state.clubBadges = byClub
+      draw()
+    },
 
     /** Reads again what a change of many can have touched. */
     async refresh() {

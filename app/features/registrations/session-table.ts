@@ -1,7 +1,9 @@
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
+import { clubBadgeOperations } from '../../core/engine/club-badges/club-badges.operations'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { renderClubBadgeAvatar } from '../../core/ui/club-badge/club-badge'
 import { html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
@@ -30,6 +32,16 @@ export function createSessionTable(
   const { i18n, state, tournamentId } = vm
   const { t } = i18n
   const table = { ...createTableState(), query }
+  const clubOf = ({ clubShortName, clubName }: Registered) =>
+    clubShortName || clubName || t('registrations.noClub', 'No club')
+  const mayEditBadges = vm.may(clubBadgeOperations.uploadClubBadge)
+  const editBadge = t('registration.clubBadges.editTitle', 'Edit club badge')
+  function clubBadge({ clubCode, clubName, clubShortName }: Registered) {
+    const club = { clubCode, clubName: clubName || clubShortName, imageUrl: state.clubBadges[clubCode]?.imageUrl }
+    const avatar = renderClubBadgeAvatar(club, i18n)
+    if (!mayEditBadges || !clubCode) return avatar
+    return html`<button type="button" tabindex="-1" data-badge="${clubCode}"><span class="mw-visually-hidden">${editBadge}: ${club.clubName}</span>${avatar}</button>`
+  }
   const hasWarning = ({ participation }: Registered) => !!participation?.warnings.length
   const statuses = statusLabels(i18n)
   const warning = t(
@@ -71,7 +83,8 @@ export function createSessionTable(
       {
         id: 'club',
         label: t('registrations.club', 'Club'),
-        value: ({ clubShortName, clubName }) => clubShortName || clubName || t('registrations.noClub', 'No club'),
+        value: clubOf,
+        draw: (row) => html`<span class="registrations-club">${clubBadge(row)}${clubOf(row)}</span>`,
         width: 9,
       },
       ...lastColumns(i18n),

@@ -180,6 +180,10 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PUT /registrations/#tournamentId/archer/:archerCode/publication': REGISTRARS,
   'GET /registration/club-badges': DESK,
   'GET /registration/club-badges/:clubCode': DESK,
+  'POST /registration/club-badges/sync': REGISTRARS,
+  'POST /registration/club-badges/sync-one': REGISTRARS,
+  'POST /registration/club-badges/upload': REGISTRARS,
+  'DELETE /registration/club-badges/:clubCode': REGISTRARS,
   'GET /entries': DESK_ANYWHERE,
   'POST /entries': REGISTRARS,
   'PATCH /entries/#entryId': REGISTRARS,
@@ -262,7 +266,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 
 /** Tells routes whose path has no competition which one is meant. */
 const WITHOUT_IN_PATH =
-  /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations|entries|qualifications))/
+  /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

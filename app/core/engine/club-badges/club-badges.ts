@@ -1,7 +1,7 @@
-import { strFromU8, strToU8, unzlibSync } from 'fflate'
+import { strFromU8, strToU8, unzlibSync, zlibSync } from 'fflate'
 import type { FlagsRow } from '../../db/schema'
 import type { FileContent } from '../../files'
-import { decodeBase64 } from '../images'
+import { bytesToBase64, decodeBase64, imageMime } from '../images'
 
 /** Whether a club has a badge in a competition. */
 export interface ClubBadge {
@@ -45,3 +45,19 @@ export function badgeImage({ FlJPG, FlSVG }: BadgeColumns): Pick<FileContent, 't
   const drawing = bytesOf(FlSVG)
   if (drawing.length) return { type: 'image/svg+xml; charset=utf-8', bytes: inflated(drawing) }
 }
+
+const EMPTY = new Uint8Array()
+
+export type BadgeFormat = 'jpg' | 'png' | 'svg'
+
+/** What the file is, whatever its name says; nothing where it is no image for a badge. */
+export function badgeFormat(file: Uint8Array): BadgeFormat | undefined {
+  const mime = imageMime(file)
+  if (mime === 'image/jpeg') return 'jpg'
+  if (mime === 'image/png') return 'png'
+  return /<svg[\s>]/i.test(strFromU8(file)) ? 'svg' : undefined
+}
+
+/** A new image takes the place of the old one, whichever column that stands in. */
+export const badgeColumns = (file: Uint8Array, format: BadgeFormat): BadgeColumns =>
+  format === 'svg' ? { FlJPG: EMPTY, FlSVG: zlibSync(file) } : { FlJPG: strToU8(bytesToBase64(file)), FlSVG: EMPTY }

@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { badgeList, type ClubBadge } from '../../engine/club-badges/club-badges'
+import { createClubBadgesStore } from '../../engine/club-badges/club-badges.store'
 import type { ClubBadgesRepository } from '../contracts'
 import { createStoreTwin } from './operations'
 
@@ -7,8 +8,10 @@ import { createStoreTwin } from './operations'
 const addresses = new Map<string, string>()
 
 /** The page reads each image once, and gives it an address that lists of a thousand archers can repeat. */
-export function createClubBadgesSqliteRepository(sqliteClient: Database): ClubBadgesRepository {
-  const twin = createStoreTwin(sqliteClient, 'clubBadges')
+export function createClubBadgesSqliteRepository(sqliteClient: Database, clubLogosUrl = ''): ClubBadgesRepository {
+  // A page may not read another site's images; its host may.
+  const logos = { url: clubLogosUrl, fetchFile: (address: string) => window.desktopAPI!.app.fetchFile(address) }
+  const twin = createStoreTwin(sqliteClient, 'clubBadges', createClubBadgesStore(sqliteClient, logos))
 
   async function addressOf(tournamentId: number, { clubCode, hasBadge, enteredAt }: ClubBadge) {
     if (!hasBadge) return ''

@@ -14,12 +14,17 @@ import { createTournamentSqliteRepository } from './tournament'
 /** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
 export const makeSqliteBuilders = (
   sqliteClient: Database,
-  { remote, backups, vault }: { remote?: RemoteLink; backups?: HostBackups; vault?: Vault },
+  {
+    remote,
+    backups,
+    vault,
+    clubLogosUrl,
+  }: { remote?: RemoteLink; backups?: HostBackups; vault?: Vault; clubLogosUrl?: string },
 ): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   archers: () => createArchersSqliteRepository(sqliteClient),
   auth: () => createAuthSqliteRepository({ remote }),
-  clubBadges: () => createClubBadgesSqliteRepository(sqliteClient),
+  clubBadges: () => createClubBadgesSqliteRepository(sqliteClient, clubLogosUrl),
   entryPrivacy: () => createSettingsSqliteRepository({ sqliteClient, moduleName: PRIVACY_MODULE }),
   settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),

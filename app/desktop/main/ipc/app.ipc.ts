@@ -1,4 +1,5 @@
 import { release as osRelease } from 'node:os'
+import { fetchFile } from '../../../core/node/fetch-file'
 import { readRelease } from '../../../core/node/release'
 import type { HostInfo } from '../../../core/platform/desktop-api'
 import { openLink } from '../../shell/open-link'
@@ -26,6 +27,7 @@ export function registerAppIpc(host: BridgeHost, { appFolder, dataFolder, browse
       await openLink(url)
       return { ok: true, url }
     },
+    fetchFile,
   }))
 }
 
