@@ -7,6 +7,7 @@ import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.featur
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
+import { resultsFeature } from '../../features/results/results.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
@@ -20,6 +21,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   teamsFeature,
   participantsFeature,
   fieldFeature,
+  resultsFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

@@ -24,6 +24,36 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   })
 }
 
+/** Listens to the window, the document or a media query for as long as the element stands on the page. */
+export function whileShown<Given extends Event>(
+  element: Element,
+  target: EventTarget,
+  name: string,
+  handler: (event: Given) => void,
+  { capture = false } = {},
+) {
+  function listen(event: Event) {
+    if (element.isConnected) handler(event as Given)
+    else target.removeEventListener(name, listen, capture)
+  }
+  target.addEventListener(name, listen, capture)
+}
+
+/** Puts work off until the next picture is painted, so that it holds up no key. Asked for several times, it runs once. */
+export function afterPaint(work: () => void) {
+  let isDue = false
+  return () => {
+    if (isDue) return
+    isDue = true
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        isDue = false
+        work()
+      }),
+    )
+  }
+}
+
 /**
  * Draws an element's content anew and keeps what stands there already, with its focus, caret and scroll. What holds a
  * place of its own, such as a row that may move, is told from its neighbours by `id` or `data-key`; a field by its

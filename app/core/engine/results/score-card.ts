@@ -92,6 +92,7 @@ function impliedBy(values: ScoreValues, distance: Distance, { letters }: CardRul
 }
 
 type Sums = Pick<QualificationsRow, 'QuScore' | 'QuHits' | 'QuGold' | 'QuXnine'>
+type CardRow = Sums & Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Hits' | 'Gold' | 'Xnine' | 'Status'}`>
 const KINDS = ['Score', 'Hits', 'Gold', 'Xnine'] as const
 
 /** Whether any distance was entered; a total that was typed stands only as long as none is. */
@@ -99,7 +100,7 @@ export const hasDistanceScores = (row: Pick<QualificationsRow, `QuD${Distance}${
   DISTANCES.some((distance) => row[`QuD${distance}Score`] || row[`QuD${distance}Hits`] || row[`QuD${distance}Status`])
 
 /** The sums of the distances; without any, a total that was typed stands. */
-export function totalsOf(row: QualificationsRow, before: QualificationsRow, typed: Partial<Sums> = {}): Sums {
+export function totalsOf(row: CardRow, before: CardRow, typed: Partial<Sums> = {}): Sums {
   const totals = KINDS.map((kind) => {
     if (hasDistanceScores(row)) return [`Qu${kind}`, sum(DISTANCES.map((distance) => row[`QuD${distance}${kind}`]))]
     return [`Qu${kind}`, typed[`Qu${kind}`] ?? (hasDistanceScores(before) ? 0 : before[`Qu${kind}`])]
@@ -108,11 +109,11 @@ export function totalsOf(row: QualificationsRow, before: QualificationsRow, type
 }
 
 /** The columns that change with what was typed of a card. */
-export function changeCard(stored: QualificationsRow, values: ScoreValues, rules: CardRules): RowValues {
+export function changeCard(stored: CardRow, values: ScoreValues, rules: CardRules): RowValues {
   const typed = readScoreValues(values, rules)
   const implied = DISTANCES.map((distance) => impliedBy(values, distance, rules))
   const changes: RowValues = Object.assign({}, ...implied, typed)
-  return { ...changes, ...totalsOf({ ...stored, ...changes } as QualificationsRow, stored, typed as Partial<Sums>) }
+  return { ...changes, ...totalsOf({ ...stored, ...changes } as CardRow, stored, typed as Partial<Sums>) }
 }
 
 /** The most that the column of MariaDB holds. */

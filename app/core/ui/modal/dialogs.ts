@@ -108,7 +108,7 @@ export interface Choice<Value> {
 interface ChoiceOptions<Value> extends DialogTexts {
   choices: Choice<Value>[]
   /** A free text that comes back with the choice. */
-  note?: { label: string; value?: string }
+  note?: { label: string; value?: string; maxLength?: number }
 }
 
 /** Offers a few ways to go on; null when the user takes none. */
@@ -136,7 +136,7 @@ export async function openChoiceDialog<Value>({ choices, note, ...texts }: Choic
           html`
             <label class="mw-field">
               <span class="mw-field__label">${note.label}</span>
-              <textarea class="mw-input" rows="2" data-role="note">${note.value}</textarea>
+              <textarea class="mw-input" rows="2" data-role="note" ${note.maxLength && html`maxlength="${note.maxLength}"`}>${note.value}</textarea>
             </label>`
         }`,
       initialFocus: '[data-choice]',

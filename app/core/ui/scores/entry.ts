@@ -3,8 +3,11 @@ export interface Place {
   column: number
 }
 
-/** What became of a value that was entered: it is on its way, was refused, or was changed by somebody else meanwhile. */
-export type CellState = 'saving' | 'refused' | 'changed'
+/**
+ * What became of a value that was entered: it waits for Enter, cannot be right, is on its way, was refused, or was changed
+ * by somebody else meanwhile.
+ */
+export type CellState = 'unsaved' | 'wrong' | 'saving' | 'refused' | 'changed'
 
 export interface ScoreCell extends Place {
   /** As printed on a key; empty while nothing is entered. */
@@ -17,7 +20,7 @@ export interface ScoreCell extends Place {
   disabled?: boolean
 }
 
-type Ring = 'gold' | 'red' | 'blue' | 'black' | 'white' | 'miss'
+export type Ring = 'gold' | 'red' | 'blue' | 'black' | 'white' | 'miss'
 
 /** A value that cells take, in the colour that it has on the target. */
 export interface ScoreKey {
@@ -47,6 +50,8 @@ export interface ScoreGrid {
   keys: readonly ScoreKey[] | number
   /** Keeps a value; the screen saves it, and shows its state in the cell. */
   enter: (cell: ScoreCell, value: string) => void
+  /** Told each number while it is typed, and nothing where that is given up. */
+  typing?: (cell: ScoreCell, text: string | null) => void
 }
 
 const ring = (ring: Ring, labels: string): ScoreKey[] => labels.split(' ').map((label) => ({ label, ring }))

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { find, redraw } from '../dom'
 import { html } from '../html'
 import { createScoreEntry, RING_KEYS, type ScoreCell, type ScoreGrid, startEntry } from './entry'
-import { bindScores } from './scores'
+import { type BoundScores, bindScores } from './scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from './scores.view'
 
 const i18n = { t: (_key: string, text?: unknown) => String(text) }
@@ -14,7 +14,7 @@ let entry: ScoreGrid['entry']
 const saved = vi.fn()
 
 /** Three ends of three arrows, filled from the values given. */
-function open(values: string, { keys = RING_KEYS, confirm }: { keys?: ScoreGrid['keys']; confirm?: () => void } = {}) {
+function open(values: string, { keys = RING_KEYS, ...more }: Partial<BoundScores> = {}) {
   cells = values.split(' ').map((value, position) => ({
     row: Math.floor(position / COLUMNS),
     column: position % COLUMNS,
@@ -31,7 +31,7 @@ function open(values: string, { keys = RING_KEYS, confirm }: { keys?: ScoreGrid[
   bindScores(document.querySelector('main')!, () => ({
     ...grid,
     cells,
-    confirm,
+    ...more,
     enter(cell, value) {
       saved(value)
       cells = cells.map((other) => (other === cell ? { ...cell, value } : other))
@@ -117,4 +117,18 @@ test('leaves Enter to the screen that calls the next archer, and Tab out of the 
   press('1')
   press('Enter')
   expect(confirm).toHaveBeenCalledOnce()
+})
+
+test('tells each number as it is typed, and goes on with it after another window was in front', () => {
+  const typing = vi.fn()
+  const turn = vi.fn()
+  open('- - - - - - - - -', { keys: 5, typing, turn })
+  press('2')
+  document.activeElement!.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  press('8')
+  press('Escape')
+  expect(typing.mock.calls.map(([, text]) => text)).toEqual(['2', '28', null])
+  press('ArrowRight')
+  press('ArrowLeft')
+  expect([turn.mock.calls, current()]).toEqual([[[1], [-1]], 0])
 })

@@ -3,14 +3,16 @@ import { placeBeside } from '../placement'
 import { cellAt, clear, confirm, erase, put, type ScoreGrid, select, settle, step, type, walk } from './entry'
 import { cellId } from './scores.view'
 
-interface BoundScores extends ScoreGrid {
+export interface BoundScores extends ScoreGrid {
   /** Draws the cells after each key. Only the given rows have changed, which matters where there are hundreds. */
   redraw: (rows: ReadonlySet<number | undefined>) => void
   /** What Enter does instead of going to the next row, such as calling the next archer. */
   confirm?: () => void
+  /** What the left and right arrow keys do instead of going to the neighbour. */
+  turn?: (by: 1 | -1) => void
 }
 
-const ARROWS: Record<string, Parameters<typeof walk>[1]> = {
+const ARROWS: Record<string, { down?: 1 | -1; right?: 1 | -1 }> = {
   ArrowUp: { down: -1 },
   ArrowDown: { down: 1 },
   ArrowLeft: { right: -1 },
@@ -68,6 +70,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
         grid.enter(cell, value)
       },
     })
+    if (entry.typed !== null) grid.typing?.(cellAt(grid)!, entry.typed)
     rows.add(entry.at?.row)
     grid.redraw(rows)
     elementAt(grid)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -80,7 +83,11 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   /** Answers whether the key means anything here. */
   function press(grid: BoundScores, event: KeyboardEvent): boolean {
     const { key, shiftKey, repeat } = event
-    if (key in ARROWS) walk(grid, ARROWS[key]!)
+    const turn = grid.turn && ARROWS[key]?.right
+    if (turn) {
+      settle(grid)
+      grid.turn!(turn)
+    } else if (key in ARROWS) walk(grid, ARROWS[key]!)
     else if (key === 'Tab') return step(grid, shiftKey ? -1 : 1)
     // A key held down enters one value.
     else if (repeat) return true
@@ -90,8 +97,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     } else if (key === 'Enter') confirm(grid)
     else if (key === 'Backspace') erase(grid)
     else if (key === 'Delete') clear(grid)
-    else if (key === 'Escape' && grid.entry.typed !== null) grid.entry.typed = null
-    else return type(grid, characterOf(event))
+    else if (key === 'Escape' && grid.entry.typed !== null) {
+      grid.entry.typed = null
+      grid.typing?.(cellAt(grid)!, null)
+    } else return type(grid, characterOf(event))
     return true
   }
 
@@ -102,8 +111,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
     act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
   )
-  on(root, 'focusout', '[data-scores]', () => {
+  on<HTMLElement>(root, 'focusout', '[data-scores]', (scores) => {
     note.remove()
+    // Another window has come in front: what is half typed goes on afterwards.
+    if (scores === document.activeElement) return
     if (describe().entry.typed !== null) act(settle)
   })
 

@@ -9,6 +9,8 @@ type Drawn = Pick<ScoreGrid, 'entry' | 'keys'> & { i18n: Translator }
 export const cellId = ({ name }: ScoreEntry, { row, column }: Place) => `${name}-${row}-${column}`
 
 const stateNames: Record<CellState, (i18n: Translator) => string> = {
+  unsaved: ({ t }) => t('scores.unsaved', 'not saved yet'),
+  wrong: ({ t }) => t('scores.wrong', 'cannot be right'),
   saving: ({ t }) => t('scores.saving', 'being saved'),
   refused: ({ t }) => t('scores.refused', 'not saved'),
   changed: ({ t }) => t('scores.changed', 'changed by somebody else'),
@@ -40,7 +42,7 @@ export function renderKeypad(i18n: Translator, keys: ScoreGrid['keys']): Html {
     typeof keys === 'number' ? [...'1234567890'].map((label) => ({ label })) : keys
   return html`
     <div class="mw-keypad${typeof keys === 'number' && ' mw-keypad--digits'}" role="group" aria-label="${i18n.t('scores.keypad', 'Keypad')}">
-      ${shown.map(({ label, ring }) => html`<button class="mw-keypad__key ${ring && `r-${ring}`}" type="button" tabindex="-1" data-score-key="${label}">${label}</button>`)}
-      <button class="mw-keypad__key mw-keypad__erase" type="button" tabindex="-1" data-score-key="" aria-label="${i18n.t('common.delete', 'Delete')}">${icon(eraseIcon)}</button>
+      ${shown.map(({ label, ring }) => html`<button class="mw-keypad__key ${ring && `r-${ring}`}" type="button" tabindex="-1" data-score-key="${label}" data-lock-write>${label}</button>`)}
+      <button class="mw-keypad__key mw-keypad__erase" type="button" tabindex="-1" data-score-key="" data-lock-write aria-label="${i18n.t('common.delete', 'Delete')}">${icon(eraseIcon)}</button>
     </div>`
 }

@@ -6,15 +6,18 @@ import { storedInstead } from '../../services/save-failures'
 import { on, redraw } from '../dom'
 import { type Html, html } from '../html'
 import { createModalController, createModalRoot } from '../modal/modal'
+import { printOf } from '../scores/face-keys'
 
 const isText = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
 
 /** What stands there now beside what the user entered, as far as both can be read. */
-function renderConflicts({ args, error }: Save, { t }: Translator) {
+function renderConflicts({ name, args, error }: Save, { t }: Translator) {
   const conflicts = conflictsOf(args, storedInstead(error)).filter(({ stored, own }) => isText(stored) && isText(own))
+  // Arrows are stored as letters.
+  const shown = (value: unknown) => (name === 'setArrowString' ? printOf(String(value)) : value) || '—'
   return conflicts.map(
     ({ stored, own }) => html`
-      <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: stored || '—', own: own || '—' }, 'Now: {stored} · Yours: {own}')}</span>`,
+      <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')}</span>`,
   )
 }
 

@@ -1,0 +1,106 @@
+import { sum } from '../../core/collections'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
+import type { ScoreRow } from '../../core/engine/results/score-rows'
+import type { DistanceLayout } from '../../core/engine/scoring/distance-rules'
+
+/** The archers of one session in the order of their places. */
+export interface Session {
+  session: number
+  archers: readonly ScoreRow[]
+}
+
+/** The scores of a competition in the order in which they are entered. */
+export interface Course {
+  sessions: readonly Session[]
+  distances: readonly Distance[]
+  layoutOf: (session: number, distance: Distance) => DistanceLayout
+}
+
+/** Whose scores are being entered, and of which distance. */
+export interface Spot {
+  session: number
+  distance: Distance
+  /** The entry's id; 0 in a session without archers. */
+  archer: number
+}
+
+/** The status of several archers together. */
+export function joinStatus(statuses: readonly DistanceStatus[]): DistanceStatus {
+  if (statuses.length && statuses.every((status) => status === 'complete')) return 'complete'
+  return statuses.some((status) => status !== 'empty') ? 'partial' : 'empty'
+}
+
+const isOpen = ({ layoutOf }: Course, { session, distance }: Omit<Spot, 'archer'>) => {
+  const layout = layoutOf(session, distance)
+  return (archer: ScoreRow) => distanceStatus(archer, distance, layout) !== 'complete'
+}
+
+export interface Progress {
+  done: number
+  total: number
+}
+
+/** How many archers of a session have all scores of a distance. */
+export function progressOf(course: Course, { session, archers }: Session, distance: Distance): Progress {
+  const open = archers.filter(isOpen(course, { session, distance }))
+  return { done: archers.length - open.length, total: archers.length }
+}
+
+/** How many scores of the whole competition are still missing. */
+export const missingIn = (course: Course) =>
+  sum(
+    course.sessions.flatMap((session) =>
+      course.distances.map((distance) => {
+        const { done, total } = progressOf(course, session, distance)
+        return total - done
+      }),
+    ),
+  )
+
+/** Whom to begin with at a distance: somebody on this target, else the first, and who has no score before all others. */
+export function enterAt(course: Course, session: number, distance: Distance, target = 0): Spot {
+  const archers = course.sessions.find((each) => each.session === session)?.archers ?? []
+  const open = archers.filter(isOpen(course, { session, distance }))
+  const onTarget = ({ QuTarget }: ScoreRow) => target > 0 && QuTarget === target
+  const archer = open.find(onTarget) ?? open[0] ?? archers.find(onTarget) ?? archers[0]
+  return { session, distance, archer: archer?.QuId ?? 0 }
+}
+
+const firstOpenDistance = (course: Course, session: Session) =>
+  course.distances.find((distance) => progressOf(course, session, distance).done < session.archers.length)
+
+const enterSession = (course: Course, session: Session) =>
+  enterAt(course, session.session, firstOpenDistance(course, session) ?? course.distances[0]!)
+
+/** Where the first score is missing. */
+export function firstSpot(course: Course): Spot {
+  const session = course.sessions.find((each) => firstOpenDistance(course, each)) ?? course.sessions[0]
+  return session ? enterSession(course, session) : { session: 1, distance: 1, archer: 0 }
+}
+
+/** Where to go on after an archer; nowhere after the last one. With totals, a session has one score an archer. */
+export function nextSpot(course: Course, spot: Spot, byTotal = false): Spot | undefined {
+  const { sessions, distances } = course
+  const index = sessions.findIndex(({ session }) => session === spot.session)
+  const archers = sessions[index]?.archers ?? []
+  const later = archers.slice(archers.findIndex(({ QuId }) => QuId === spot.archer) + 1)
+  const archer = later.find(isOpen(course, spot)) ?? later[0]
+  if (archer) return { ...spot, archer: archer.QuId }
+  const distance = distances[distances.indexOf(spot.distance) + 1]
+  if (distance && archers.length && !byTotal) return enterAt(course, spot.session, distance)
+  const session = sessions.slice(index + 1).find(({ archers }) => archers.length)
+  return session && enterSession(course, session)
+}
+
+/** One archer back, on the way of `nextSpot`. */
+export function previousSpot({ sessions, distances }: Course, spot: Spot, byTotal = false): Spot | undefined {
+  const index = sessions.findIndex(({ session }) => session === spot.session)
+  const archers = sessions[index]?.archers ?? []
+  const before = archers[archers.findIndex(({ QuId }) => QuId === spot.archer) - 1]
+  if (before) return { ...spot, archer: before.QuId }
+  const distance = byTotal ? undefined : distances[distances.indexOf(spot.distance) - 1]
+  if (distance && archers.length) return { ...spot, distance, archer: archers.at(-1)!.QuId }
+  const session = sessions.slice(0, Math.max(0, index)).findLast(({ archers }) => archers.length)
+  return session && { session: session.session, distance: distances.at(-1)!, archer: session.archers.at(-1)!.QuId }
+}

@@ -1,0 +1,290 @@
+import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
+import { groupBy } from '../../core/collections'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { participantName } from '../../core/engine/registrations/participants'
+import { hasDistanceScores } from '../../core/engine/results/score-card'
+import type { ScoreRow } from '../../core/engine/results/score-rows'
+import { arrowValue } from '../../core/engine/scoring/arrows'
+import { find, on, redraw } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
+import { bindScores } from '../../core/ui/scores/scores'
+import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { askForMark } from './irm-dialog'
+import { type PadGrid, padGrid } from './pad-cells'
+import type { Mode, Notice, ResultsViewModel } from './results.vm'
+import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+
+function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
+  if (!notice) return ''
+  if ('missing' in notice) {
+    return notice.missing
+      ? t('results.pad.notice.last', { n: notice.missing }, 'That was the last archer. Scores still missing: {n}.')
+      : t('results.pad.notice.allDone', 'All scores are entered.')
+  }
+  const { from, to } = notice
+  return from.session === to.session
+    ? t(
+        'results.pad.notice.serieEnd',
+        { from: from.distance, to: to.distance },
+        'Distance {from} is through. Now distance {to}.',
+      )
+    : t(
+        'results.pad.notice.sessionEnd',
+        { from: from.session, to: to.session },
+        'Session {from} is through. Now session {to}.',
+      )
+}
+
+function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
+  const { QuIrmType, QuNotes, EnDivision, EnClass, CoName, CoCode } = archer
+  const notes = [[EnDivision, EnClass].filter(Boolean).join(' · '), CoName || CoCode].filter(Boolean)
+  return html`
+    <div class="results-pad__who">
+      <h2 class="results-pad__name">${participantName(archer)}</h2>
+      <p class="results-pad__notes">${notes.join(' · ')}</p>
+    </div>
+    ${QuIrmType > 0 && html`<span class="mw-pill mw-pill--danger" title="${QuNotes}">${IRM_CODES[QuIrmType] ?? QuIrmType}</span>`}
+    <p class="results-pad__total">${vm.i18n.t('results.grid.total', 'Total')} <strong>${vm.shownText(archer, 'QuScore') || '—'}</strong></p>`
+}
+
+/** Everybody of the session, behind the target of the archer on the pad. */
+function renderPicker({ state: { course, spot } }: ResultsViewModel): Html {
+  const archers = course.sessions.find(({ session }) => session === spot.session)?.archers ?? []
+  return html`${archers.map((archer) => html`<option value="${archer.QuId}">${targetLabel(archer)} — ${participantName(archer)}</option>`)}`
+}
+
+function renderModes({ i18n: { t }, kept }: ResultsViewModel): Html {
+  const modes: [Mode, string][] = [
+    ['serie', t('results.mode.bySerie', 'By distance')],
+    ['total', t('results.mode.total', 'Total')],
+    ['arrow', t('results.mode.byArrow', 'By arrow')],
+  ]
+  return html`
+    <div class="mw-segments" role="group" aria-label="${t('results.mode.label', 'Way of entering')}">
+      ${modes.map(([mode, label]) => html`<button type="button" data-mode="${mode}" aria-pressed="${String(mode === kept.mode)}">${label}</button>`)}
+    </div>`
+}
+
+const renderDistances = (vm: ResultsViewModel, archer: ScoreRow): Html => html`
+  <div class="mw-row results-pad__distances">
+    ${vm.state.course.distances.map(
+      (distance) => html`
+        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}">
+          ${distanceLabel(distance, vm.i18n)} <strong>${vm.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
+        </button>`,
+    )}
+  </div>`
+
+type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ResultsViewModel['i18n'] }
+
+const renderFields = (grid: Drawn): Html => html`
+  <div class="results-fields" role="row">
+    ${grid.cells.map(
+      (cell) => html`
+        <div class="results-field" role="none"><span class="mw-field__label" aria-hidden="true">${cell.label}</span>${renderScoreCell(cell, grid)}</div>`,
+    )}
+  </div>`
+
+/** The ends, each with its sum; those that nobody is typing in take less room. */
+function renderEnds(grid: Drawn, shot: string): Html {
+  const { t } = grid.i18n
+  const ends = groupBy(grid.cells, ({ row }) => row)
+  return html`${[...ends].map(([end, cells]) => {
+    const arrows = shot.slice(end * cells.length, (end + 1) * cells.length)
+    return html`
+      <div class="results-end ${end === grid.entry.at?.row && 'is-current'}" role="row">
+        <span class="results-end__name" role="rowheader">${t('results.grid.endShort', { n: end + 1 }, 'E{n}')}</span>
+        ${cells.map((cell) => renderScoreCell(cell, grid))}
+        <span class="results-end__sum" role="gridcell">${arrows.trim() ? arrowValue(arrows) : '–'}</span>
+      </div>`
+  })}`
+}
+
+function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid): Html {
+  const { i18n, kept, entry, state } = vm
+  const { t } = i18n
+  if (vm.isBeursault) {
+    return html`
+      <a class="mw-btn mw-btn--primary" href="#/beursault">${t('results.actions.beursault', 'Beursault entry (honours per zone)')}</a>`
+  }
+  const drawn = { ...grid, entry, i18n }
+  const { distance } = state.spot
+  const label =
+    kept.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
+  if (kept.mode !== 'arrow') {
+    return html`
+      <div ${scoresAttributes(drawn, label)}>${renderFields(drawn)}</div>
+      ${kept.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
+      <label class="mw-check"><input type="checkbox" name="tie-breaks" ${kept.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
+  }
+  if (!grid.cells.length) {
+    return html`
+      <p class="mw-muted">${t('results.pad.noLayout', 'The schedule does not say how many arrows this distance has.')}</p>`
+  }
+  return html`
+    <div class="results-ends" style="--arrows: ${grid.cells.filter(({ row }) => !row).length}" ${scoresAttributes(drawn, label)}>
+      ${renderEnds(drawn, archer[`QuD${distance}Arrowstring`])}
+    </div>
+    <p class="results-sum">
+      ${distanceLabel(distance, i18n)} <strong>${archer[`QuD${distance}Score`]}</strong>
+      <span>${vm.labels.gold} ${archer[`QuD${distance}Gold`]}</span> <span>${vm.labels.xnine} ${archer[`QuD${distance}Xnine`]}</span>
+    </p>`
+}
+
+/** The frame of the pad, in which its parts are drawn one by one. */
+export const renderPad = ({ i18n: { t } }: ResultsViewModel): Html => html`
+  <div class="results-pad__frame">
+    <header class="results-pad__head" data-role="pad-head">
+      <label class="results-badge" title="${t('results.actions.changeTarget', 'Change target')}">
+        <span data-role="badge"></span>
+        <select data-role="picker" aria-label="${t('results.pad.targetPickerLabel', 'Change the current target')}"></select>
+      </label>
+      <div class="results-pad__identity" data-role="identity"></div>
+      <div class="results-pad__placement" data-role="placement"></div>
+    </header>
+    <div class="results-pad__body">
+      <div class="mw-toolbar" data-role="pad-bar"></div>
+      <div class="mw-stack" data-role="card"></div>
+      <p class="results-notice" role="status" data-role="notice"></p>
+      <div data-role="unsaved"></div>
+    </div>
+    <div class="results-moves" data-role="moves"></div>
+    <div class="results-keypad" data-role="keypad"></div>
+  </div>`
+
+/** Lets the pad work on the current archer. */
+export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
+  const { i18n, kept, entry, state } = vm
+  const { t } = i18n
+  const gridOf = (archer = vm.current()) =>
+    archer && !vm.isBeursault ? padGrid(vm, archer) : { cells: [], keys: 0, enter() {} }
+  /** Whom the picker lists, and the spot in which the typing began. */
+  let [listed, begun] = ['', '']
+
+  /** What changes with each key: the card, and the sums above it. */
+  function drawCard() {
+    const archer = vm.current()
+    redraw(
+      find(pad, 'identity'),
+      archer
+        ? renderHead(vm, archer)
+        : html`<p class="mw-muted">${t('results.pad.nobody', 'Nobody shoots in this session yet.')}</p>`,
+    )
+    redraw(find(pad, 'pad-bar'), renderBar(archer))
+    redraw(find(pad, 'card'), archer ? renderCard(vm, archer, gridOf(archer)) : html``)
+  }
+
+  function drawPicker() {
+    const picker = find<HTMLSelectElement>(pad, 'picker')
+    const { course, spot } = state
+    const archers = course.sessions.find(({ session }) => session === spot.session)?.archers ?? []
+    const ids = archers.map((archer) => `${archer.QuId}${targetLabel(archer)}`).join()
+    if (ids !== listed) redraw(picker, renderPicker(vm))
+    listed = ids
+    picker.value = String(spot.archer)
+  }
+
+  function drawKeypad(keys: ScoreGrid['keys']) {
+    redraw(find(pad, 'keypad'), kept.hasKeypad && !vm.isBeursault ? renderKeypad(i18n, keys) : html``)
+  }
+
+  function renderBar(archer: ScoreRow | undefined): Html {
+    return html`
+      ${!vm.isBeursault && renderModes(vm)}
+      ${archer && kept.mode !== 'total' && !vm.isBeursault && renderDistances(vm, archer)}
+      <div class="mw-toolbar__end">
+        <button class="mw-btn mw-btn--secondary" type="button" data-role="irm" data-lock-write ${!vm.mayWrite && html`disabled`}>${t('results.actions.irm', 'IRM')}</button>
+        ${
+          !vm.isBeursault &&
+          html`
+            <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="toggle-keypad" aria-expanded="${String(kept.hasKeypad)}"
+              aria-label="${t('scores.keypad', 'Keypad')}" title="${t('scores.keypad', 'Keypad')}">${icon(keypadIcon)}</button>`
+        }
+      </div>`
+  }
+
+  function renderMoves(): Html {
+    const archers = state.course.sessions.find(({ session }) => session === state.spot.session)?.archers ?? []
+    const current = archers.findIndex(({ QuId }) => QuId === state.spot.archer) + 1
+    return html`
+      <button class="mw-btn mw-btn--secondary" type="button" data-role="previous">${t('results.actions.previous', 'Previous')}</button>
+      <span class="results-moves__place">${t('results.right.archerCounter', { current, total: archers.length }, '{current} / {total}')}</span>
+      <button class="mw-btn mw-btn--primary" type="button" data-role="next">${t('results.actions.next', 'Next')}</button>`
+  }
+
+  function draw() {
+    const archer = vm.current()
+    pad.classList.toggle('is-empty', !archer)
+    const grid = gridOf(archer)
+    const spot = `${state.spot.archer} ${state.spot.distance} ${kept.mode}`
+    if (spot !== begun) begin(grid)
+    begun = spot
+    redraw(find(pad, 'badge'), html`${archer ? targetLabel(archer) : '--'}`)
+    redraw(find(pad, 'moves'), renderMoves())
+    redraw(find(pad, 'notice'), html`${noticeText(state.notice, i18n)}`)
+    drawKeypad(grid.keys)
+    drawCard()
+    drawPicker()
+  }
+
+  /** Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. */
+  function begin({ cells }: PadGrid) {
+    if (kept.mode === 'arrow') return startEntry({ entry, cells })
+    const first = cells.find(({ disabled }) => !disabled)
+    Object.assign(entry, createScoreEntry(entry.name), first && { at: { row: first.row, column: first.column } })
+    if (first?.state === 'unsaved' || first?.state === 'wrong') entry.typed = first.value
+  }
+
+  const scores = bindScores(pad, () => ({
+    ...gridOf(),
+    i18n,
+    entry,
+    redraw: drawCard,
+    confirm: vm.next,
+    ...(kept.mode !== 'arrow' && { turn: vm.turn }),
+  }))
+  function focus() {
+    if (pad.querySelector('[data-scores]')) scores.focus()
+  }
+
+  on(pad, 'click', '[data-mode]', ({ dataset }) => {
+    vm.setMode(dataset.mode as Mode)
+    focus()
+  })
+  on(pad, 'click', '[data-distance]', ({ dataset }) => {
+    vm.setDistance(Number(dataset.distance) as Distance)
+    focus()
+  })
+  on(pad, 'change', '[name=tie-breaks]', ({ checked }) => {
+    kept.hasTieBreaks = checked
+    draw()
+    focus()
+  })
+  on(pad, 'click', '[data-role=toggle-keypad]', () => {
+    kept.hasKeypad = !kept.hasKeypad
+    draw()
+    focus()
+  })
+  on<HTMLSelectElement>(pad, 'change', '[data-role=picker]', ({ value }) => {
+    vm.openArcher(Number(value))
+    focus()
+  })
+  on(pad, 'click', '[data-role=previous]', () => {
+    vm.previous()
+    focus()
+  })
+  on(pad, 'click', '[data-role=next]', () => {
+    vm.next()
+    focus()
+  })
+  on(pad, 'click', '[data-role=irm]', async () => {
+    const archer = vm.current()
+    const mark = archer && (await askForMark(i18n, archer))
+    if (mark) vm.saveMark(mark.value, mark.note)
+    focus()
+  })
+
+  return { draw, focus }
+}

@@ -1,0 +1,113 @@
+import { compareText } from '../../core/collections'
+import { liveRanking } from '../../core/engine/ranking/live-ranking'
+import { categoryOf } from '../../core/engine/ranking/ranking'
+import { participantName } from '../../core/engine/registrations/participants'
+import type { ScoreRow } from '../../core/engine/results/score-rows'
+import { type Html, html } from '../../core/ui/html'
+import { createItems, setChildren } from '../../core/ui/items'
+import type { ResultsViewModel } from './results.vm'
+import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+import { sessionLabel } from './timeline.view'
+
+const TOP = 3
+/** The mark that hides the scores, too. */
+const DQB = 20
+
+/** Whether the ranking shows the best three alone, for as long as the page lives. */
+export const ranking = { isTop: false }
+
+interface Shown {
+  archer: ScoreRow
+  place: string | number
+}
+
+function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
+  const { i18n, labels, state } = vm
+  const { QuId, QuGold, QuXnine, QuIrmType, QuSession } = archer
+  const isHidden = QuIrmType === DQB
+  const distances = state.course.distances.map(
+    (distance) => `${distanceLabel(distance, i18n)} ${vm.shownText(archer, `QuD${distance}Score`) || '—'}`,
+  )
+  const session = state.course.sessions.length > 1 && sessionLabel(QuSession || 1, i18n)
+  const details = isHidden ? [] : [...distances, `${labels.gold} ${QuGold}`, `${labels.xnine} ${QuXnine}`]
+  return html`
+    <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
+      <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
+      <span class="results-rank__name">${participantName(archer)}</span>
+      <strong class="results-rank__total">${(!isHidden && vm.shownText(archer, 'QuScore')) || '—'}</strong>
+      <span class="results-rank__target">${targetLabel(archer)}</span>
+      <span class="results-rank__details">${[session, ...details].filter(Boolean).join(' · ')}</span>
+    </button></li>`
+}
+
+function renderCards(vm: ResultsViewModel, label: string, archers: readonly Shown[], most = archers.length): Html {
+  const { t } = vm.i18n
+  const more = archers.length - most
+  return html`
+    <h3 class="results-category__head">${label}<small>${t('results.center.archersCount', { n: archers.length }, 'Archers {n}')}</small></h3>
+    <ol>${archers.slice(0, most).map((shown) => renderCard(vm, shown))}</ol>
+    ${more > 0 && html`<p class="results-category__more">${t('results.ranking.more', { n: more }, '{n} more')}</p>`}`
+}
+
+/** The categories as lists to be drawn, in the order of the competition's rules; further attempts stand last. */
+function rankingLists({ state, isBeursault, lists, i18n: { t } }: ResultsViewModel) {
+  const names = new Map<string, { order: number; label: string }>()
+  for (const { DivId, DivDescription } of lists.divisions) {
+    for (const { ClId, ClDescription } of lists.classes) {
+      const label = `${ClDescription || ClId} · ${DivDescription || DivId}`
+      names.set(categoryOf(DivId, ClId), { order: names.size, label })
+    }
+  }
+  const categories = liveRanking(state.archers, isBeursault)
+    .map((category) => {
+      const { division, archerClass } = category
+      const key = categoryOf(division, archerClass)
+      return {
+        key,
+        order: names.size,
+        label: [archerClass, division].filter(Boolean).join(' · '),
+        ...names.get(key),
+        category,
+      }
+    })
+    .sort((a, b) => a.order - b.order || compareText(a.key, b.key))
+  const main = categories.map(({ key, label, category: { ranking } }) => ({
+    ...{ key, label, isOther: false },
+    archers: ranking.map(({ entry, rank }): Shown => ({ archer: entry, place: rank })),
+  }))
+  const others = categories.map(({ key, label, category: { others } }) => ({
+    ...{
+      key: `${key} others`,
+      label: `${label} · ${t('results.center.otherAttempts', 'Other attempts')}`,
+      isOther: true,
+    },
+    archers: others.map(
+      (archer, index): Shown => ({
+        archer,
+        place: t('results.center.otherAttemptShort', { n: index + 1 }, '#{n}'),
+      }),
+    ),
+  }))
+  return [...main, ...others].filter(({ archers }) => archers.length)
+}
+
+/** Draws the ranking into a list, and of it only the categories in which something has changed. */
+export function createRankingList(list: HTMLElement, vm: ResultsViewModel) {
+  const items = createItems<string>('div')
+  let drawn = new Map<string, { shown: readonly unknown[]; content: Html }>()
+
+  return function draw() {
+    const { archer: current } = vm.state.spot
+    const next: typeof drawn = new Map()
+    for (const { key, label, isOther, archers } of rankingLists(vm)) {
+      const isCurrent = archers.some(({ archer }) => archer.QuId === current)
+      const shown = [ranking.isTop, isCurrent && current, ...archers.map(({ archer }) => archer)]
+      const before = drawn.get(key)
+      const isSame = before?.shown.length === shown.length && shown.every((each, index) => each === before.shown[index])
+      const most = ranking.isTop && !isOther ? TOP : undefined
+      next.set(key, isSame ? before : { shown, content: renderCards(vm, label, archers, most) })
+    }
+    drawn = next
+    setChildren(list, items.draw([...next].map(([key, { content }]) => [key, content])))
+  }
+}

@@ -1,0 +1,39 @@
+import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
+import type { ScoreRow } from '../../core/engine/results/score-rows'
+import type { Translator } from '../../core/i18n/i18n'
+import { printOf } from '../../core/ui/scores/face-keys'
+import { isOfArrows } from './score-book'
+
+/** A place as the target shows it: 07B. */
+export const targetLabel = ({ QuTarget, QuLetter }: Pick<ScoreRow, 'QuTarget' | 'QuLetter'>) =>
+  (QuTarget > 0 ? String(QuTarget).padStart(2, '0') : '--') + QuLetter.trim().toUpperCase()
+
+/** "S1", as on the chips of the distances. */
+export const distanceLabel = (distance: number, { t }: Translator) =>
+  t('results.grid.serieShort', { n: distance }, 'S{n}')
+
+export interface ScoreLabels {
+  gold: string
+  xnine: string
+}
+
+/** The marks of an invalid result by their codes. */
+export const IRM_CODES: Readonly<Record<number, string>> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
+
+const COLUMN = /^Qu(?:D(\d))?(Score|Gold|Xnine)$/
+
+/** What a change says, in a few words: "S1 287 · S1 10+X 12". */
+export function describeChange(change: ScoreChange | ArrowsChange, { gold, xnine }: ScoreLabels, i18n: Translator) {
+  if (isOfArrows(change)) {
+    const arrows = Object.values(change.arrows!).map((arrow) => printOf(arrow) || '—')
+    return [distanceLabel(change.serie!, i18n), ...arrows].join(' ')
+  }
+  const parts = Object.entries(change).flatMap(([column, value]) => {
+    if (column === 'QuIrmType') return IRM_CODES[Number(value)] ?? i18n.t('results.irm.remove', 'Remove the IRM')
+    const [, distance, kind] = column.match(COLUMN) ?? []
+    if (!kind) return []
+    const what = distance ? distanceLabel(Number(distance), i18n) : i18n.t('results.grid.total', 'Total')
+    return [what, { Gold: gold, Xnine: xnine }[kind], value ?? '—'].filter((part) => part !== undefined).join(' ')
+  })
+  return parts.join(' · ')
+}

@@ -1,0 +1,83 @@
+import { groupBy } from '../../core/collections'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { on } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import type { ResultsViewModel } from './results.vm'
+import type { ScoreSave } from './score-book'
+import { describeChange } from './score-texts'
+import type { ScoreColumn } from './typed-scores'
+
+/** The distance that a column belongs to, 0 for the total. */
+const distanceOf = (column: string) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0)
+
+/** What was typed of an archer's distance, or of his total, before somebody went elsewhere. */
+function leftTyped(vm: ResultsViewModel) {
+  const { spot } = vm.state
+  const onPad = vm.kept.mode === 'arrow' ? [] : vm.columns()
+  return vm.typed.archers().flatMap((id) => {
+    const archer = vm.book.row(id)
+    if (!archer) return []
+    const numbers = vm.typed.of(id)
+    const columns = (Object.keys(numbers) as ScoreColumn[]).filter(
+      (column) => id !== spot.archer || !onPad.includes(column),
+    )
+    return [...groupBy(columns, distanceOf)].map(([distance, columns]) => ({ archer, distance, columns, numbers }))
+  })
+}
+
+/** Those that were refused, and while nobody answers all others. */
+function heldUp(saves: readonly ScoreSave[]) {
+  const isStuck = saves.some(({ state, error }) => state === 'waiting' && error)
+  return saves.filter(({ state }) => state === 'refused' || isStuck)
+}
+
+/** What was typed but is not stored, each with its archer and the reason. */
+export function renderUnsavedScores(vm: ResultsViewModel): Html {
+  const { i18n, labels } = vm
+  const { t } = i18n
+  const typed = leftTyped(vm)
+  const saves = heldUp(vm.book.saves())
+  if (!typed.length && !saves.length) return html``
+  return html`
+    <section class="results-unsaved" aria-labelledby="results-unsaved">
+      <h3 id="results-unsaved">${t('results.unsaved.title', 'Not saved')} <span class="mw-pill mw-pill--warning">${typed.length + saves.length}</span></h3>
+      ${saves.length > 0 && renderUnsaved(saves, i18n)}
+      <ul class="mw-list unsaved">
+        ${typed.map(({ archer, distance, columns, numbers }) => {
+          const wrong = columns.find((column) => Number(numbers[column]!.text) > vm.limitOf(archer, column))
+          const values = Object.fromEntries(columns.map((column) => [column, numbers[column]!.text || null]))
+          return html`
+            <li class="mw-list__item" data-key="typed-${archer.QuId}-${distance}">
+              <div class="mw-list__text">
+                <span class="mw-list__title">${vm.nameOf(archer)} · ${describeChange({ QuId: archer.QuId, ...values }, labels, i18n)}</span>
+                <span class="mw-list__note">${
+                  wrong
+                    ? t('results.pad.tooMuch', { limit: vm.limitOf(archer, wrong) }, 'At most {limit} here.')
+                    : t('results.unsaved.typed', 'Typed, but not confirmed with Enter')
+                }</span>
+              </div>
+              <div class="mw-row">
+                <button class="mw-btn mw-btn--secondary" type="button" data-return="${archer.QuId}" data-to="${distance}">${t('results.unsaved.return', 'Go back to it')}</button>
+                <button class="mw-btn mw-btn--ghost" type="button" data-discard="${archer.QuId}" data-columns="${columns.join(' ')}">${t('shell.unsaved.discard', 'Discard')}</button>
+              </div>
+            </li>`
+        })}
+      </ul>
+    </section>`
+}
+
+export function bindUnsavedScores(root: HTMLElement, vm: ResultsViewModel, focusPad: () => void) {
+  on(root, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
+  on(root, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
+  on(root, 'click', '[data-return]', ({ dataset }) => {
+    const distance = Number(dataset.to)
+    vm.kept.mode = distance ? 'serie' : 'total'
+    vm.openArcher(Number(dataset.return), (distance || vm.state.spot.distance) as Distance)
+    focusPad()
+  })
+  on(root, 'click', '[data-discard]', ({ dataset }) => {
+    vm.dropTyped(Number(dataset.discard), dataset.columns!.split(' ') as ScoreColumn[])
+    focusPad()
+  })
+}

@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  /** The scores of the first distance, in the order of the places. */
+  async function stored() {
+    let rows: unknown[] = []
+    await withDatabase(async (db) => {
+      rows = await db.query('SELECT QuD1Score, QuD1Gold, QuD1Xnine, QuIrmType FROM Qualifications ORDER BY QuTargetNo')
+    })
+    return rows.map((row) => Object.values(row as object).join('/'))
+  }
+  const onPad = (page: Page, archer: string) => page.locator('[data-role=badge]', { hasText: archer }).waitFor()
+
+  test('a session is typed by keyboard alone; what a colleague has entered meanwhile is not undone', async () => {
+    await withDatabase(async (db) => {
+      const settings = createSettingsStore(db)
+      await settings.setSetting('locale', 'en')
+      // Nothing may take the keys away after a reload.
+      await settings.setSetting('onboardingState', '{"completed":true}')
+      const competition = createCompetition({ archers: 6, arrows: 0 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/results'
+    })
+    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await onPad(page, '01A')
+    await expectAccessible(page)
+
+    for (const [index, number] of ['287', '12', '4'].entries()) {
+      if (index) await page.keyboard.press('Tab')
+      await page.keyboard.type(number)
+    }
+    await page.keyboard.press('Enter')
+    await onPad(page, '01B')
+    await page.keyboard.type('2999')
+    await page.keyboard.press('Enter')
+    await page.getByText('At most 360 here.').waitFor()
+    await page.keyboard.press('Backspace')
+    await page.keyboard.press('Enter')
+
+    // What is half typed waits for its user, wherever he goes.
+    await onPad(page, '01C')
+    await page.keyboard.type('27')
+    await page.getByRole('button', { name: 'Previous' }).click()
+    await page.getByText('Typed, but not confirmed with Enter').waitFor()
+    await expectAccessible(page)
+    await page.getByRole('button', { name: 'Go back to it' }).click()
+    await onPad(page, '01C')
+    await page.reload()
+    await page.getByRole('gridcell', { name: 'Score, 27' }).waitFor()
+    await page.keyboard.type('1')
+    await page.keyboard.press('Enter')
+
+    await onPad(page, '01D')
+    await page.keyboard.type('25')
+    await withDatabase((db) =>
+      db.execute("UPDATE Qualifications SET QuD1Score = 250, QuD1Status = 1 WHERE QuTargetNo = '10001D'"),
+    )
+    await page.keyboard.type('5')
+    await page.keyboard.press('Enter')
+    await page.getByText('Now: 250 · Yours: 255').waitFor()
+    await expectAccessible(page)
+    await page.getByRole('button', { name: 'Save mine' }).click()
+
+    await onPad(page, '02A')
+    await page.getByRole('button', { name: 'IRM' }).click()
+    await page.getByRole('button', { name: 'DNS' }).click()
+    await onPad(page, '02B')
+    await expect.poll(stored).toEqual(['287/12/4/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
+  })
+
+  test('a card is typed by arrow with a thumb, and its sum stays in sight', async () => {
+    const page = await openPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/results'
+    })
+    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await page.getByTitle('Score this archer').tap()
+    const pad = page.getByRole('dialog', { name: 'Score entry' })
+    await pad.getByRole('button', { name: 'By arrow' }).tap()
+    // His target opens the list of all archers, which a phone shows on its own wheel.
+    const archers = pad.getByLabel('Change the current target')
+    await archers.selectOption((await archers.locator('option', { hasText: '02B' }).getAttribute('value'))!)
+    await onPad(page, '02B')
+    for (const key of ['X', '10', '9', 'M', '9', '7']) await pad.getByRole('button', { name: key, exact: true }).tap()
+    expect(await pad.getByRole('row').first().textContent()).toContain('45')
+    await expectAccessible(page)
+    await pad.getByRole('button', { name: 'Next' }).tap()
+    await expect.poll(async () => (await stored())[5]).toBe('45/2/1/0')
+  })
+})
