@@ -81,6 +81,16 @@ inBothEditions((create, db) => {
       expect(await standing()).toEqual(START)
     })
 
+    test('gives away a new place for which somebody has been waiting, and adds no target that was added already', async () => {
+      await db.execute("UPDATE Qualifications SET QuTarget = 25, QuLetter = 'b' WHERE QuId = ?", [FIRST + 9])
+      const grow = { targets: 5, was: { targets: 4 } }
+      await place([move(8, '', '25B')], grow)
+      expect(await standing()).toEqual({ ...START, 8: '25B' })
+      await place([], grow)
+      const again = place([], { targets: 6, was: { targets: 4 } })
+      await expect(again).rejects.toMatchObject({ code: 'FIELD_CHANGED', field: { targets: 5 }, found: [] })
+    })
+
     test('keeps the back numbers of whoever stays where he was', async () => {
       await db.execute("UPDATE Qualifications SET QuBacknoPrinted = '2027-01-01 09:00:00'")
       await place([move(0, '21A', '21A'), move(1, '21B', '23A')])

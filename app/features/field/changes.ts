@@ -1,4 +1,5 @@
 import type { Board, BoardArcher, BoardSession, FieldChange, Move, Place } from '../../core/engine/field/board'
+import { isLetterOf } from '../../core/engine/sessions/session-places'
 import { NOWHERE, sessionOf } from './shown'
 
 // What an action of the user moves. Archers who stay where they are do not appear.
@@ -21,11 +22,12 @@ export const place = ({ archers }: Board, archer: BoardArcher, to: Place): Move[
 export const emptyTarget = ({ archers }: Board, target: number): Move[] =>
   archers.filter(({ QuTarget }) => QuTarget === target).map((archer) => move(archer, NOWHERE))
 
-/** Gives the archers of each target its new number; without one, they wait. Targets that do not exist have none. */
+/** Gives the archers of each target its new number; without one, they wait. Places that do not exist have none. */
 function renumber(board: Board, numberOf: (target: number) => number): Move[] {
-  const { firstTarget, targets } = sessionOf(board)
+  const { firstTarget, targets, perTarget } = sessionOf(board)
   return board.archers.flatMap((archer) => {
-    if (archer.QuTarget < firstTarget || archer.QuTarget >= firstTarget + targets) return []
+    const isTarget = archer.QuTarget >= firstTarget && archer.QuTarget < firstTarget + targets
+    if (!isTarget || !isLetterOf(archer.QuLetter, perTarget)) return []
     const QuTarget = numberOf(archer.QuTarget)
     return QuTarget === archer.QuTarget ? [] : move(archer, QuTarget ? { ...archer, QuTarget } : NOWHERE)
   })

@@ -57,10 +57,10 @@ test.each<[string, string[], (board: Board) => Partial<FieldChange>, Record<stri
     { '21A': '21A', '22A': '22A' },
   ],
   [
-    'a new target moves those behind it, but nobody whose target does not exist',
-    ['21A', '22B', '25A', '40A'],
+    'a new target moves those behind it, but nobody whose place does not exist',
+    ['21A', '22B', '25A', '40A', '22E'],
     (board) => insertTarget(board, 22),
-    { '21A': '21A', '22B': '23B', '25A': '26A', '40A': '40A' },
+    { '21A': '21A', '22B': '23B', '25A': '26A', '40A': '40A', '22E': '22E' },
   ],
   [
     'the archers of a deleted target wait',

@@ -50,8 +50,8 @@ async function readSessions(db: Database, tournamentId: number): Promise<BoardSe
 type StoredArcher = Omit<BoardArcher, 'EvDistance'>
 
 const ARCHERS = `
-  SELECT QuId, QuSession, QuTarget, QuLetter, EnId, EnCode, EnName, EnFirstName, EnDivision, EnClass, EnSex,
-    EnTargetFace, EnWChair, EnDoubleSpace, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName
+  SELECT QuId, QuSession, QuTarget, UPPER(TRIM(QuLetter)) AS QuLetter, EnId, EnCode, EnName, EnFirstName,
+    EnDivision, EnClass, EnSex, EnTargetFace, EnWChair, EnDoubleSpace, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName
   FROM Entries JOIN Qualifications ON QuId = EnId
     LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
   WHERE EnTournament = ? AND QuSession = ?
@@ -120,7 +120,7 @@ interface StoredField {
 }
 
 const PLACES = `
-  SELECT QuId, QuTarget, QuLetter FROM Entries JOIN Qualifications ON QuId = EnId
+  SELECT QuId, QuTarget, UPPER(TRIM(QuLetter)) AS QuLetter FROM Entries JOIN Qualifications ON QuId = EnId
   WHERE EnTournament = ? AND QuSession = ? ORDER BY QuId`
 
 /** The back number of who changes places counts as not printed yet. */
