@@ -201,6 +201,14 @@ export const drawnTogether = ({ state, main, levels }: StoredBrackets): FinalsSt
 export const countShot = (brackets: StoredBrackets) =>
   drawnTogether(brackets).flatMap(allMatches).filter(hasResult).length
 
+/** The ties to settle before an event and its levels can be drawn. */
+export const tiesOf = ({ main, levels }: StoredBrackets) =>
+  pendingTies(
+    main.event,
+    main.individuals,
+    levels.map(({ event }) => event),
+  )
+
 /** Shows the brackets as they stand in memory, with the archers or teams in them. */
 export async function readDetail(
   db: Database,
@@ -213,7 +221,7 @@ export async function readDetail(
   const [face] = await db.query<TargetsRow>('SELECT * FROM Targets WHERE TarId = ?', [event.EvFinalTargetType])
   const key = [competition.ToId, main.event.EvCode] as const
   const slots = new Set(bracketMatchNumbers(event, grids, phases))
-  const isPending = !event.EvShootOff && event.EvFinalFirstPhase > 0 && !state.above
+  const isPending = !event.EvShootOff && event.EvFinalFirstPhase > 0 && state === main
   return {
     ...{ team, event, locRule },
     startDate: competition.ToWhenFrom.slice(0, 10),
@@ -221,13 +229,7 @@ export async function readDetail(
     grids: grids.filter(({ GrMatchNo }) => slots.has(GrMatchNo)),
     finals: [...finals.values()],
     entrants: team ? await readTeams(db, ...key, withArchers) : await db.query<BracketEntrant>(ARCHERS, key),
-    pendingTies: isPending
-      ? pendingTies(
-          event,
-          state.individuals,
-          levels.map(({ event }) => event),
-        )
-      : [],
+    pendingTies: isPending ? tiesOf(brackets) : [],
     classification: [
       ...treeOf(state)
         .slice(1)

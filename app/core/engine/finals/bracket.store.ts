@@ -8,12 +8,12 @@ import { rerank } from '../ranking/reranking'
 import { isSameCode } from '../rules/codes'
 import { dropLostRounds } from '../rules/event-rows'
 import { type FinalsState, matchAt, treeOf, windowOf } from './bracket'
-import { type BracketDetail, countShot, readDetail } from './bracket-detail'
+import { type BracketDetail, countShot, readDetail, tiesOf } from './bracket-detail'
 import { type BracketSummary, listBrackets } from './bracket-list'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
 import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase } from './phases'
-import { emptyBracket, refillBracket, resolveShootOff, type Tiebreak } from './seeding'
+import { emptyBracket, type PendingTie, refillBracket, resolveShootOff, type Tiebreak } from './seeding'
 
 /** How many matches the page knew to be shot: a draw that would delete more is refused. */
 interface Known {
@@ -22,9 +22,11 @@ interface Known {
   archers?: boolean
 }
 
+/** The entrants of each tied group in the decided order, by the group's first rank. */
+type Order = Readonly<Record<number, readonly number[]>>
+
 interface Draw extends Known {
-  /** The entrants of each tied group in the decided order, by the group's first rank. */
-  order?: Readonly<Record<number, readonly number[]>>
+  order?: Order
   /** The arrows of the shoot-offs, by entrant. */
   tiebreaks?: Readonly<Record<number, Partial<Tiebreak>>>
 }
@@ -49,7 +51,7 @@ function requireSeenMatch({ state }: StoredBrackets, matchNo: number, { was, ...
 }
 
 /** The ranks of a draw: whoever shared one gets the place that was decided. */
-export const buildShootOffRanks = (order: Draw['order'] = {}, individuals: FinalsState['individuals']) =>
+export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['individuals']) =>
   new Map(
     Object.entries(order)
       .flatMap(([first, ids]) => ids.map((id, index) => [Number(id), Number(first) + index] as const))
@@ -133,6 +135,40 @@ async function rankWaiting(db: Database, tournamentId: number, team: boolean, co
   await db.exclusive(async (db) => db.transaction(await changes(db)), rankingLock(tournamentId))
 }
 
+/**
+ * Draws an event with its levels from fresh ranks. `order` decides the ties, or tells how once it is known which there
+ * are.
+ */
+export const drawBrackets = (
+  db: Database,
+  tournamentId: number,
+  team: boolean,
+  code: string,
+  { order, tiebreaks, ...known }: Omit<Draw, 'order'> & { order?: Order | ((ties: readonly PendingTie[]) => Order) },
+) =>
+  db.exclusive(async (db) => {
+    const before = await loadState(db, tournamentId, team, code)
+    if (before.state !== before.main) {
+      throw codedError('BRACKET_NOT_READY', 'This event is drawn together with the one above it.', { status: 409 })
+    }
+    requireKnown(before, known)
+    // A drawn event keeps its ranks.
+    if (before.main.event.EvShootOff) {
+      startOver(before)
+      await saveState(db, before, takeBack(before))
+    }
+    await recomputeQualificationRanking(db, tournamentId)
+    const brackets = await loadState(db, tournamentId, team, code)
+    const { main, levels } = brackets
+    const decided = typeof order === 'function' ? order(tiesOf(brackets)) : order
+    if (!resolveShootOff(main, buildShootOffRanks(decided, main.individuals), readTiebreaks(tiebreaks), levels)) {
+      const message = 'Every place in the bracket must go to exactly one archer.'
+      throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
+    }
+    await saveState(db, brackets, team ? copyLineups(brackets) : [])
+    return brackets
+  }, rankingLock(tournamentId))
+
 /** The brackets of a competition's events: those of archers, or those of teams. */
 export function createBracketStore(db: Database, { team = false }: { team?: boolean } = {}) {
   const read = async (db: Database, tournamentId: number, code: string, archers = true) =>
@@ -188,27 +224,8 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
     },
 
     /** Settles the ties and draws the bracket. */
-    async shootOff(tournamentId: number, code: string, { order, tiebreaks, archers, ...known }: Draw = {}) {
-      await change(tournamentId, code, async (db, before) => {
-        if (before.state !== before.main) {
-          throw codedError('BRACKET_NOT_READY', 'This event is drawn together with the one above it.', { status: 409 })
-        }
-        requireKnown(before, known)
-        // Only an event that is not drawn is ranked anew.
-        if (before.state.event.EvShootOff) {
-          startOver(before)
-          await saveState(db, before, takeBack(before))
-        }
-        await recomputeQualificationRanking(db, tournamentId)
-        const brackets = await loadState(db, tournamentId, team, code)
-        const { main, levels } = brackets
-        const ranks = buildShootOffRanks(order, main.individuals)
-        if (!resolveShootOff(main, ranks, readTiebreaks(tiebreaks), levels)) {
-          const message = 'Every place in the bracket must go to exactly one archer.'
-          throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
-        }
-        await saveState(db, brackets, team ? copyLineups(brackets) : [])
-      })
+    async shootOff(tournamentId: number, code: string, { archers, ...draw }: Draw = {}) {
+      await drawBrackets(db, tournamentId, team, code, draw)
       return read(db, tournamentId, code, archers)
     },
 

@@ -84,6 +84,15 @@ export async function readSchedule(db: Database, event: EventKey): Promise<Match
   return { rows: rows.map(readRow), warmups: warmups.map(readWarmup) }
 }
 
+/** When and where all matches of a competition are shot. */
+export async function readSchedules(db: Database, tournamentId: number) {
+  const rows = await db.query<FinScheduleRow>('SELECT * FROM FinSchedule WHERE FSTournament = ?', [tournamentId])
+  return rows.map((row) => {
+    const { matchNo, target, date, time } = readRow(row)
+    return { eventCode: row.FSEvent, teamEvent: row.FSTeamEvent, matchNo, target, date, time }
+  })
+}
+
 const EMPTY: Omit<ScheduleRow, 'matchNo'> = { target: '', letter: '', date: '', time: '', len: 0 }
 
 const isTime = (time: string) => /^([01]\d|2[0-3]):[0-5]\d$/.test(time)

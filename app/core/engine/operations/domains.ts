@@ -2,6 +2,7 @@ import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
+import { finalsGroupOperations } from '../finals/finals-groups.operations'
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
@@ -23,6 +24,7 @@ export const operations = {
   brackets: bracketOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
+  finals: finalsGroupOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,

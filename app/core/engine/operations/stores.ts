@@ -3,6 +3,7 @@ import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createBracketStore } from '../finals/bracket.store'
+import { createFinalsGroupsStore } from '../finals/finals-groups.store'
 import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { createLineupsStore } from '../finals/lineups.store'
 import { createArchersStore } from '../lookup/archers.store'
@@ -26,6 +27,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   brackets: (db) => ({ ...createBracketStore(db), ...createFinalsSetupStore(db) }),
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
+  finals: createFinalsGroupsStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,

@@ -64,6 +64,15 @@ const PARAMETERS: readonly {
     },
   },
   {
+    module: 'MarwenFinals',
+    parameter: /^finals\.order\./,
+    renew(value, { entry }) {
+      const places = Object.entries(recordOf(decodeModuleParam(value)))
+      const renewed = places.map(([id, place]) => [renewedKey(id, entry), place])
+      return { MpValue: encodeModuleParam(Object.fromEntries(renewed)) }
+    },
+  },
+  {
     module: 'Marwen-RoundRobin',
     parameter: /^Order-/,
     renew(value, { country }) {

@@ -1,0 +1,134 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import type { EventsRow } from '../../db/schema'
+import { updateRows } from '../../db/statements'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { classificationEvents } from '../rules/classification-events'
+import { createBracketStore } from './bracket.store'
+import type { BracketDetail } from './bracket-detail'
+import { createFinalsGroupsStore } from './finals-groups.store'
+
+const [WOMEN, MEN, TEAMS] = ['CLS1F', 'CLS1H', 'CLS1T']
+const OPEN = { code: 'open 1', label: 'Open', sourceCodes: [WOMEN!, MEN!], startPhase: 4 }
+
+describe.each(DIALECTS)('finals groups on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const [groups, brackets] = [createFinalsGroupsStore(db), createBracketStore(db)]
+  const eventOf = async (code: string, team = 0) => {
+    const [event] = await db.query<EventsRow>('SELECT * FROM Events WHERE EvCode = ? AND EvTeamEvent = ?', [code, team])
+    return event
+  }
+
+  /** Twelve women and twelve men; four of them share the seventh place of all. */
+  beforeEach(async () => {
+    const competition = createCompetition()
+    for (const [index, row] of competition.Qualifications.entries()) {
+      const score = index >= 6 && index < 10 ? 635 : 700 - 10 * index
+      Object.assign(row, { QuScore: score, QuD1Score: score, QuD2Score: 0, QuGold: 0, QuXnine: 0 })
+    }
+    competition.Events.push(...classificationEvents(competition.Events[0]!, 8, []))
+    await insertCompetition(db, competition)
+  })
+
+  test('one of two events, with arbitrated ties and a level after the cut, gives every place once', async () => {
+    const saved = await groups.createGroup(1, { ...OPEN, classificationLevels: [{ count: 4 }, { count: 6 }] })
+    expect(saved).toMatchObject({
+      ...{ code: 'OPEN1', type: 'individual', numQualified: 8, generated: false, sourceCodes: [WOMEN, MEN] },
+      children: [{ code: 'OPEN12', label: 'Open (9e-12e)', firstQualified: 9, numQualified: 4, startPhase: 2 }],
+    })
+    const [tied] = await groups.listTiedIndividuals(1, 'OPEN1')
+    const ids = tied!.map(({ indId }) => indId).toReversed()
+    expect(tied).toHaveLength(4)
+    await groups.setIndividualShootOff(1, 'OPEN1', {
+      decisions: ids.map((indId, index) => ({ indId, shootOff: index + 1 })),
+    })
+    await recomputeQualificationRanking(db, 1)
+    expect(await groups.generateGroup(1, 'OPEN1')).toMatchObject({
+      rankedCount: 24,
+      targets: [
+        { eventCode: 'OPEN1', matchCount: 16, seededCount: 8, byeCount: 0 },
+        { eventCode: 'OPEN12', matchCount: 8, seededCount: 4, byeCount: 0 },
+      ],
+    })
+    await recomputeQualificationRanking(db, 1)
+
+    let detail: BracketDetail | undefined
+    for (const [code, matches] of [
+      ['OPEN1', 8],
+      ['OPEN12', 4],
+    ] as const) {
+      for (let match = matches - 1; match >= 0; match--) {
+        const sides = ['LLLLLLLLL', 'JJJJJJJJJ'].map((arrows, side) => ({ matchNo: 2 * match + side, arrows }))
+        detail = await brackets.enterMatch(1, code, 2 * match, { sides })
+      }
+    }
+    const { entrants } = detail!
+    expect(entrants.slice(6, 10).map(({ id }) => id)).toEqual(ids)
+    const places = entrants.map(({ finalRank }) => finalRank).sort((a, b) => a - b)
+    // Those who lost alike in the quarter-finals share a place.
+    expect(places).toEqual(Array.from({ length: 24 }, (_, index) => (index > 4 && index < 8 ? 5 : index + 1)))
+
+    const open = { ...OPEN, classificationLevels: [{ count: 4 }] }
+    await expect(groups.saveGroup(1, 'OPEN1', { ...open, startPhase: 8 })).rejects.toMatchObject({
+      code: 'BRACKET_DRAWN',
+    })
+    expect(await groups.saveGroup(1, 'OPEN1', { ...open, label: 'All' })).toMatchObject({
+      ...{ label: 'All', generated: true },
+      children: [{ label: 'All (9e-12e)', generated: true }],
+    })
+    await expect(groups.generateGroup(1, 'OPEN1', { shotMatches: 3 })).rejects.toMatchObject({
+      ...{ code: 'MATCHES_SHOT', stored: { shotMatches: 12 } },
+    })
+  })
+
+  test('an event of the rules keeps what a save does not concern', async () => {
+    const below = await eventOf(`${WOMEN}R05`)
+    const before = await groups.getGroup(1, WOMEN!)
+    expect(before).toMatchObject({ sourceCodes: [WOMEN], children: [] })
+    const saved = await groups.saveGroup(1, WOMEN!, { ...before, label: 'Women', classificationLevels: [] })
+    expect(saved).toEqual({ ...before, label: 'Women' })
+    expect(await eventOf(`${WOMEN}R05`)).toEqual(below)
+    expect(await groups.getBracket(1, WOMEN!)).toMatchObject({
+      brackets: [{ code: WOMEN }, { fromRank: 5, toRank: 8 }],
+    })
+
+    // A team group may have the code of an event of archers.
+    await groups.createGroup(1, { ...OPEN, code: WOMEN, type: 'mixed_team', sourceCodes: [TEAMS!] })
+    expect(await groups.deleteGroup(1, WOMEN!, { teamEvent: 1 })).toEqual({
+      ok: true,
+      code: WOMEN,
+      deletedChildren: [],
+    })
+    expect(await groups.deleteGroup(1, WOMEN!)).toMatchObject({ deletedChildren: [`${WOMEN}R05`] })
+    expect(await Promise.all([eventOf(WOMEN!), eventOf(WOMEN!, 1), eventOf(`${WOMEN}R05`)])).toEqual([
+      ...[undefined, undefined, undefined],
+    ])
+  })
+
+  test('a match takes its targets by the layout of its round, on both sides', async () => {
+    await db.transaction([updateRows('Events', { EvFinalAthTarget: 4 }, { EvCode: WOMEN! })])
+    const at = { eventCode: WOMEN, teamEvent: 0, date: '2027-06-13', time: '14:30' }
+    const rows = [
+      { ...at, matchNo: 4, target: '12' },
+      { ...at, matchNo: 8, target: '3' },
+      { ...at, matchNo: 10, target: '' },
+    ]
+    expect(await groups.saveSchedule(1, { rows })).toEqual({ ok: true, written: 2 })
+    const placesOf = async () =>
+      (await groups.getSchedule(1)).schedule.map(({ matchNo, target, time }) => [matchNo, target, time])
+    const expected = [
+      ...[4, 5].map((matchNo) => [matchNo, '0012', '14:30']),
+      ...[
+        [8, '0003', '14:30'],
+        [9, '0004', '14:30'],
+      ],
+      ...[10, 11].map((matchNo) => [matchNo, '', '14:30']),
+    ]
+    expect(await placesOf()).toEqual(expected)
+    const late = { ...at, matchNo: 4, target: '13', was: { target: '11' } }
+    await expect(groups.saveSchedule(1, { rows: [late] })).rejects.toMatchObject({ status: 409 })
+    await groups.saveSchedule(1, { rows: [{ ...late, target: '', date: '', time: '', was: { target: '12' } }] })
+    expect(await placesOf()).toEqual(expected.slice(2))
+  })
+})

@@ -1,0 +1,184 @@
+import type { EventClassRow, EventsRow } from '../../db/schema'
+import { notNegative, positive } from '../../numbers'
+import { type Fields, isRecord } from '../../records'
+import { windowOf } from './bracket'
+import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from './phases'
+
+// A finals group is an event whose archers may come from several others, with levels: brackets of their own for the
+// places right after its cut.
+
+export const GROUP_TYPES = ['individual', 'team', 'mixed_team'] as const
+export type GroupType = (typeof GROUP_TYPES)[number]
+
+/** A bracket for the places after the cut. */
+export interface GroupLevel {
+  code: string
+  label: string
+  firstQualified: number
+  numQualified: number
+  startPhase: number
+  generated: boolean
+}
+
+export interface FinalsGroup {
+  code: string
+  label: string
+  type: GroupType
+  /** The events whose categories feed it. */
+  sourceCodes: string[]
+  startPhase: number
+  numQualified: number
+  firstQualified: number
+  /** How many archers share a target, by phase. */
+  athTarget: Record<number, 1 | 2>
+  children: GroupLevel[]
+  generated: boolean
+  multiTeam: boolean
+  /** The most teams of a club; 0 for any number. */
+  multiTeamNo: number
+}
+
+export interface SourceEvent {
+  code: string
+  label: string
+  type: GroupType
+  /** How many archers its categories have. */
+  entryCount: number
+}
+
+/** What a request says of a group; what is left out of a new one takes its default. */
+export interface GroupFields {
+  code?: string
+  label?: string
+  type?: string
+  sourceCodes?: readonly string[]
+  startPhase?: number
+  numQualified?: number
+  firstQualified?: number
+  athTarget?: Readonly<Record<number, number>>
+  /** How many places each level decides, in their order. */
+  classificationLevels?: readonly { count: number }[]
+  multiTeam?: boolean
+  multiTeamNo?: number
+}
+
+export function typeOf({ EvTeamEvent, EvMixedTeam }: Pick<EventsRow, 'EvTeamEvent' | 'EvMixedTeam'>): GroupType {
+  if (EvMixedTeam === 1) return 'mixed_team'
+  return EvTeamEvent ? 'team' : 'individual'
+}
+
+const CODE_WIDTH = 10
+
+/** A code that any database and address takes. */
+export const sanitizeEventCode = (code: string) =>
+  code
+    .trim()
+    .toUpperCase()
+    .replace(/[^A-Z0-9_-]/g, '')
+    .slice(0, CODE_WIDTH)
+
+const LEVEL_PHASES = [64, 32, 16, 8, 4, 2]
+
+/** The levels with a size that a bracket can have. */
+export const normalizeClassificationLevels = (levels: unknown) =>
+  (Array.isArray(levels) ? levels : []).filter(isRecord).flatMap(({ count }: Fields) => {
+    const startPhase = LEVEL_PHASES.find((phase) => 2 * phase === Number(count))
+    return startPhase ? [{ count: 2 * startPhase, startPhase }] : []
+  })
+
+const defaultAthTargetForPhase = (phase: number) => (phase >= 4 ? 2 : 1)
+
+/** The columns that a group's fields give its event. */
+export function groupColumns(fields: GroupFields) {
+  const type = GROUP_TYPES.find((type) => type === fields.type?.trim().toLowerCase()) ?? 'individual'
+  const isTeam = type !== 'individual'
+  const startPhase = selectableStartPhases().find((phase) => phase === fields.startPhase) ?? 4
+  const most = numQualifiedByPhase(startPhase)
+  const ladder = phaseLadder(startPhase)
+  const athTarget = ladder.map((phase) => [phase, fields.athTarget?.[phase] ?? defaultAthTargetForPhase(phase)])
+  return {
+    EvEventName: fields.label?.trim() ?? '',
+    EvFinalPrintHead: fields.label?.trim() ?? '',
+    EvTeamEvent: isTeam ? 1 : 0,
+    EvMixedTeam: type === 'mixed_team' ? 1 : 0,
+    EvMultiTeam: isTeam && fields.multiTeam ? 1 : 0,
+    EvMultiTeamNo: isTeam ? (notNegative(fields.multiTeamNo) ?? 0) : 0,
+    EvFinalFirstPhase: startPhase,
+    EvNumQualified: Math.min(most, positive(fields.numQualified) ?? most),
+    EvFirstQualified: positive(fields.firstQualified) ?? 1,
+    EvFinalAthTarget: encodeAthTarget(Object.fromEntries(athTarget)),
+  } satisfies Partial<EventsRow>
+}
+
+/** The events of a group's levels. Those that stand keep their codes; a new one takes the next that is free. */
+export function levelEvents(
+  group: EventsRow,
+  levels: ReturnType<typeof normalizeClassificationLevels>,
+  standing: readonly EventsRow[],
+  codesInUse: Iterable<string>,
+): EventsRow[] {
+  const inUse = new Set([...codesInUse].map((code) => code.toUpperCase()))
+  function freeCode() {
+    for (let suffix = 2; ; suffix++) {
+      const code = sanitizeEventCode(group.EvCode.slice(0, CODE_WIDTH - String(suffix).length) + suffix)
+      if (inUse.has(code)) continue
+      inUse.add(code)
+      return code
+    }
+  }
+  let first = windowOf(group).last + 1
+  return levels.map(({ count, startPhase }, index) => {
+    const [from, to] = [first, first + count - 1]
+    first = to + 1
+    const label = `${group.EvEventName} (${from}e-${to}e)`
+    return {
+      ...(standing[index] ?? { ...group, EvCode: freeCode(), EvShootOff: 0, EvFinalAthTarget: 0 }),
+      ...{ EvEventName: label, EvFinalPrintHead: label },
+      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count, EvFirstQualified: from },
+      // Nobody finishes better than the first place that a level decides.
+      ...{ EvWinnerFinalRank: from, EvMedals: 0 },
+      ...{ EvCodeParent: group.EvCode, EvCodeParentWinnerBranch: 0 },
+    }
+  })
+}
+
+const describeLevel = (event: EventsRow): GroupLevel => ({
+  code: event.EvCode,
+  label: event.EvEventName,
+  firstQualified: event.EvFirstQualified,
+  numQualified: event.EvNumQualified,
+  startPhase: event.EvFinalFirstPhase,
+  generated: event.EvShootOff === 1,
+})
+
+export const describeGroup = (event: EventsRow, levels: readonly EventsRow[], sourceCodes: string[]): FinalsGroup => ({
+  code: event.EvCode,
+  label: event.EvEventName,
+  type: typeOf(event),
+  sourceCodes,
+  startPhase: event.EvFinalFirstPhase,
+  numQualified: event.EvNumQualified,
+  firstQualified: event.EvFirstQualified || 1,
+  athTarget: decodeAthTarget(event.EvFinalAthTarget, phaseLadder(event.EvFinalFirstPhase)),
+  children: levels.map(describeLevel),
+  generated: event.EvShootOff === 1,
+  multiTeam: event.EvMultiTeam === 1,
+  multiTeamNo: event.EvMultiTeamNo,
+})
+
+const categoryOf = ({ EcDivision, EcClass }: EventClassRow) => `${EcDivision}|${EcClass}`
+
+/** The main events that share categories with a group; the group itself where none does. */
+export function sourcesOf(event: EventsRow, events: readonly EventsRow[], links: readonly EventClassRow[]): string[] {
+  const isOfKind = ({ EcTeamEvent }: EventClassRow) => EcTeamEvent > 0 === event.EvTeamEvent > 0
+  const ofKind = links.filter(isOfKind)
+  const categories = new Set(ofKind.filter(({ EcCode }) => EcCode === event.EvCode).map(categoryOf))
+  const main = new Set(
+    events.filter((each) => !each.EvCodeParent && each.EvTeamEvent === event.EvTeamEvent).map(({ EvCode }) => EvCode),
+  )
+  const sources = ofKind.filter(
+    (link) => link.EcCode !== event.EvCode && main.has(link.EcCode) && categories.has(categoryOf(link)),
+  )
+  const codes = [...new Set(sources.map(({ EcCode }) => EcCode))]
+  return codes.length ? codes : [event.EvCode]
+}

@@ -1,0 +1,60 @@
+import type { Database } from '../../db/database'
+import type { EventsRow } from '../../db/schema'
+import { placeholders } from '../../db/statements'
+
+/** One side of a match, with whoever stands there. */
+export interface GroupMatch {
+  matchNo: number
+  phase: number
+  participantId: number | null
+  participantCode: string | null
+  participantName: string | null
+  score: number
+  setScore: number
+  winLose: number
+  confirmed: number
+  tie: number
+  irmType: number
+}
+
+const RESULT = ['Score', 'SetScore', 'WinLose', 'Confirmed', 'Tie', 'IrmType']
+const resultOf = (prefix: string) =>
+  RESULT.map((column) => `${prefix}${column} AS ${column[0]!.toLowerCase()}${column.slice(1)}`).join(', ')
+
+const MATCHES = [
+  `SELECT FinEvent AS event, FinMatchNo AS matchNo, GrPhase AS phase, NULLIF(FinAthlete, 0) AS participantId,
+     EnCode AS code, EnFirstName AS familyName, EnName AS givenName, ${resultOf('Fin')}
+   FROM Finals JOIN Grids ON GrMatchNo = FinMatchNo
+     LEFT JOIN Entries ON EnId = FinAthlete AND EnTournament = FinTournament
+   WHERE FinTournament = ? AND FinEvent IN`,
+  `SELECT TfEvent AS event, TfMatchNo AS matchNo, GrPhase AS phase, NULLIF(TfTeam, 0) AS participantId,
+     CoCode AS code, CoName AS familyName, '' AS givenName, ${resultOf('Tf')}
+   FROM TeamFinals JOIN Grids ON GrMatchNo = TfMatchNo LEFT JOIN Countries ON CoId = TfTeam
+   WHERE TfTournament = ? AND TfEvent IN`,
+]
+
+interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName'> {
+  event: string
+  code: string | null
+  familyName: string | null
+  givenName: string | null
+}
+
+/** The matches of events of one kind, first round first, by the event's code. */
+export async function fetchBracketMatches(db: Database, events: readonly EventsRow[]) {
+  const [first] = events
+  if (!first) return () => []
+  const codes = events.map(({ EvCode }) => EvCode)
+  const rows = await db.query<Row>(
+    `${MATCHES[first.EvTeamEvent ? 1 : 0]} (${placeholders(codes)}) ORDER BY phase DESC, matchNo`,
+    [first.EvTournament, ...codes],
+  )
+  return (eventCode: string): GroupMatch[] =>
+    rows
+      .filter(({ event }) => event === eventCode)
+      .map(({ event, code, familyName, givenName, ...match }) => ({
+        ...match,
+        participantCode: match.participantId === null ? null : (code ?? ''),
+        participantName: match.participantId === null ? null : `${familyName ?? ''} ${givenName ?? ''}`.trim(),
+      }))
+}
