@@ -8,6 +8,7 @@ import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
 import { resultsFeature } from '../../features/results/results.feature'
+import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 
@@ -22,6 +23,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   participantsFeature,
   fieldFeature,
   resultsFeature,
+  roundRobinFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

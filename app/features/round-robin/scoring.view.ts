@@ -1,0 +1,228 @@
+import { groupBy, sum } from '../../core/collections'
+import { IRM_CODES } from '../../core/engine/round-robin/match-result'
+import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
+import type { PoolMatch, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
+import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { writeDay } from '../../core/i18n/typed'
+import { normalizeSearchText, searchFor } from '../../core/search'
+import { on } from '../../core/ui/dom'
+import { foldOut } from '../../core/ui/fold-out'
+import { type Html, html } from '../../core/ui/html'
+import { searchField } from '../../core/ui/search-field'
+import { roundLabel } from './match-days.view'
+import { matchKey, type RoundRobinViewModel, type TypedMatch } from './round-robin.vm'
+import { roundsOf } from './set-up'
+
+const IRM_NAMES: Record<(typeof IRM_CODES)[number], string> = { 5: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
+const MOST_IN_NOTES = 30
+
+/** What the list is narrowed to; it stays while the screen is left and entered again. */
+const shown = { round: 0, query: '' }
+
+const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
+const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
+
+const sidesOf = ({ sides }: PoolMatch) => sides.map(({ matchNo, ends, irm }) => ({ matchNo, ends, irm }))
+
+/** The match as it stands in its fields. */
+function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
+  const stored = (side: PoolMatchSide) => side.ends.map(String)
+  const [one, other] = match.sides
+  return (
+    vm.typed().get(matchKey(match)) ?? {
+      ends: [stored(one), stored(other)],
+      irm: [one.irm, other.irm],
+      notes: one.notes || other.notes,
+      was: sidesOf(match),
+    }
+  )
+}
+
+/** The ends that both sides have shot; what is still to come at the end does not count. */
+function scoreOf(match: PoolMatch, { ends, irm, notes }: TypedMatch): MatchScore {
+  const last = Math.max(...ends.map((own) => own.findLastIndex((end) => end !== ''))) + 1
+  return {
+    group: match.group,
+    round: match.round,
+    sides: match.sides.map(({ matchNo }, side) => ({
+      matchNo,
+      ends: ends[side as 0 | 1].some((end) => end !== '')
+        ? Array.from({ length: last }, (_, index) => Number(ends[side as 0 | 1][index]) || 0)
+        : [],
+      irm: irm[side as 0 | 1],
+      notes: notes.trim(),
+    })),
+  }
+}
+
+function targetsOf([one, other]: readonly PoolMatchSide[], { i18n: { t } }: RoundRobinViewModel) {
+  if (!one?.target) return
+  if (one.target === other?.target) return t('roundRobin.scoring.targetOne', { a: one.target }, 'Target {a}')
+  return t('roundRobin.scoring.targetTwo', { a: one.target, b: other!.target }, 'Targets {a}–{b}')
+}
+
+function renderSide(vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch, side: 0 | 1): Html {
+  const { t } = vm.i18n
+  const own = match.sides[side]
+  const name = nameOf(own)
+  const count = Math.max(vm.state.matches!.ends, own.ends.length, typed.ends[side].length, 1)
+  const isFixed = !vm.may(roundRobinOperations.saveMatchScore)
+  const fixed = isFixed && html`disabled`
+  return html`
+    <div class="pools-side ${own.winLose === 1 && 'is-winner'}">
+      <span class="pools-side__name">${name}</span>
+      <strong class="mw-num">${sum(typed.ends[side].map((end) => Number(end) || 0))}</strong>
+      <span class="pools-ends">
+        ${Array.from(
+          { length: count },
+          (_, end) =>
+            html`<input class="mw-input" type="text" inputmode="numeric" pattern="[0-9]*" maxlength="3" name="end" data-side="${side}" value="${typed.ends[side][end]}" aria-label="${t('roundRobin.scoring.end', { name, n: end + 1 }, '{name}, end {n}')}" ${fixed} data-lock-write>`,
+        )}
+      </span>
+      <select class="mw-input pools-irm" name="irm" data-side="${side}" aria-label="${t('roundRobin.scoring.irm', 'Status (IRM)')}: ${name}" ${fixed} data-lock-write>
+        <option value="0">—</option>
+        ${IRM_CODES.map((code) => html`<option value="${code}" ${code === typed.irm[side] && html`selected`}>${IRM_NAMES[code]}</option>`)}
+      </select>
+    </div>`
+}
+
+function renderMatch(vm: RoundRobinViewModel, match: PoolMatch): Html {
+  const { t } = vm.i18n
+  const key = matchKey(match)
+  if (isBye(match)) {
+    const team = match.sides.find((side) => !side.isBye)
+    return html`<p class="pools-bye mw-muted" data-key="${key}">${team ? nameOf(team) : '?'} · ${t('roundRobin.scoring.bye', 'Bye (automatic win)')}</p>`
+  }
+  const typed = typedOf(vm, match)
+  const isTyped = vm.typed().has(key)
+  const note = html`
+    <label class="mw-field">
+      <span class="mw-visually-hidden">${t('roundRobin.scoring.note', 'Note')}</span>
+      <input class="mw-input" name="notes" maxlength="${MOST_IN_NOTES}" value="${typed.notes}" placeholder="${t('roundRobin.scoring.notePlaceholder', 'Reason of the IRM, judge decision…')}" data-lock-write>
+    </label>`
+  const isNoted = typed.notes !== '' || typed.irm.some(Boolean)
+  return html`
+    <article class="pools-match" data-match="${key}" data-key="${key}" aria-label="${match.sides.map(nameOf).join(` ${t('roundRobin.scoring.vs', 'vs')} `)}">
+      <p class="mw-muted">${targetsOf(match.sides, vm)}</p>
+      ${renderSide(vm, match, typed, 0)}
+      ${renderSide(vm, match, typed, 1)}
+      ${isNoted ? note : foldOut({ id: `note-${key}`, title: t('roundRobin.scoring.note', 'Note') }, note)}
+      ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
+      ${
+        vm.may(roundRobinOperations.saveMatchScore) &&
+        html`<button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${!isTyped && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>`
+      }
+    </article>`
+}
+
+function renderRound(vm: RoundRobinViewModel, round: number, matches: readonly PoolMatch[]): Html {
+  const { date, time } = matches[0]!
+  const when = date && `${writeDay(date, vm.i18n.getLocale())} ${time}`.trim()
+  return html`
+    <h3>${[roundLabel(round, vm.state.matches!, vm.i18n), when].filter(Boolean).join(' · ')}</h3>
+    <div class="mw-grid pools-matches">${matches.map((match) => renderMatch(vm, match))}</div>`
+}
+
+/** Each match with its fields: on a phone beside the targets, or in the office. */
+export function renderScoring(vm: RoundRobinViewModel): Html {
+  const { t } = vm.i18n
+  const { matches } = vm.state
+  if (!matches?.matches.length) {
+    return html`<p class="mw-card mw-muted">${t('roundRobin.scoring.notGenerated', 'No matches generated yet for this event - use "Save and generate the matches" in the Configuration tab.')}</p>`
+  }
+  const rounds = roundsOf(matches)
+  const isMeant = searchFor(shown.query)
+  const textOf = ({ sides }: PoolMatch) =>
+    normalizeSearchText(sides.map(({ teamName, teamCode, target }) => `${teamName} ${teamCode} ${target}`).join(' '))
+  const found = matches.matches.filter(
+    (match) => (!shown.round || match.round === shown.round) && isMeant(textOf(match)),
+  )
+  return html`
+    <div class="mw-toolbar">
+      ${searchField(t('roundRobin.scoring.search', 'Team or target'), shown.query)}
+      <select class="mw-input pools-rounds" name="shown-round" aria-label="${t('roundRobin.scoring.rounds', 'Rounds')}">
+        <option value="0">${t('roundRobin.scoring.allRounds', 'All rounds')}</option>
+        ${rounds.map((round) => html`<option value="${round}" ${round === shown.round && html`selected`}>${roundLabel(round, matches, vm.i18n)}</option>`)}
+      </select>
+    </div>
+    ${!found.length && html`<p class="mw-card mw-muted">${t('roundRobin.scoring.nothing', 'No match found.')}</p>`}
+    ${[...groupBy(found, ({ group }) => group).values()].map(
+      (own) => html`
+        <section class="mw-card" data-key="${own[0]!.group}">
+          <h2 class="mw-card__title">${t('roundRobin.scoring.groupLabel', { name: own[0]!.groupName }, 'Group {name}')}</h2>
+          ${[...groupBy(own, ({ round }) => round)].map(([round, matches]) => renderRound(vm, round, matches))}
+        </section>`,
+    )}`
+}
+
+export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
+  const { i18n, toastService } = vm
+  const { t } = i18n
+  const matchAround = (element: Element) => {
+    const { match: key } = element.closest<HTMLElement>('[data-match]')!.dataset
+    return vm.state.matches!.matches.find((match) => matchKey(match) === key)!
+  }
+
+  /** Takes up a match as it stands in its fields. */
+  function take(field: Element) {
+    const match = matchAround(field)
+    const card = field.closest('[data-match]')!
+    const ends = (side: number) =>
+      [...card.querySelectorAll<HTMLInputElement>(`[name=end][data-side="${side}"]`)].map(({ value }) =>
+        value.replace(/\D/g, ''),
+      )
+    const irm = [...card.querySelectorAll<HTMLSelectElement>('[name=irm]')].map(({ value }) => Number(value))
+    const { was } = typedOf(vm, match)
+    const notes = card.querySelector<HTMLInputElement>('[name=notes]')!.value
+    vm.typed().set(matchKey(match), { ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
+    vm.draw()
+  }
+
+  async function save(element: HTMLElement) {
+    const match = matchAround(element)
+    const typed = vm.typed().get(matchKey(match))
+    if (!typed) return
+    const tell = (problem: string) => {
+      vm.typed().set(matchKey(match), { ...typed, problem })
+      vm.draw()
+    }
+    const score = scoreOf(match, typed)
+    const entered = score.sides.map(({ ends }) => ends.length > 0)
+    if (entered[0] !== entered[1] && !typed.irm.some(Boolean)) {
+      return tell(t('roundRobin.scoring.oneSide', 'Enter the ends of both teams, or a status.'))
+    }
+    try {
+      const isStored = await vm.saveMatch(match, score, match.sides.map(nameOf).join(' – '), content)
+      if (isStored) toastService.success(t('roundRobin.scoring.scoreSaved', 'Score saved.'))
+    } catch (error) {
+      if (!isCoded(error, 'SCORE_CHANGED')) return tell(failureText(error, i18n))
+      const { sides } = error.stored as MatchScore
+      typed.was = sides.map((side, index) => ({ ...side, matchNo: match.sides[index]!.matchNo }))
+      const values = sides.map(({ ends }) => ends.join(' ')).join(' – ')
+      tell(
+        t(
+          'roundRobin.scoring.changed',
+          { values: values || '—' },
+          'Somebody else has entered {values}. Save again to replace it.',
+        ),
+      )
+    }
+  }
+
+  on(content, 'input', '[data-match] :is([name=end], [name=notes])', take)
+  on(content, 'change', '[data-match] [name=irm]', take)
+  on(content, 'click', '[data-role=save-match]', save)
+  on(content, 'keydown', '[data-match] [name=end]', (field, { key }) => {
+    if (key === 'Enter') save(field)
+  })
+  on(content, 'input', '[data-role=search]', ({ value }) => {
+    shown.query = value
+    vm.draw()
+  })
+  on(content, 'change', '[name=shown-round]', ({ value }) => {
+    shown.round = Number(value)
+    vm.draw()
+  })
+}

@@ -1,0 +1,132 @@
+import { applyOrder, snakeGroups } from '../../core/engine/round-robin/groups'
+import type { MatchDays, Seeding } from '../../core/engine/round-robin/round-robin'
+import type { PoolMatches } from '../../core/engine/round-robin/round-robin.reads'
+import type { RoundRobinStore } from '../../core/engine/round-robin/round-robin.store'
+
+type Answer<Name extends keyof RoundRobinStore> = Awaited<ReturnType<RoundRobinStore[Name]>>
+export type PoolConfig = Answer<'getConfig'>
+export type PoolTeams = Answer<'listTeams'>
+export type PoolTeam = PoolTeams['teams'][number]
+
+/** An event's set-up while the organiser works on it. Nothing of it is stored before the matches are made. */
+export interface SetUp {
+  legs: number
+  /** As many as are wanted; few teams make fewer. */
+  groups: number
+  scoreMode: number
+  arrows: number
+  ends: number
+  winPoints: number
+  tiePoints: number
+  seeding: Seeding
+  /** The teams' keys as the organiser places them. */
+  order: string[]
+  /** Teams that do not play. */
+  excluded: string[]
+  /** The group, from 0, into which the organiser has moved a team. */
+  moves: Record<string, number>
+  schedule: MatchDays
+  /** Whether something differs from what is stored. */
+  isChanged: boolean
+}
+
+const MOST_FOR_ONE_GROUP = 8
+const USUAL_GROUP = 6
+export const MOST_GROUPS = 16
+
+const { compare } = new Intl.Collator('fr', { numeric: true })
+
+/** The playing teams, the first seed first. */
+export function orderedTeams(teams: readonly PoolTeam[], { seeding, order, excluded }: SetUp): PoolTeam[] {
+  const ranked = ({ qualRank }: PoolTeam) => qualRank || Number.MAX_SAFE_INTEGER
+  const seeded =
+    seeding === 'manual'
+      ? applyOrder(teams, order)
+      : teams.toSorted((a, b) => ranked(a) - ranked(b) || compare(a.name, b.name))
+  return seeded.filter(({ key }) => !excluded.includes(key))
+}
+
+/** The groups as they will be drawn, each with the keys of its teams. */
+export function previewGroups(teams: readonly PoolTeam[], setUp: SetUp): string[][] {
+  const keys = orderedTeams(teams, setUp).map(({ key }) => key)
+  const count = Math.max(1, Math.min(setUp.groups, Math.floor(keys.length / 2)))
+  const groups = snakeGroups(keys, count)
+  for (const [key, target] of Object.entries(setUp.moves)) {
+    if (target >= count || !keys.includes(key)) continue
+    for (const group of groups) if (group.includes(key)) group.splice(group.indexOf(key), 1)
+    groups[target]!.push(key)
+  }
+  return groups
+}
+
+export const roundsOf = ({ matches }: Pick<PoolMatches, 'matches'>) =>
+  [...new Set(matches.map(({ round }) => round))].sort((a, b) => a - b)
+
+/** The match days as stored, else as the matches have them, else one day a leg. */
+function scheduleOf(matches?: PoolMatches): MatchDays {
+  const usual = { length: 30, firstTarget: 1, perMatch: 2 }
+  if (!matches) return { ...usual, days: [] }
+  if (matches.schedule?.days.length) return matches.schedule
+  const rounds = roundsOf(matches)
+  const planned = new Map(
+    matches.matches.filter(({ date }) => date).map(({ round, date, time }) => [round, { date, time }]),
+  )
+  if (planned.size) {
+    const dates = [...new Set([...planned.values()].map(({ date }) => date))].sort()
+    const days = dates.map((date) => {
+      const own = rounds.filter((round) => planned.get(round)?.date === date)
+      return { date, time: own.map((round) => planned.get(round)!.time).sort()[0]!, rounds: own }
+    })
+    return { ...usual, days }
+  }
+  const legs = matches.legs === 2 ? [1, 2] : [1]
+  const legOf = (round: number) => (matches.legs === 2 && round > matches.roundsPerLeg ? 2 : 1)
+  return {
+    ...usual,
+    days: legs.map((leg) => ({ date: '', time: '09:00', rounds: rounds.filter((round) => legOf(round) === leg) })),
+  }
+}
+
+/** What the organiser begins with: what is stored, or what such an event usually has. */
+export function newSetUp(config: PoolConfig, { teams, currentGroups, order }: PoolTeams, matches?: PoolMatches): SetUp {
+  const usualGroups = teams.length > MOST_FOR_ONE_GROUP ? Math.ceil(teams.length / USUAL_GROUP) : 1
+  const isRanked = teams.some(({ qualRank }) => qualRank > 0)
+  const setUp: SetUp = {
+    legs: config.legs,
+    groups: config.configured ? config.groups : usualGroups,
+    scoreMode: config.configured ? config.scoreMode : 1,
+    arrows: config.arrows,
+    ends: config.ends,
+    winPoints: config.winPoints,
+    tiePoints: config.tiePoints,
+    seeding: config.configured || isRanked ? config.seeding : 'manual',
+    order: order.length ? order : teams.map(({ key }) => key),
+    excluded: [],
+    moves: {},
+    schedule: scheduleOf(matches),
+    isChanged: false,
+  }
+  if (!config.generated || !currentGroups.length) return setUp
+
+  // Goes on from the groups that were drawn, whoever drew them.
+  const drawn = new Set(currentGroups.flat())
+  const resumed = {
+    ...setUp,
+    groups: currentGroups.length,
+    order: [...drawn, ...setUp.order.filter((key) => !drawn.has(key))],
+    excluded: teams.map(({ key }) => key).filter((key) => !drawn.has(key)),
+  }
+  const previewed = previewGroups(teams, resumed)
+  const moves = currentGroups.flatMap((keys, group) =>
+    keys.filter((key) => !previewed[group]?.includes(key)).map((key) => [key, group] as const),
+  )
+  return { ...resumed, moves: Object.fromEntries(moves) }
+}
+
+/** What is stored together with the draw. */
+export const settingsOf = (teams: readonly PoolTeam[], setUp: SetUp) => {
+  const { scoreMode, arrows, ends, legs, seeding, winPoints, tiePoints } = setUp
+  const order = seeding === 'manual' ? orderedTeams(teams, setUp).map(({ key }) => key) : []
+  const groups = previewGroups(teams, setUp).filter((keys) => keys.length).length
+  return { groups, scoreMode, arrows, ends, legs, seeding, winPoints, tiePoints, order }
+}

@@ -1,0 +1,50 @@
+import { describe, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('pools are drawn and planned, a match is entered, and what is typed for another stays', async () => {
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      const competition = createCompetition({ archers: 48, individualEvents: 4, teamEvents: 1 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/round-robin'
+    })
+    await page.getByRole('heading', { level: 1, name: 'Pool play' }).waitFor()
+    await page.getByLabel('Home and away').check()
+    await expectAccessible(page)
+    await page.getByRole('button', { name: 'Save and generate the matches' }).click()
+    await page.getByRole('heading', { name: 'Match days' }).waitFor()
+    for (const [index, day] of ['2027-03-14', '2027-04-18'].entries()) {
+      await page.getByLabel('Date').nth(index).fill(day)
+    }
+    await page.getByRole('button', { name: 'Save the match days' }).click()
+    await page.getByText('Match days saved').waitFor()
+
+    await page.getByRole('tab', { name: 'Scoring' }).click()
+    const matches = page.getByRole('article')
+    const type = async (match: number, ends: readonly string[]) => {
+      for (const [index, end] of ends.entries()) await matches.nth(match).getByRole('textbox').nth(index).fill(end)
+    }
+    await type(0, ['55', '54', '53', '52', '50', '50', '50', '50'])
+    await type(1, ['9'])
+    await expectAccessible(page)
+    await matches.nth(0).getByRole('button', { name: 'Save score' }).click()
+    await page.getByText('Score saved.').waitFor()
+    await page.getByRole('tab', { name: 'Standings' }).click()
+    await page.getByRole('row', { name: /^1 .* 1 1 0 0 2 \+8/ }).waitFor()
+    await expectAccessible(page)
+    await page.getByRole('tab', { name: 'Scoring' }).click()
+    await matches.nth(1).getByText('9', { exact: true }).waitFor()
+  })
+})
