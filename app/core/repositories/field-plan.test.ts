@@ -182,11 +182,12 @@ inBothEditions((create, db) => {
       fieldPlan().setBlocked(7, { session: 1, target: 23, letter, label })
     await Promise.all([reserve('a', 'Coach'), reserve('B', ''), reserve('C', 'Flag')])
     await reserve('C')
-    const faces = { rates: { '5@122': 1.5 }, margin: 20 }
-    expect(await fieldPlan().setFaceSettings(7, faces)).toEqual({ faces })
-    await expect(fieldPlan().setFaceSettings(7, { margin: 5, was: { margin: 10 } })).rejects.toMatchObject({
-      stored: { margin: 20 },
-    })
+    const setFaces = (change: Parameters<ReturnType<typeof fieldPlan>['setFaceSettings']>[1]) =>
+      fieldPlan().setFaceSettings(7, change)
+    await setFaces({ rates: { '5@122': 1.5 }, margin: 20 })
+    await expect(setFaces({ margin: 5, was: { margin: 10 } })).rejects.toMatchObject({ stored: { margin: 20 } })
+    await setFaces({ rates: { '1@40': 3 }, was: { rates: {} } })
+    const faces = { rates: { '5@122': 1.5, '1@40': 3 }, margin: 20 }
     const stored = { blocked: { 1: { 23: { A: 'Coach', B: '' } } }, faces }
     expect(await fieldPlan().load(7)).toEqual(stored)
     expect(await fieldPlan().board(7, {})).toMatchObject(stored)

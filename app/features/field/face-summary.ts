@@ -88,13 +88,10 @@ export function openFaceSummary(vm: FieldViewModel) {
   const save = (change: Parameters<typeof vm.orderFaces>[0]) => vm.orderFaces(change, title)
   vm.onChange(drawer.element, drawer.draw)
 
-  on(drawer.element, 'change', '[data-rate]', ({ dataset, value }) => {
-    const { faces } = vm.state.field.board
-    save({ ...faces, rates: { ...faces.rates, [dataset.rate!]: Number(value) } })
-  })
-  on(drawer.element, 'change', '[name=margin]', ({ value }) =>
-    save({ ...vm.state.field.board.faces, margin: Number(value) }),
+  on(drawer.element, 'change', '[data-rate]', ({ dataset, value }) =>
+    save({ rates: { [dataset.rate!]: Number(value) } }),
   )
+  on(drawer.element, 'change', '[name=margin]', ({ value }) => save({ margin: Number(value) }))
   on(drawer.element, 'click', '[data-role=copy]', async () => {
     const text = orderText(vm)
     try {

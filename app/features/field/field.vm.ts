@@ -8,7 +8,12 @@ import type {
 } from '../../core/engine/field/board'
 import type { TargetState } from '../../core/engine/field/evaluation'
 import { fieldPlanOperations } from '../../core/engine/field/field-plan.operations'
-import { type FaceSettings, type PlaceReservation, withBlocked } from '../../core/engine/field/field-settings'
+import {
+  type FaceSettings,
+  type PlaceReservation,
+  withBlocked,
+  withFaceSettings,
+} from '../../core/engine/field/field-settings'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Operation } from '../../core/engine/operations/declare'
 import { isCoded } from '../../core/errors'
@@ -231,11 +236,14 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     },
 
     /** Changes how many spare faces are ordered. */
-    async orderFaces(faces: FaceSettings, label: string) {
-      stored = { ...stored, faces }
+    async orderFaces(change: Partial<FaceSettings>, label: string) {
+      const { faces } = stored
+      const rates = Object.keys(change.rates ?? {}).map((key) => [key, faces.rates[key]])
+      const was = { ...(change.margin !== undefined && { margin: faces.margin }), rates: Object.fromEntries(rates) }
+      stored = { ...stored, faces: withFaceSettings(faces, change) }
       draw()
       await saveService
-        .save('fieldPlan', 'setFaceSettings', [tournamentId, faces], { label, shownIn: screen })
+        .save('fieldPlan', 'setFaceSettings', [tournamentId, { ...change, was }], { label, shownIn: screen })
         .catch(tellRefusal)
     },
 

@@ -38,6 +38,7 @@ export const fieldPlanOperations = operationsOf<FieldPlanStore>()({
 
   setFaceSettings: put('/tournaments/#tournamentId/field-plan/faces', {
     summary: 'Set how many spare faces a competition orders',
+    description: 'With `was`, only the numbers that are given change; without it, they take the place of all.',
     refusal,
     right,
     keys: [],

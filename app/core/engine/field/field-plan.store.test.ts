@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { isCoded } from '../../errors'
+import { phaseNamed } from '../locks/locks'
+import { createLocksStore } from '../locks/locks.store'
 import { placeAutomatically } from './automatic-placement'
 import type { Board, Move } from './board'
 import { createFieldPlanStore } from './field-plan.store'
@@ -63,5 +65,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(new Set(standing.map(([, place]) => place)).size).toBe(40)
     // Otherwise nobody has got in anybody's way.
     expect(refusals.some(Boolean)).toBe(true)
+  })
+
+  test('what was locked after a request was let in is refused all the same', async () => {
+    const { placeArchers, setBlocked, assign } = createFieldPlanStore(db)
+    await createLocksStore(db).setLock(1, { phase: phaseNamed('participant'), locked: true })
+    const locked = { code: 'LOCKED' }
+    await expect(placeArchers(1, { session: 1, moves: [] })).rejects.toMatchObject(locked)
+    await expect(setBlocked(1, { session: 1, target: 1, letter: 'A', label: '' })).rejects.toMatchObject(locked)
+    await expect(assign(1, { qualificationId: 10_001, session: 1 })).rejects.toMatchObject(locked)
   })
 })

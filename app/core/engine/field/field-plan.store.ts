@@ -25,6 +25,7 @@ import {
   parseBlocked,
   parseFaceSettings,
   withBlocked,
+  withFaceSettings,
 } from './field-settings'
 import { isSamePlace, resolveMoves, type StoredPlace } from './moves'
 
@@ -217,11 +218,14 @@ export function createFieldPlanStore(db: Database) {
       return { blocked }
     },
 
+    /** With `was`, only the numbers that are given change; without it, they take the place of all. */
     async setFaceSettings(tournamentId: number, { was, ...given }: Change<Partial<FaceSettings>>) {
-      const faces = parseFaceSettings(given)
-      await db.exclusive(async (db) => {
-        requireSeen((await readSettings(db, tournamentId)).faces, { ...faces, was })
-        await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).setSetting('faces', JSON.stringify(faces))
+      const faces = await db.exclusive(async (db) => {
+        const stored = (await readSettings(db, tournamentId)).faces
+        requireSeen(stored, { ...given, was })
+        const next = was ? withFaceSettings(stored, given) : parseFaceSettings(given)
+        await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).setSetting('faces', JSON.stringify(next))
+        return next
       }, rankingLock(tournamentId))
       return { faces }
     },

@@ -78,3 +78,7 @@ export function parseFaceSettings(raw: unknown): FaceSettings {
   })
   return { rates: Object.fromEntries(read), margin: within(margin, 200) ?? DEFAULT_MARGIN }
 }
+
+/** The settings after some of their numbers were changed. */
+export const withFaceSettings = (settings: FaceSettings, { rates, margin = settings.margin }: Partial<FaceSettings>) =>
+  parseFaceSettings({ rates: { ...settings.rates, ...rates }, margin })

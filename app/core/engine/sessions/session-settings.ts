@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { IskDevicesRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
+import { FIELD_PLAN_MODULE } from '../field/field-settings'
 import { decodeModuleParam, encodeModuleParam, type ParamValue } from '../settings/module-params'
 import { createSettingsStore } from '../settings/settings.store'
 
@@ -21,7 +22,7 @@ const entriesOf = (value: ParamValue) => (typeof value === 'object' && value !==
 const SETTINGS: readonly Setting[] = [
   {
     // The reserved places, by session.
-    module: 'MarwenFieldPlan',
+    module: FIELD_PLAN_MODULE,
     parameter: 'blocked',
     encode: JSON.stringify,
     renumber: (value, newNumber) =>
