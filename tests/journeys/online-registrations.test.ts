@@ -1,36 +1,20 @@
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createTournamentStore } from '../../app/core/engine/tournaments/tournament.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
 const SERVICE = 'https://inscriptions.example'
 const CODE = 'the-code'
+const ENTRY = { status: 'accepted', gender: 'F', category: 'S1', division: 'CL', epreuveCode: 'TAE', sessionId: 1 }
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
 
-  test('once its code is accepted, a competition takes over who has registered online', async () => {
-    const competition = createCompetition({ archers: 6, arrows: 0 })
-    const [moved] = competition.Entries
-    await withDatabase(async (db) => {
-      await createSettingsStore(db).setSetting('locale', 'en')
-      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
-      await insertCompetition(db, competition)
-    })
-
-    const entry = { status: 'accepted', gender: 'F', category: 'S1', division: 'CL', epreuveCode: 'TAE', sessionId: 1 }
-    const found = {
-      competition: { name: 'Grand Prix', sessions: [{ id: 1 }], epreuves: [{ code: 'TAE' }] },
-      entries: {
-        items: [
-          { ...entry, fftaLicence: '0398765B', archerLastname: 'Dupont', archerFirstname: 'Anne' },
-          { ...entry, fftaLicence: moved!.EnCode, gender: 'H' },
-          { ...entry, fftaLicence: '0111111C' },
-        ],
-      },
-    }
+  /** Opens the system with a service that has this competition. */
+  async function openLinkedPage(found: object) {
     const page = await openPage({ serviceWorkers: 'block' })
     await page.route('**/page-config.js', (route) =>
       route.fulfill({ contentType: 'text/javascript', body: `MARWEN_CONFIG = { inscriptionsBaseUrl: '${SERVICE}' }` }),
@@ -41,11 +25,76 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       const json = isKnown ? found : { ok: false, message: 'Nobody knows this code.' }
       return route.fulfill({ status: isKnown ? 200 : 401, headers, json })
     })
+    await page.reload()
+    return page
+  }
+
+  test('a competition is created with the sessions and the archers that it has online', async () => {
+    await withDatabase((db) => createSettingsStore(db).setSetting('locale', 'en'))
+    const page = await openLinkedPage({
+      competition: {
+        name: 'Summer Cup',
+        eventDate: localDay(),
+        sessions: [
+          { id: 1, name: 'Morning', startsAt: '09:00' },
+          { id: 2, name: 'Afternoon', startsAt: '14:00' },
+        ],
+        epreuves: [{ code: 'TAE' }],
+      },
+      entries: {
+        items: [
+          { ...ENTRY, fftaLicence: '0398765B', archerLastname: 'Dupont', archerFirstname: 'Anne' },
+          { ...ENTRY, fftaLicence: '0398766C', archerLastname: 'Petit', archerFirstname: 'Zoé', sessionId: 2 },
+        ],
+      },
+    })
+    await page.getByRole('heading', { level: 1, name: 'Welcome to Marwen' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/tournament'
+    })
+    await page.getByRole('button', { name: 'From Marwen Inscriptions' }).click()
+    const dialog = page.getByRole('dialog', { name: 'Create from inscriptions' })
+    await dialog.getByLabel('Sync code').fill(CODE)
+    await dialog.getByRole('button', { name: 'Fetch competition' }).click()
+    await dialog.getByRole('button', { name: 'Create tournament' }).click()
+    await page.getByRole('heading', { level: 1, name: 'Summer Cup' }).waitFor()
+    await page.getByText('2 participant(s) synced.').waitFor()
+    await withDatabase(async (db) => {
+      const sessions = `SELECT SesName, EnFirstName FROM Session JOIN Qualifications ON QuSession = SesOrder
+         JOIN Entries ON EnId = QuId ORDER BY SesOrder`
+      expect(await db.query(sessions)).toEqual([
+        { SesName: 'Morning', EnFirstName: 'Dupont' },
+        { SesName: 'Afternoon', EnFirstName: 'Petit' },
+      ])
+      // The next test has a competition of its own.
+      const store = createTournamentStore(db)
+      for (const { ToId } of await store.listTournaments()) await store.deleteTournament(ToId)
+    })
+  })
+
+  test('once its code is accepted, a competition takes over who has registered online', async () => {
+    const competition = createCompetition({ archers: 6, arrows: 0 })
+    const [moved] = competition.Entries
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+    })
+
+    const page = await openLinkedPage({
+      competition: { name: 'Grand Prix', sessions: [{ id: 1 }], epreuves: [{ code: 'TAE' }] },
+      entries: {
+        items: [
+          { ...ENTRY, fftaLicence: '0398765B', archerLastname: 'Dupont', archerFirstname: 'Anne' },
+          { ...ENTRY, fftaLicence: moved!.EnCode, gender: 'H' },
+          { ...ENTRY, fftaLicence: '0111111C' },
+        ],
+      },
+    })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await page.evaluate(() => {
       location.hash = '#/tournament?view=infos'
     })
-    await page.reload()
 
     await page.getByRole('button', { name: 'Enter the sync code' }).click()
     const codeDialog = page.getByRole('dialog', { name: 'Marwen Inscriptions' })

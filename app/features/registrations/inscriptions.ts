@@ -17,11 +17,17 @@ export function createInscriptionsSync(vm: RegistrationsViewModel, { drawMenu }:
   const isLocked = () => lockedPhase(tournamentId, phaseNamed('participant'))
 
   /** One run at a time: another that begins meanwhile is dropped. */
-  async function run(told?: Set<string>) {
+  async function run(isAutomatic = false) {
     if (isRunning || isLocked()) return
     isRunning = true
     drawMenu()
-    const isWritten = await runInscriptionsParticipantsSync({ i18n, toastService, syncService, tournamentId, told })
+    const isWritten = await runInscriptionsParticipantsSync({
+      i18n,
+      toastService,
+      syncService,
+      tournamentId,
+      isAutomatic,
+    })
     isRunning = false
     drawMenu()
     if (isWritten) await vm.refresh()
@@ -31,12 +37,11 @@ export function createInscriptionsSync(vm: RegistrationsViewModel, { drawMenu }:
   function repeat(screen: Element) {
     const { inscriptionsAutoSync, inscriptionsAutoSyncIntervalMinutes: minutes } = settingsService.getSettings()
     if (!inscriptionsAutoSync) return
-    const told = new Set<string>()
     const timer = setInterval(() => {
-      if (screen.isConnected) run(told)
+      if (screen.isConnected) run(true)
       else clearInterval(timer)
     }, minutes * MINUTE)
-    run(told)
+    run(true)
   }
 
   return {

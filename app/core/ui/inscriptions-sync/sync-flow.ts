@@ -8,26 +8,33 @@ import { openInscriptionsSyncConflictsModal, openLeftOut } from './dialogs'
 interface Telling {
   i18n: Translator
   toastService: ToastService
-  /** What a run that nobody started has told already: it says and asks nothing twice. */
-  told?: Set<string>
+  tournamentId: number
+  /** Nobody has asked for this run: it says and asks nothing twice. */
+  isAutomatic?: boolean
 }
 
-/** Whether something is still to be told; from then on it is not. */
-function isNews(text: string, told?: Set<string>) {
-  if (told?.has(text)) return false
-  told?.add(text)
-  return true
+/** What the page has told so far, with the competition that it is about. */
+const told = new Set<string>()
+
+/** Whether something is still to be told. */
+function isNews(text: string, { tournamentId, isAutomatic }: Telling) {
+  const key = `${tournamentId} ${text}`
+  const isNew = !told.has(key)
+  told.add(key)
+  return isNew || !isAutomatic
 }
 
 /** Tells how many archers came in, and offers to show who did not. */
 export function tellSyncOutcome({ created, updated, leftOut, unplaced }: OnlineOutcome, telling: Telling) {
-  const { i18n, toastService, told } = telling
+  const { i18n, toastService, isAutomatic } = telling
   const { t } = i18n
   const count = created + updated
   if (count) toastService.success(t('inscriptionsSync.status.done', { count }, '{count} participant(s) synced.'))
 
   const refusals = [...leftOut, ...unplaced]
-  const news = refusals.filter(({ licenseNumber, name, reason }) => isNews(`${licenseNumber} ${name} ${reason}`, told))
+  const news = refusals.filter(({ licenseNumber, name, reason }) =>
+    isNews(`${licenseNumber} ${name} ${reason}`, telling),
+  )
   if (news.length) {
     toastService.warning({
       message: t(
@@ -37,7 +44,7 @@ export function tellSyncOutcome({ created, updated, leftOut, unplaced }: OnlineO
       ),
       action: { label: t('inscriptionsSync.leftOut.show', 'Show'), run: () => openLeftOut(refusals, i18n) },
     })
-  } else if (!count && !told) {
+  } else if (!count && !isAutomatic) {
     toastService.info(t('inscriptionsSync.status.nothingToImport', 'No new or updated participant to import.'))
   }
 }
@@ -48,13 +55,12 @@ export function tellSyncOutcome({ created, updated, leftOut, unplaced }: OnlineO
  */
 export async function runInscriptionsParticipantsSync({
   syncService,
-  tournamentId,
   ...telling
-}: Telling & { syncService: InscriptionsParticipantsSyncService; tournamentId: number }): Promise<boolean> {
-  const { i18n, toastService, told } = telling
+}: Telling & { syncService: InscriptionsParticipantsSyncService }): Promise<boolean> {
+  const { i18n, toastService, tournamentId } = telling
   try {
     const { accepted, outcome } = await syncService.preview(tournamentId)
-    const conflicts = outcome.conflicts.filter(({ id }) => isNews(id, told))
+    const conflicts = outcome.conflicts.filter(({ id }) => isNews(id, telling))
     const decision = conflicts.length ? await openInscriptionsSyncConflictsModal({ conflicts, i18n }) : 'skip'
     if (!decision) return false
     const agreed = decision === 'apply' ? conflicts.map(({ id }) => id) : []
@@ -63,7 +69,7 @@ export async function runInscriptionsParticipantsSync({
     return isWritten
   } catch (error) {
     const message = failureText(error, i18n)
-    if (isNews(message, told)) {
+    if (isNews(message, telling)) {
       toastService.error({ title: i18n.t('inscriptionsSync.status.failed', 'Online registrations'), message })
     }
     return false

@@ -4,7 +4,7 @@ import type { CompetitionExport } from '../../../core/services/inscriptions-sync
 import { loadRawSet, loadSetsCatalog, type SetEntry } from '../../../core/services/rule-sets'
 import { tellSyncOutcome } from '../../../core/ui/inscriptions-sync/sync-flow'
 import type { ServiceLocator } from '../../../core/ui/services'
-import { competitionFrom, setFor } from './inscriptions'
+import { competitionFrom, sessionsFrom, setFor } from './inscriptions'
 
 /** Answers nothing to who may create no competition. */
 export async function createCreationViewModel(locator: ServiceLocator) {
@@ -13,11 +13,19 @@ export async function createCreationViewModel(locator: ServiceLocator) {
   const inscriptionsSync = locator.get('inscriptionsSync')
   const participantsSync = locator.get('participantsSync')
   const toastService = locator.get('toastService')
+  const sessions = locator.get('repositoryFactory').create('session')
   if (!locator.get('featureAccessService').canAsk(tournamentOperations.createFromRulePack)) return null
   const catalog = await loadSetsCatalog()
 
   const createFromSet = async ({ file, label }: SetEntry, competition: NewCompetition = {}) =>
     creationService.createFromRawSet(await loadRawSet(file), { templateId: file, label, ...competition })
+
+  /** Its archers have chosen between these sessions. */
+  async function takeOverSessions(tournamentId: number, competition: NonNullable<CompetitionExport['competition']>) {
+    const [first] = await sessions.listSessions(tournamentId)
+    if (!first || !competition.sessions?.length) return
+    await sessions.replaceTournamentSessions(tournamentId, { sessions: sessionsFrom(competition, first) })
+  }
 
   return {
     i18n,
@@ -38,10 +46,14 @@ export async function createCreationViewModel(locator: ServiceLocator) {
       const { competition = {} } = found
       const tournament = await createFromSet(setFor(competition, catalog.sets), competitionFrom(competition))
       await inscriptionsSync.storeSyncCode(tournament.ToId, syncCode).catch(toastService.error)
+      await takeOverSessions(tournament.ToId, competition).catch(toastService.error)
       // Without them it is a competition all the same, and they can be brought in later.
       await participantsSync
         .importInto(tournament.ToId, found)
-        .then((outcome) => tellSyncOutcome(outcome, { i18n, toastService }), toastService.error)
+        .then(
+          (outcome) => tellSyncOutcome(outcome, { i18n, toastService, tournamentId: tournament.ToId }),
+          toastService.error,
+        )
       return tournament
     },
   }

@@ -1,3 +1,5 @@
+import type { SessionRow } from '../../../core/db/schema'
+import type { SessionScheduleItem } from '../../../core/engine/sessions/session-schedule'
 import type { NewCompetition } from '../../../core/services/creation.service'
 import type { CompetitionExport } from '../../../core/services/inscriptions-sync.service'
 import type { SetEntry } from '../../../core/services/rule-sets'
@@ -32,6 +34,20 @@ export function setFor({ discipline = '', marwenSetFile = '' }: Competition, set
 }
 
 const dayIn = (moment = '') => moment.slice(0, 10)
+
+/** The sessions that archers could choose from, each with as many targets as the first one has here. */
+export const sessionsFrom = (
+  { sessions = [], eventDate }: Competition,
+  { SesTar4Session, SesAth4Target }: Pick<SessionRow, 'SesTar4Session' | 'SesAth4Target'>,
+): SessionScheduleItem[] =>
+  sessions.map(({ name, sessionDate, startsAt }, index) => ({
+    originalOrder: index ? null : 1,
+    name,
+    date: dayIn(sessionDate || eventDate),
+    startTime: startsAt,
+    targetsCount: SesTar4Session,
+    archersPerTarget: SesAth4Target,
+  }))
 
 /** What the service says of the competition itself. */
 export const competitionFrom = (competition: Competition): NewCompetition => ({
