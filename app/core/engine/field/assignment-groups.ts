@@ -19,7 +19,6 @@ export interface Field {
   archers: Candidate[]
 }
 
-export const clubOf = ({ club }: Candidate) => club
 export const categoryOf = ({ EnDivision, EnClass, EnSex }: Candidate) => `${EnDivision}|${EnClass}|${EnSex}`
 
 const identityOf = ({ EnCode, QuId }: Candidate) => EnCode || String(QuId)

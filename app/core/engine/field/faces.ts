@@ -30,7 +30,7 @@ export interface Face {
   zones: Zone[]
 }
 
-const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'] as const
+const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 const COLOR = /^[0-9A-F]{6}$/
 
 export function targetZones(target?: TargetsRow): Zone[] {

@@ -1,5 +1,5 @@
 import { groupBy } from '../../collections'
-import { type Candidate, categoryOf, clubOf, type Field, fieldsOf } from './assignment-groups'
+import { type Candidate, categoryOf, type Field, fieldsOf } from './assignment-groups'
 import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
 import type { StoredPlace } from './moves'
 import { compare } from './order'
@@ -34,7 +34,7 @@ const TEAM_SIZES = [3, 4]
 
 /** Clubs of three or four shoot as teams; all others fill the targets behind them. */
 function placeTeams({ archers }: Field, options: AssignmentOptions): FilledTarget[] {
-  const teams = [...groupBy(archers, clubOf)]
+  const teams = [...groupBy(archers, ({ club }) => club)]
     .filter(([club, { length }]) => club && TEAM_SIZES.includes(length))
     .sort(([one], [other]) => compare(one, other))
     .map(([, archers]) => archers)

@@ -1,5 +1,5 @@
 import { groupBy } from '../../collections'
-import { type Candidate, clubOf } from './assignment-groups'
+import type { Candidate } from './assignment-groups'
 import type { AssignmentOptions } from './assignment-options'
 
 /** The archers of one target, in the order in which they take its letters. */
@@ -18,7 +18,7 @@ function fits(target: FilledTarget, archer: Candidate, { maxArchersPerTarget, cl
 /** How many targets so many archers take. */
 function countTargets(archers: readonly Candidate[], options: AssignmentOptions): number {
   const { maxArchersPerTarget, clubConstraint, targetDensity, totalTargets } = options
-  const largestClub = Math.max(0, ...[...groupBy(archers, clubOf).values()].map(({ length }) => length))
+  const largestClub = Math.max(0, ...[...groupBy(archers, ({ club }) => club).values()].map(({ length }) => length))
   const fewest = Math.max(
     Math.ceil(archers.length / maxArchersPerTarget),
     clubConstraint === 'strict' ? Math.ceil(largestClub / MOST_OF_A_CLUB) : 0,

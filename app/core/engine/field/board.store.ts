@@ -1,0 +1,106 @@
+import type { Database } from '../../db/database'
+import type { EventsRow, TargetFacesRow, TargetsRow, TournamentDistancesRow } from '../../db/schema'
+import { placeholders } from '../../db/statements'
+import { DISTANCES } from '../ranking/ranking'
+import { readSessionPlaces } from '../registrations/registration-book.store'
+import { distancesFor, firstDistance } from '../rules/category-distances'
+import { createSettingsStore } from '../settings/settings.store'
+import type { Board, BoardArcher, BoardSession } from './board'
+import { FIELD_PLAN_MODULE, parseBlocked, parseFaceSettings } from './field-settings'
+
+/** What a competition without sessions is drawn as. */
+const NO_SESSION: BoardSession = { order: 1, name: '', targets: 0, perTarget: 4, firstTarget: 1 }
+
+async function readSessions(db: Database, tournamentId: number): Promise<BoardSession[]> {
+  const sessions = (await readSessionPlaces(db, tournamentId)).map((row) => ({
+    order: row.SesOrder,
+    name: row.SesName,
+    targets: row.SesTar4Session,
+    perTarget: row.SesAth4Target || 4,
+    firstTarget: row.SesFirstTarget || 1,
+  }))
+  return sessions.length ? sessions : [NO_SESSION]
+}
+
+type StoredArcher = Omit<BoardArcher, 'EvDistance'>
+
+const ARCHERS = `
+  SELECT QuId, QuSession, QuTarget, UPPER(TRIM(QuLetter)) AS QuLetter, EnId, EnCode, EnName, EnFirstName,
+    EnDivision, EnClass, EnSex, EnTargetFace, EnWChair, EnDoubleSpace,
+    COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName
+  FROM Entries JOIN Qualifications ON QuId = EnId
+    LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
+  WHERE EnTournament = ? AND QuSession = ?
+  ORDER BY QuTarget, QuLetter, EnFirstName, EnName, EnId`
+
+type EventDistance = Pick<EventsRow, 'EvDistance'> & { EcDivision: string; EcClass: string }
+
+/** Answers the first distance of a category. The finals may be shot at another one than the qualification. */
+async function readDistances(db: Database, tournamentId: number) {
+  const rules = await db.query<TournamentDistancesRow>(
+    `SELECT TdClasses, Td1, TdDist1 FROM TournamentDistances JOIN Tournament ON ToId = TdTournament AND ToType = TdType
+     WHERE TdTournament = ? ORDER BY TdClasses`,
+    [tournamentId],
+  )
+  const events = await db.query<EventDistance>(
+    `SELECT EcDivision, EcClass, EvDistance FROM EventClass
+       JOIN Events ON EvCode = EcCode AND EvTournament = EcTournament AND EvTeamEvent = 0
+     WHERE EcTournament = ? AND EcTeamEvent = 0 ORDER BY EvProgr, EvCode`,
+    [tournamentId],
+  )
+  const found = new Map<string, string>()
+  return ({ EnDivision, EnClass }: StoredArcher): string => {
+    const key = `${EnDivision}|${EnClass}`
+    const known = found.get(key)
+    if (known !== undefined) return known
+    const rule = distancesFor(rules, EnDivision, EnClass)
+    const event = events.find(({ EcDivision, EcClass }) => EcDivision === EnDivision && EcClass === EnClass)
+    const distance = String((rule && firstDistance(rule)) ?? event?.EvDistance.replace(/\s*m?\s*$/i, '') ?? '')
+    found.set(key, distance)
+    return distance
+  }
+}
+
+async function readFaces(db: Database, tournamentId: number) {
+  const targetFaces = await db.query<TargetFacesRow>('SELECT * FROM TargetFaces WHERE TfTournament = ? ORDER BY TfId', [
+    tournamentId,
+  ])
+  const named = [...new Set(targetFaces.flatMap((face) => DISTANCES.map((distance) => face[`TfT${distance}`])))]
+  const targets = await db.query<TargetsRow>(
+    `SELECT * FROM Targets WHERE TarId IN (${placeholders(named)}) ORDER BY TarId`,
+    named,
+  )
+  return { targetFaces, targets }
+}
+
+async function readPlan(db: Database, tournamentId: number, session: number): Promise<string> {
+  const [row] = await db.query<{ DiTargets: string }>(
+    `SELECT DiTargets FROM DistanceInformation
+     WHERE DiTournament = ? AND DiSession = ? AND DiDistance = 1 AND DiType = 'Q'`,
+    [tournamentId, session],
+  )
+  return row?.DiTargets ?? ''
+}
+
+/** The reserved places of a competition, and how many faces it orders. */
+export async function readFieldSettings(db: Database, tournamentId: number) {
+  const { blocked, faces } = await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).getAllSettings()
+  return { blocked: parseBlocked(blocked), faces: parseFaceSettings(faces) }
+}
+
+/** A session as it is drawn, the first one where none is named. */
+export const readBoard = (db: Database, tournamentId: number, asked?: number): Promise<Board> =>
+  db.exclusive(async (db) => {
+    const sessions = await readSessions(db, tournamentId)
+    const session = asked ?? sessions[0]!.order
+    const archers = await db.query<StoredArcher>(ARCHERS, [tournamentId, session])
+    const distanceOf = await readDistances(db, tournamentId)
+    return {
+      session,
+      sessions,
+      archers: archers.map((archer) => ({ ...archer, EvDistance: distanceOf(archer) })),
+      ...(await readFaces(db, tournamentId)),
+      ...(await readFieldSettings(db, tournamentId)),
+      diTargets: await readPlan(db, tournamentId, session),
+    }
+  })
