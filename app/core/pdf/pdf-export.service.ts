@@ -21,6 +21,7 @@ import type { RegistrationPdfContext } from './documents/registration-rows'
 import { buildSchedulerDocument } from './documents/schedule-document'
 import { archersWithoutCard } from './documents/score-cards/lanes'
 import { buildScoreCardsDocument } from './documents/score-cards/score-cards'
+import { buildTargetPlanDocument, type TargetPlanRequest } from './documents/target-plan'
 import { type DocumentLabels, documentLabels } from './labels'
 import { buildPdfContextFromBundle, type PdfContext, type PdfOptions } from './pdf-context'
 import { createPdfEngine, type PdfEngine } from './pdf-engine'
@@ -178,6 +179,13 @@ export function createPdfExportService({
       const description = buildLeagueStandingsDocument(standings, i18n.t)
       const filename = documentName(standings.leagueName || 'league', 'standings')
       return present(description.info.title, async () => ({ description, filename }))
+    },
+
+    /** `sessionId` stands in the file's name. */
+    exportTargetPlan({ sessionId, ...plan }: TargetPlanRequest & { sessionId: number }) {
+      const description = buildTargetPlanDocument(plan, i18n)
+      const filename = documentName(plan.tournament.name, 'target-plan', sessionId)
+      return present(description.info.subject, async () => ({ description, filename }))
     },
 
     ensurePdfEngine: engine.ensurePdfEngine,

@@ -1,4 +1,5 @@
 import sendIcon from 'lucide-static/icons/cloud-upload.svg?raw'
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import saveIcon from 'lucide-static/icons/save.svg?raw'
 import shuffleIcon from 'lucide-static/icons/shuffle.svg?raw'
 import type { AssignmentMode } from '../../core/engine/field/assignment-options'
@@ -69,7 +70,8 @@ async function savePlan(vm: FieldViewModel, mode: PlanMode) {
 /** The further commands of the screen, as its menu in the header shows them. */
 export function fieldActions(vm: FieldViewModel, { push }: { push: ActionItem }): ActionEntry[] {
   const { t } = vm.i18n
-  const { targets } = vm.state.field
+  const { tournamentId } = vm
+  const { targets, session } = vm.state.field
   const canSavePlan =
     vm.may(sessionOperations.saveSessionFop) && targets.some(({ plan }) => plan.distances.length === 1)
   const modes: [AssignmentMode, string][] = [
@@ -81,6 +83,12 @@ export function fieldActions(vm: FieldViewModel, { push }: { push: ActionItem })
     ['standard', t('field.actions.saveFieldPlanAuto', 'Auto layout: distances and faces')],
     ['expert', t('field.actions.saveFieldPlanCustom', 'Custom layout: distances, categories and faces')],
   ]
+  const plans = [
+    ['single', 'auto', t('field.actions.exportCurrentAutoPlanPdf', 'Current session - auto layout')],
+    ['single', 'custom', t('field.actions.exportCurrentCustomPlanPdf', 'Current session - custom layout')],
+    ['all', 'auto', t('field.actions.exportAllAutoPlanPdf', 'All sessions - auto layout')],
+    ['all', 'custom', t('field.actions.exportAllCustomPlanPdf', 'All sessions - custom layout')],
+  ] as const
   const isDataLocked = vm.isDataLocked()
   return [
     {
@@ -92,6 +100,17 @@ export function fieldActions(vm: FieldViewModel, { push }: { push: ActionItem })
         id: `auto-assign-${mode}`,
         label,
         handler: () => assignAll(vm, mode),
+      })),
+    },
+    {
+      id: 'export-field-plan-pdf',
+      icon: printIcon,
+      label: t('field.actions.exportFieldPlanPdf', 'Generate field plan PDF'),
+      children: plans.map(([sessionScope, sourceMode, label]) => ({
+        id: `export-field-plan-${sessionScope === 'all' ? 'all' : 'current'}-${sourceMode}`,
+        label,
+        handler: () =>
+          vm.pdfExportService.exportFieldOfPlay({ tournamentId, sessionId: session.order, sessionScope, sourceMode }),
       })),
     },
     {

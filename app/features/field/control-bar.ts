@@ -1,5 +1,6 @@
 import viewIcon from 'lucide-static/icons/layout-list.svg?raw'
 import statesIcon from 'lucide-static/icons/list-filter.svg?raw'
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import facesIcon from 'lucide-static/icons/target.svg?raw'
 import closeIcon from 'lucide-static/icons/x.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
@@ -12,6 +13,7 @@ import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { FieldView, FieldViewModel } from './field.vm'
 import { STATE_TONES, sessionLabel, stateLabel } from './field-texts'
+import { printTargetPlan } from './printed-plan'
 import { countField } from './shown'
 
 const viewLabels = ({ i18n: { t } }: FieldViewModel): Record<FieldView, string> => ({
@@ -40,6 +42,7 @@ const popover = (role: string, title: string, button: Html, isHovered = false) =
 export function renderControlBar(vm: FieldViewModel): Html {
   const { t } = vm.i18n
   const [stats, faces] = [t('field.stats.title', 'Targets'), t('field.plan.faces.title', 'Face summary')]
+  const print = t('field.plan.print', 'Print the target plan')
   return html`
     <div class="mw-screen-controls field-bar">
       <div class="msc-row">
@@ -49,6 +52,7 @@ export function renderControlBar(vm: FieldViewModel): Html {
           ${popover('views', t('field.view.title', 'Display'), html`<button class="mw-btn mw-btn--secondary field-bar__view" type="button" aria-expanded="false">${icon(viewIcon)}<span class="mw-visually-hidden">${t('field.viewMode', 'Display')}:</span><span data-role="view"></span></button>`)}
           ${popover('stats', stats, html`<button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" aria-expanded="false" aria-label="${stats}" title="${stats}">${icon(statesIcon)}<span data-role="attention"></span></button>`, true)}
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="faces" aria-label="${faces}" title="${faces}">${icon(facesIcon)}</button>
+          <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="print" aria-label="${print}" title="${print}">${icon(printIcon)}</button>
           ${lockToggleMarkup({ ...lockOf(vm), compact: true })}
           <span data-role="filter"></span>
           ${helpTooltipMarkup({
@@ -150,5 +154,6 @@ export function createControlBar(root: HTMLElement, vm: FieldViewModel, { openFa
     vm.draw()
   })
   on(root, 'click', '[data-role=faces]', openFaces)
+  on(root, 'click', '[data-role=print]', async () => printTargetPlan(vm, true))
   return { draw }
 }

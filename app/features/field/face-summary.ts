@@ -1,27 +1,16 @@
-import { faceOrder } from '../../core/engine/field/face-order'
 import { on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { faceIcon } from '../../core/ui/target-face/face'
 import type { FieldViewModel } from './field.vm'
 import { sessionLabel } from './field-texts'
-
-/** The faces that the session needs, with the spare ones. */
-export function orderOf({ state: { field } }: FieldViewModel) {
-  const { board, targets, waiting, faceOf, session } = field
-  return faceOrder(
-    targets.flatMap(({ archers }) => archers),
-    waiting,
-    faceOf,
-    board.faces,
-    session.perTarget,
-  )
-}
+import { printTargetPlan } from './printed-plan'
+import { orderOf } from './shown'
 
 function renderSummary(vm: FieldViewModel) {
   const { t } = vm.i18n
   const { session, board } = vm.state.field
-  const { rows, total } = orderOf(vm)
+  const { rows, total } = orderOf(vm.state.field)
   const { margin } = board.faces
   const headings = [
     [t('field.plan.faces.archers', 'Arch.'), t('field.plan.faces.archersHelp', 'Archers who shoot at it')],
@@ -53,6 +42,7 @@ function renderSummary(vm: FieldViewModel) {
     </table>
     <div class="mw-row">
       <button class="mw-btn mw-btn--secondary" type="button" data-role="copy">${t('field.plan.faces.copy', 'Copy the order')}</button>
+      <button class="mw-btn mw-btn--primary" type="button" data-role="print">${t('field.plan.faces.print', 'Print the order')}</button>
     </div>
     <h3>${t('field.plan.faces.rates', 'Replacement rates')}</h3>
     <p class="mw-muted">${t('field.plan.faces.ratesHint', 'Spare faces per archer for the whole competition. A 122 cm face often lasts the whole day, a compound trispot is changed 4 to 8 times.')}</p>
@@ -72,7 +62,7 @@ function renderSummary(vm: FieldViewModel) {
 /** The order as people paste it into a message. */
 function orderText(vm: FieldViewModel): string {
   const { t } = vm.i18n
-  const { rows, total } = orderOf(vm)
+  const { rows, total } = orderOf(vm.state.field)
   return [
     `${t('field.plan.faces.title', 'Face summary')} · ${sessionLabel(vm.state.field.session.order, vm.i18n)}`,
     ...rows.map((row) => `${row.face.label} : ${row.total}`),
@@ -92,6 +82,7 @@ export function openFaceSummary(vm: FieldViewModel) {
     save({ rates: { [dataset.rate!]: Number(value) } }),
   )
   on(drawer.element, 'change', '[name=margin]', ({ value }) => save({ margin: Number(value) }))
+  on(drawer.element, 'click', '[data-role=print]', async () => printTargetPlan(vm, false))
   on(drawer.element, 'click', '[data-role=copy]', async () => {
     const text = orderText(vm)
     try {

@@ -172,6 +172,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     settingsService,
     sessionService: locator.get('sessionService'),
     inscriptionsSync: locator.get('inscriptionsSync'),
+    pdfExportService: locator.get('pdfExportService'),
     tournamentId,
     tournament,
     state,

@@ -1,6 +1,7 @@
 import { groupBy, sum } from '../../core/collections'
 import type { Board, BoardArcher, BoardSession, FieldChange, Place } from '../../core/engine/field/board'
 import { evaluateTarget, STATE_SEVERITY, TARGET_STATES, type TargetPlan } from '../../core/engine/field/evaluation'
+import { faceOrder } from '../../core/engine/field/face-order'
 import { createFaceResolver, type FaceResolver } from '../../core/engine/field/faces'
 import { compare } from '../../core/engine/field/order'
 import { lettersOf } from '../../core/engine/sessions/session-places'
@@ -122,6 +123,16 @@ export function keepBoard(known: Board | undefined, read: Board): Board {
     .sort((a, b) => compare(a.EnFirstName, b.EnFirstName) || compare(a.EnName, b.EnName) || a.QuId - b.QuId)
   return keepSame(known, { ...read, archers: sorted })
 }
+
+/** The faces that the session needs, with the spare ones. */
+export const orderOf = ({ board, targets, waiting, faceOf, session }: ShownField) =>
+  faceOrder(
+    targets.flatMap(({ archers }) => archers),
+    waiting,
+    faceOf,
+    board.faces,
+    session.perTarget,
+  )
 
 /** The figures of a session. */
 export function countField({ board, targets, waiting, letters }: ShownField) {

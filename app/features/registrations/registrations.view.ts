@@ -25,6 +25,7 @@ import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
 import { openImportDialog } from './import-dialog'
 import { createInscriptionsSync } from './inscriptions'
 import { exportParticipantsCsv } from './participants-export'
+import { printedLists } from './printed-lists'
 import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
 import { createSessionTable } from './session-table'
 
@@ -198,6 +199,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
         icon: downloadIcon,
         handler: () => exportParticipantsCsv(vm),
       },
+      printedLists(vm, kept.session),
     ],
   })
   inscriptions.start(container)

@@ -89,6 +89,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     saveService,
     settingsService: locator.get('settingsService'),
     participantsSync: locator.get('participantsSync'),
+    pdfExportService: locator.get('pdfExportService'),
     registrationService,
     participantsService: repositories.create('participants'),
     importService: repositories.create('registrationImport'),

@@ -11,8 +11,10 @@ interface Export {
   id: string
   label: string
   detail: string
-  /** The screen that makes it; the Ianseo file is made here. */
+  /** The screen that makes it. */
   address?: string
+  /** Makes it here. */
+  run?: () => Promise<unknown>
 }
 
 /** What leaves the competition as a file. Exports of other screens are listed once those are there. */
@@ -23,10 +25,21 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
   let work = ''
 
   const hasScreen = (address: string) => router.accessTo(address) === 'open'
-  const isOffered = ({ address }: Export) =>
-    address ? hasScreen(address) : vm.may(tournamentFileOperations.exportIanseoTournament)
+  const isOffered = ({ address }: Export) => !address || hasScreen(address)
 
-  const groups = [
+  async function exportIanseo() {
+    const { ToId, ToCode } = state.tournament
+    const file = await tournamentService.exportIanseoTournament(ToId, { complete: false })
+    saveFile({ ...file, name: `${ToCode || `tournament-${ToId}`}.ianseo` })
+  }
+  const ianseo: Export = {
+    id: 'ianseo',
+    label: t('tournament.exports.ianseo', 'Ianseo export'),
+    detail: t('tournament.exports.ianseoDetail', 'The whole tournament, to open again in Ianseo.'),
+    run: exportIanseo,
+  }
+
+  const groups: { title: string; exports: Export[] }[] = [
     {
       title: t('tournament.exports.federation', 'For the federation'),
       exports: [
@@ -39,11 +52,7 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
           ),
           address: '/results?action=export-ffta',
         },
-        {
-          id: 'ianseo',
-          label: t('tournament.exports.ianseo', 'Ianseo export'),
-          detail: t('tournament.exports.ianseoDetail', 'The whole tournament, to open again in Ianseo.'),
-        },
+        ...(vm.may(tournamentFileOperations.exportIanseoTournament) ? [ianseo] : []),
         {
           id: 'final-report',
           label: t('tournament.exports.finalReport', 'Final report'),
@@ -66,6 +75,15 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
             'One line per archer and session: licence, name, club, category, target.',
           ),
           address: '/registrations?action=export-csv',
+        },
+        {
+          id: 'schedule',
+          label: t('tournament.exports.schedule', 'Schedule (PDF)'),
+          detail: t(
+            'tournament.exports.scheduleDetail',
+            'Sessions, programme and finals day by day, for the notice board.',
+          ),
+          run: vm.exportSchedule,
         },
         {
           id: 'calendar',
@@ -102,10 +120,7 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
       }
     }
     return {
-      lines: [
-        t('tournament.exports.ianseo', 'Ianseo export'),
-        t('tournament.exports.ianseoDetail', 'The whole tournament, to open again in Ianseo.'),
-      ],
+      lines: [ianseo.label, ianseo.detail],
       status: t('tournament.tile.exports.always', 'Ready at any time'),
       tone: 'idle',
     }
@@ -129,12 +144,6 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
       </li>`
   }
 
-  async function exportIanseo() {
-    const { ToId, ToCode } = state.tournament
-    const file = await tournamentService.exportIanseoTournament(ToId, { complete: false })
-    saveFile({ ...file, name: `${ToCode || `tournament-${ToId}`}.ianseo` })
-  }
-
   return {
     id: 'exports',
     icon: exportIcon,
@@ -155,7 +164,10 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
         work = dataset.export!
         vm.draw()
         try {
-          await exportIanseo()
+          await groups
+            .flatMap(({ exports }) => exports)
+            .find(({ id }) => id === work)
+            ?.run?.()
         } finally {
           work = ''
           vm.draw()

@@ -1,6 +1,8 @@
 import './tournament.css'
 import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, on, redraw } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
@@ -103,6 +105,17 @@ function bindScreen(container: HTMLElement, vm: TournamentScreen) {
   )
   on(container, 'click', '[data-role=to-hub]', () => open())
   on(container, 'click', '[data-role=edit-logos]', () => openSettings(vm, 'branding'))
+  createFeatureActionsMenu({
+    i18n: vm.i18n,
+    getItems: () => [
+      {
+        id: 'export-schedule-pdf',
+        label: vm.i18n.t('tournaments.actions.exportSchedulePdf', 'Export tournament schedule PDF'),
+        icon: printIcon,
+        handler: vm.exportSchedule,
+      },
+    ],
+  })
   vm.drawWith(container, draw)
   bindView()
   readLogos(vm)

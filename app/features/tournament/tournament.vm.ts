@@ -162,6 +162,9 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
         if ('ToWhere' in change || 'ToWhenFrom' in change) await refresh('sessions', 'distance_info')
       }),
 
+    /** Shows the programme on paper. */
+    exportSchedule: () => locator.get('pdfExportService').exportSchedule({ tournamentId }),
+
     /** What the organiser prefers for this competition, by name. */
     preferences: () => preferencesIn(state.modules_parameters),
 

@@ -44,7 +44,7 @@ interface Line {
 const ALIGNMENTS: Record<'L' | 'C' | 'R', Alignment> = { L: 'left', C: 'center', R: 'right' }
 
 /** The size and the spacing of letters with which a line fits into its room: it gets narrower first, then smaller. */
-function condense(text: string, size: number, bold: boolean, room: number) {
+export function condense(text: string, size: number, bold: boolean, room: number) {
   const need = textWidth(text, size, bold)
   if (need <= room) return { fontSize: size }
   const ratio = room / need

@@ -3,6 +3,7 @@ import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
 import copyIcon from 'lucide-static/icons/copy.svg?raw'
 import pencilIcon from 'lucide-static/icons/pencil.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import trashIcon from 'lucide-static/icons/trash-2.svg?raw'
 import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
 import { sessionOperations } from '../../../core/engine/sessions/sessions.operations'
@@ -206,6 +207,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       view = dataset.tab!
       vm.draw()
     })
+    on(root, 'click', '[data-role=schedule-pdf]', vm.exportSchedule)
     on(root, 'click', '[data-role=add]', () => openLineDialog(vm, plan, createPlannerSchedulerDraft(plan), true))
     on<HTMLElement>(root, 'click', '[data-role=more]', (button) => {
       chosen = blockOf(button)
@@ -249,7 +251,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
     ),
     tile,
     actions: () =>
-      html`${
+      html`<button class="mw-btn mw-btn--secondary" type="button" data-role="schedule-pdf">${icon(printIcon)}${t('tournament.action.schedulePdf', 'Schedule PDF')}</button>${
         (mayEditProgram() || mayEditSessions()) &&
         html`<button class="mw-btn mw-btn--primary" type="button" data-role="add" data-lock-write>${icon(plusIcon)}${t('tournaments.cockpit.planner.addItem', 'Add item')}</button>`
       }`,

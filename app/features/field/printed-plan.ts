@@ -1,0 +1,57 @@
+import { dayOf } from '../../core/days'
+import { writeDay } from '../../core/i18n/typed'
+import type { PlannedSession, PlannedTarget } from '../../core/pdf/documents/target-plan'
+import { buttPlaces } from '../../core/ui/target-face/butt'
+import type { FieldViewModel } from './field.vm'
+import { categoryOf, sessionLabel } from './field-texts'
+import { orderOf, type ShownField, type ShownTarget } from './shown'
+
+/** "DUPONT M. · CL S1F" */
+const archerLine = (archer: ShownTarget['archers'][number]) => {
+  const initial = archer.EnName.trim().charAt(0)
+  return [[archer.EnFirstName.trim(), initial && `${initial}.`].filter(Boolean).join(' '), categoryOf(archer)].join(
+    ' · ',
+  )
+}
+
+function plannedTarget({ number, archers, plan }: ShownTarget, { letters, faceOf }: ShownField): PlannedTarget {
+  return {
+    number,
+    distance: plan.distances.length ? `${plan.distances.join('/')} m` : '',
+    places: buttPlaces({ archers, letters, reserved: plan.reserved, faceOf }),
+    rows: letters.map((letter) => {
+      const archer = archers.find(({ QuLetter }) => QuLetter === letter)
+      if (!archer) return { letter, reserved: plan.reserved.has(letter) }
+      return { letter, text: archerLine(archer), wheelchair: archer.EnWChair === 1 }
+    }),
+  }
+}
+
+/** The session's butts with the faces to pin up, or the order of the faces alone. */
+export function printTargetPlan(vm: FieldViewModel, planPages: boolean) {
+  const { i18n, tournament, pdfExportService } = vm
+  const { field } = vm.state
+  const { session, board, targets, letters } = field
+  const { rows, total } = orderOf(field)
+  const size = i18n.t(
+    'field.plan.pdf.targets',
+    { count: session.targets, per: session.perTarget },
+    '{count} targets · {per} archers per target',
+  )
+  const days = [tournament.ToWhenFrom, tournament.ToWhenTo].flatMap((stored) => dayOf(stored) ?? [])
+  const planned: PlannedSession = {
+    title: sessionLabel(session.order, i18n),
+    subtitle: [session.name, size].filter(Boolean).join(' · '),
+    letters,
+    targets: planPages ? targets.map((target) => plannedTarget(target, field)) : [],
+    order: { rows, total, margin: board.faces.margin },
+  }
+  return pdfExportService.exportTargetPlan({
+    sessionId: session.order,
+    tournament: {
+      name: tournament.ToName,
+      dates: [...new Set(days)].map((day) => writeDay(day, i18n.getLocale())).join(' – '),
+    },
+    sessions: [planned],
+  })
+}
