@@ -4,7 +4,8 @@ import { createTournamentStore } from '../../app/core/engine/tournaments/tournam
 import { buildPdfContextFromBundle, type PdfOptions, type TournamentBundle } from '../../app/core/pdf/pdf-context'
 import { type CompetitionOptions, createCompetition, insertCompetition } from './competition'
 
-const i18n = {
+/** The English texts that stand in the code. */
+export const english = {
   t: (_key: string, variables: Record<string, unknown> | string = {}, text = '') =>
     typeof variables === 'string'
       ? variables
@@ -22,5 +23,5 @@ export async function createDocumentContext(
   await insertCompetition(db, createCompetition(competition))
   const bundle = await createTournamentStore(db).getTournamentBundle(competition.tournamentId ?? 1)
   change(bundle)
-  return buildPdfContextFromBundle(bundle, options, { i18n, settings: DEFAULT_SETTINGS })
+  return buildPdfContextFromBundle(bundle, options, { i18n: english, settings: DEFAULT_SETTINGS })
 }

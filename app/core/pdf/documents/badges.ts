@@ -1,3 +1,4 @@
+import type { Translate } from '../../i18n/i18n'
 import { createQrSvg } from '../../ui/qr'
 import {
   type Alignment,
@@ -7,8 +8,8 @@ import {
   type Shape,
   type TextStyle,
 } from '../description'
+import { MM } from './text-width'
 
-const POINTS_A_MILLIMETRE = 72 / 25.4
 /** A line's height, and the letters' widths, as parts of the type size. */
 const LINE = 1.2
 const DRAWN_LINE = 1.17
@@ -18,7 +19,7 @@ const ALIGNMENTS: Alignment[] = ['left', 'center', 'right']
 /** Between the squares of two zones. */
 const ZONE_GAP = 1.5
 
-const points = (millimetres: number) => Math.round(millimetres * POINTS_A_MILLIMETRE * 100) / 100
+const points = (millimetres: number) => Math.round(millimetres * MM * 100) / 100
 
 /** Millimetres from the card's top left corner. */
 interface Box {
@@ -51,8 +52,8 @@ export interface SheetLayout {
 /** The type size that keeps a line within its box, and that is not above `size`. */
 export function fitSize(text: string, size: number, width: number, height: number, bold = false): number {
   const letters = Math.max(1, text.length)
-  const byWidth = (width * POINTS_A_MILLIMETRE) / (letters * LETTER[bold ? 'bold' : 'regular'])
-  return Math.max(SMALLEST, Math.min(size, byWidth, (height * POINTS_A_MILLIMETRE) / LINE))
+  const byWidth = (width * MM) / (letters * LETTER[bold ? 'bold' : 'regular'])
+  return Math.max(SMALLEST, Math.min(size, byWidth, (height * MM) / LINE))
 }
 
 const shapeAt = ({ x, y, w, h }: Box, look: Partial<Shape>): Block => ({
@@ -62,7 +63,7 @@ const shapeAt = ({ x, y, w, h }: Box, look: Partial<Shape>): Block => ({
 
 /** A line of text in the middle of its box's height. */
 function textIn({ x, y, w, h }: Box, text: string, fontSize: number, look: TextStyle): Block {
-  const above = Math.max(0, (h - (fontSize * DRAWN_LINE) / POINTS_A_MILLIMETRE) / 2)
+  const above = Math.max(0, (h - (fontSize * DRAWN_LINE) / MM) / 2)
   return {
     absolutePosition: { x: points(x), y: points(y + above) },
     width: points(w),
@@ -72,12 +73,6 @@ function textIn({ x, y, w, h }: Box, text: string, fontSize: number, look: TextS
     noWrap: true,
     ...look,
   }
-}
-
-interface BadgeLabels {
-  allZones?: string
-  photoLabel?: string
-  empty?: string
 }
 
 function imageNodes(box: Box, src: string, placeholder: boolean, photoLabel: string): Block[] {
@@ -99,12 +94,12 @@ function zoneNodes(item: BadgeItem & { kind: 'zones' }, allZones: string): Block
   const start = x + (align === 1 ? Math.max(0, (w - run) / 2) : 0)
   return zones.flatMap((zone, index) => {
     const square = { x: start + index * (h + ZONE_GAP), y, w: h, h }
-    return [shapeAt(square, { color, r: 2 }), textIn(square, zone, Math.min(size, 0.7 * h * POINTS_A_MILLIMETRE), look)]
+    return [shapeAt(square, { color, r: 2 }), textIn(square, zone, Math.min(size, 0.7 * h * MM), look)]
   })
 }
 
 /** What a card's item looks like on the sheet, with the card's corner at `left` and `top`. */
-function nodesFor(item: BadgeItem, left: number, top: number, labels: BadgeLabels): Block[] {
+function nodesFor(item: BadgeItem, left: number, top: number, t: Translate): Block[] {
   const placed = { ...item, x: left + item.x, y: top + item.y }
   switch (placed.kind) {
     case 'rect':
@@ -115,14 +110,14 @@ function nodesFor(item: BadgeItem, left: number, top: number, labels: BadgeLabel
       return text ? [textIn(placed, text, fitSize(text, size, w, h, bold), look)] : []
     }
     case 'image':
-      return imageNodes(placed, placed.src, placed.placeholder ?? false, labels.photoLabel ?? 'Photo')
+      return imageNodes(placed, placed.src, placed.placeholder ?? false, t('acc.photo', 'Photo'))
     case 'qr': {
       const { x, y, w, h, text } = placed
       const svg = createQrSvg(text, { margin: 0 }).toString()
       return text ? [{ svg, width: points(Math.min(w, h)), absolutePosition: { x: points(x), y: points(y) } }] : []
     }
     case 'zones':
-      return placed.zones.length ? zoneNodes(placed, labels.allZones ?? 'All areas') : []
+      return placed.zones.length ? zoneNodes(placed, t('acc.allZones', 'All areas')) : []
   }
 }
 
@@ -133,17 +128,13 @@ interface BadgeSheets {
   title?: string
   /** Dashed lines to cut along, where several cards share a sheet. */
   frames?: boolean
-  labels?: BadgeLabels
 }
 
 /** Badges or back numbers, as many on a sheet as fit. */
-export function buildBadgesDocument({
-  cards = [],
-  layout: { paperW, paperH, xs, ys },
-  title = 'Badges',
-  frames = true,
-  labels = {},
-}: BadgeSheets): DocumentDescription {
+export function buildBadgesDocument(
+  { cards = [], layout: { paperW, paperH, xs, ys }, title = 'Badges', frames = true }: BadgeSheets,
+  t: Translate,
+): DocumentDescription {
   const slots = ys.flatMap((y) => xs.map((x) => ({ x, y })))
   const pages = cards.map(({ drawing, width, height }, index): Block[] => {
     const { x, y } = slots[index % slots.length]!
@@ -152,7 +143,7 @@ export function buildBadgesDocument({
     return [
       ...(startsPage ? [{ text: '', pageBreak: 'before' } as Block] : []),
       ...(frames && slots.length > 1 ? [frame] : []),
-      ...drawing.flatMap((item) => nodesFor(item, x, y, labels)),
+      ...drawing.flatMap((item) => nodesFor(item, x, y, t)),
     ]
   })
   return {
@@ -161,6 +152,8 @@ export function buildBadgesDocument({
     pageOrientation: paperW > paperH ? 'landscape' : 'portrait',
     pageMargins: [0, 0, 0, 0],
     defaultStyle: { fontSize: 10 },
-    content: cards.length ? pages.flat() : [{ text: labels.empty ?? 'Nobody to print.', margin: [20, 20, 20, 20] }],
+    content: cards.length
+      ? pages.flat()
+      : [{ text: t('acc.print.nobody', 'Nobody to print.'), margin: [20, 20, 20, 20] }],
   }
 }

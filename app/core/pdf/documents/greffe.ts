@@ -60,7 +60,7 @@ interface GreffeTournament {
   endDate?: string
 }
 
-export const greffeLabels = (t: Translate) => ({
+const greffeLabels = (t: Translate) => ({
   invoiceTitle: t('greffe.pdf.invoice', 'Invoice'),
   receiptTitle: t('greffe.pdf.receipt', 'Receipt'),
   number: t('greffe.pdf.number', 'No.'),
@@ -182,19 +182,16 @@ function factsOf({ kind, record }: GreffeRecord, labels: Labels, money: (cents: 
 type GreffeDocument = GreffeRecord & {
   tournament?: GreffeTournament
   organizer?: Organizer
-  labels: Labels
   /** Its code, "EUR". */
   currency?: string
 }
 
 /** What the registration desk hands out: the invoice of a person or a club, or the receipt of a payment. */
-export function buildGreffeDocument({
-  tournament = {},
-  organizer = {},
-  labels,
-  currency = 'EUR',
-  ...greffe
-}: GreffeDocument): DocumentDescription {
+export function buildGreffeDocument(
+  { tournament = {}, organizer = {}, currency = 'EUR', ...greffe }: GreffeDocument,
+  t: Translate,
+): DocumentDescription {
+  const labels = greffeLabels(t)
   const { payer, lines = [] } = greffe.record
   const { title, number, date, summary } = factsOf(greffe, labels, (cents) => writeMoney(cents, currency))
   const name = tournament.name?.trim() ?? ''
@@ -239,7 +236,7 @@ export function buildGreffeDocument({
       ...(lines.length ? [linesTable(lines, labels, currency)] : []),
       summaryTable(summary),
       { text: organizer.mention?.trim() || EXEMPTION, italics: true, fontSize: 9, margin: [0, 24, 0, 0] },
-      ...(labels.thanks ? [{ text: labels.thanks, ...NOTE, margin: [0, 6, 0, 0] } as Block] : []),
+      { text: labels.thanks, ...NOTE, margin: [0, 6, 0, 0] },
     ],
   }
 }

@@ -52,7 +52,7 @@ export interface RaceResultRow extends Runner {
   qualified: string
 }
 
-export const runArcheryListLabels = (t: Translate) => ({
+const listLabels = (t: Translate) => ({
   titleStart: t('runArchery.pdf.titleStart', 'Start list'),
   titleResults: t('runArchery.pdf.titleResults', 'Results'),
   bib: t('runArchery.form.bib', 'Bib'),
@@ -72,7 +72,7 @@ export const runArcheryListLabels = (t: Translate) => ({
   irmNote: t('runArchery.pdf.irmNote', 'DNF did not finish · DNS did not start · DSQ disqualified'),
   printed: t('runArchery.pdf.printed', 'Printed'),
 })
-type Labels = ReturnType<typeof runArcheryListLabels>
+type Labels = ReturnType<typeof listLabels>
 
 interface Column<Row> {
   header: string
@@ -132,8 +132,9 @@ const MINUTES_A_DAY = 24 * 60
 const callTime = (startAt: string) => startAt && addProgramMinutes(startAt.slice(11, 16), MINUTES_A_DAY - 10)
 
 /** Who starts when, in the order of the start. */
-export function buildStartListDocument(race: Race & { rows?: readonly StartListRow[]; labels: Labels }) {
-  const { team, rows = [], labels } = race
+export function buildStartListDocument(race: Race & { rows: readonly StartListRow[] }, t: Translate) {
+  const { team, rows } = race
+  const labels = listLabels(t)
   const category: Column<StartListRow> = { header: labels.category, width: 36, cell: (row) => plain(row.category) }
   const columns: Column<StartListRow>[] = [
     { header: labels.bib, width: 40, cell: ({ bib }) => bold(bib) },
@@ -157,16 +158,16 @@ function nameWithNote({ name, note }: RaceResultRow): Cell {
 }
 
 interface Results extends Race {
-  rows?: readonly RaceResultRow[]
+  rows: readonly RaceResultRow[]
   /** 0 for the qualification. */
   phase?: number
   /** The heading of a pool. */
   poolName: (pool: number) => string
-  labels: Labels
 }
 
 /** How the race ended, a table for each pool. */
-export function buildResultsDocument({ rows = [], phase = 0, poolName, labels, ...race }: Results) {
+export function buildResultsDocument({ rows, phase = 0, poolName, ...race }: Results, t: Translate) {
+  const labels = listLabels(t)
   const { team } = race
   const category: Column<RaceResultRow> = { header: labels.category, width: 34, cell: (row) => plain(row.category) }
   const columns: Column<RaceResultRow>[] = [

@@ -154,17 +154,10 @@ function orderTable({ rows, total, margin }: NonNullable<PlannedSession['order']
   }
 }
 
-function sessionPages(
-  session: PlannedSession,
-  isFirst: boolean,
-  { name, dates }: TargetPlanRequest['tournament'],
-  labels: Labels,
-): Block[] {
-  const { title, subtitle, order } = session
-  const pageBreak = 'before' as const
+function planPage(session: PlannedSession, { name, dates }: TargetPlanRequest['tournament'], labels: Labels): Block[] {
+  const { title, subtitle } = session
   return [
     {
-      ...(!isFirst && { pageBreak }),
       margin: [0, 0, 0, 4],
       columns: [
         {
@@ -182,15 +175,29 @@ function sessionPages(
       canvas: [{ type: 'line', x1: 0, y1: 0, x2: CONTENT_WIDTH, y2: 0, lineWidth: 1.2 }],
     },
     ...targetRows(session, labels),
-    ...(order?.rows.length
-      ? [
-          { text: joined(labels.order, title), style: 'title', margin: [0, 0, 0, 2], pageBreak } as Block,
-          { text: joined(name, subtitle), style: 'subtitle', margin: [0, 0, 0, 10] } as Block,
-          orderTable(order, labels),
-        ]
-      : []),
   ]
 }
+
+const orderPage = ({ title, subtitle, order }: PlannedSession, name: string, labels: Labels): Block[] => [
+  { text: joined(labels.order, title), style: 'title', margin: [0, 0, 0, 2] },
+  { text: joined(name, subtitle), style: 'subtitle', margin: [0, 0, 0, 10] },
+  orderTable(order!, labels),
+]
+
+/** The pages of a session, each with its blocks. */
+function sessionPages(session: PlannedSession, tournament: TargetPlanRequest['tournament'], labels: Labels): Block[][] {
+  const hasOrder = (session.order?.rows.length ?? 0) > 0
+  return [
+    // The order alone needs no sheet with a heading and no targets.
+    ...(session.targets?.length || !hasOrder ? [planPage(session, tournament, labels)] : []),
+    ...(hasOrder ? [orderPage(session, tournament.name, labels)] : []),
+  ]
+}
+
+const startPage = ([first, ...rest]: Block[], page: number): Block[] => [
+  page ? { ...first!, pageBreak: 'before' } : first!,
+  ...rest,
+]
 
 /** For those who set up the field: every butt with its faces and archers, and the faces to take along. */
 export function buildTargetPlanDocument(
@@ -198,6 +205,7 @@ export function buildTargetPlanDocument(
   { t, getLocale }: Pick<I18n, 't' | 'getLocale'>,
 ): DocumentDescription {
   const labels = targetPlanLabels(t)
+  const pages = sessions.flatMap((session) => sessionPages(session, tournament, labels))
   return {
     info: documentInfo(`${labels.title} - ${tournament.name.trim()}`, labels.title),
     pageSize: 'A4',
@@ -223,8 +231,6 @@ export function buildTargetPlanDocument(
         },
       ],
     },
-    content: sessions.length
-      ? sessions.flatMap((session, index) => sessionPages(session, index === 0, tournament, labels))
-      : [{ text: '—' }],
+    content: sessions.length ? pages.flatMap(startPage) : [{ text: '—' }],
   }
 }

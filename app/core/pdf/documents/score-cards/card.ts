@@ -57,7 +57,7 @@ const written = (stored: string) => dayOf(stored)?.split('-').reverse().join('-'
 
 export function formatDates(
   { ToWhenFrom, ToWhenTo }: Pick<TournamentDetails, 'ToWhenFrom' | 'ToWhenTo'>,
-  { scDates, scOneDay }: DocumentLabels,
+  { scDates, scOneDay }: Pick<DocumentLabels, 'scDates' | 'scOneDay'>,
 ) {
   const [from, to] = [written(ToWhenFrom), written(ToWhenTo)]
   if (!from) return ''
