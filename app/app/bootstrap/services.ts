@@ -87,6 +87,7 @@ export function createServices(
       tournamentService,
       clubBadges: repositoryFactory.create('clubBadges'),
       registrationService: repositoryFactory.create('registration'),
+      saveService,
       sessionService,
       settingsService,
       entryPrivacyService: createEntryPrivacyService({

@@ -3,6 +3,7 @@ import type { I18n } from '../i18n/i18n'
 import { positive } from '../numbers'
 import type { Repositories } from '../repositories/contracts'
 import type { EntryPrivacyService } from '../services/entry-privacy.service'
+import type { SaveService } from '../services/save.service'
 import { type SessionService, selectedTournamentOf } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { DocumentDescription } from './description'
@@ -37,6 +38,7 @@ interface Collaborators extends PictureSources {
   tournamentService: Pick<Repositories['tournament'], 'getTournamentBundle' | 'getTournamentById' | 'getTournamentLogo'>
   registrationService: Pick<Repositories['registration'], 'getRegistrations'>
   entryPrivacyService: EntryPrivacyService
+  saveService: Pick<SaveService, 'latest'>
   sessionService: Pick<SessionService, 'load'>
   settingsService: Pick<SettingsService, 'getSettings'>
   i18n: Pick<I18n, 't' | 'getLocale'>
@@ -64,6 +66,7 @@ export function createPdfExportService({
   clubBadges,
   registrationService,
   entryPrivacyService,
+  saveService,
   sessionService,
   settingsService,
   i18n,
@@ -87,6 +90,9 @@ export function createPdfExportService({
     }
   }
 
+  /** With what this page has just saved. */
+  const readStored = async <Data>(read: () => Promise<Data>) => (await saveService.latest(read)) ?? read()
+
   async function resolveTournament({ tournamentId }: PdfOptions) {
     const id = tournamentId || selectedTournamentOf(await sessionService.load())
     if (!id) throw codedError('NO_TOURNAMENT', 'pdf.errors.noTournament')
@@ -95,10 +101,12 @@ export function createPdfExportService({
 
   async function reportContext(options: PdfOptions): Promise<PdfContext> {
     const id = await resolveTournament(options)
-    const [bundle, optedOutEntryIds] = await Promise.all([
-      tournamentService.getTournamentBundle(id),
-      options.anonymize ? entryPrivacyService.getOptedOutEntryIds(id) : undefined,
-    ])
+    const [bundle, optedOutEntryIds] = await readStored(() =>
+      Promise.all([
+        tournamentService.getTournamentBundle(id),
+        options.anonymize ? entryPrivacyService.getOptedOutEntryIds(id) : undefined,
+      ]),
+    )
     const services = { i18n, settings: settingsService.getSettings() }
     return buildPdfContextFromBundle(bundle, { ...options, optedOutEntryIds }, services)
   }
@@ -122,10 +130,12 @@ export function createPdfExportService({
     (options: Pick<PdfOptions, 'tournamentId' | 'sessionId' | 'allSessions'> = {}) =>
       present(documentLabels(i18n.t)[title], async () => {
         const id = await resolveTournament(options)
-        const [tournament, sessions] = await Promise.all([
-          tournamentService.getTournamentById(id),
-          registrationService.getRegistrations(id, { brief: true }),
-        ])
+        const [tournament, sessions] = await readStored(() =>
+          Promise.all([
+            tournamentService.getTournamentById(id),
+            registrationService.getRegistrations(id, { brief: true }),
+          ]),
+        )
         const selectedSessionId = options.allSessions ? 0 : (positive(options.sessionId) ?? 0)
         return {
           description: describe({ tournament, sessions, selectedSessionId, labels: documentLabels(i18n.t) }),

@@ -13,6 +13,7 @@ import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindPad, renderPad } from './pad.view'
 import { bindPlacement } from './pad-placement'
+import { printCards, printedResults } from './printed-results'
 import { createRankingList, ranking } from './ranking.view'
 import { createResultsViewModel, PHASE, type ResultsViewModel } from './results.vm'
 import { targetLabel } from './score-texts'
@@ -164,6 +165,9 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
           location.hash = '#/beursault'
         },
       },
+      printedResults(vm),
     ],
   })
+  const action = new URLSearchParams(location.hash.split('?')[1]).get('action')
+  if (action === 'export-scoresheets') printCards(vm)
 }

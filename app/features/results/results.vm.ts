@@ -226,6 +226,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     i18n,
     saveService,
     toastService: locator.get('toastService'),
+    pdfExportService: locator.get('pdfExportService'),
     tournamentId,
     rules,
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },
