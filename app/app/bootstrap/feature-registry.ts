@@ -8,6 +8,7 @@ import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
 import { resultsFeature } from '../../features/results/results.feature'
+import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
@@ -24,6 +25,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   fieldFeature,
   resultsFeature,
   roundRobinFeature,
+  division1Feature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

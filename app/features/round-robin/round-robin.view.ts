@@ -57,6 +57,7 @@ function renderContent(vm: RoundRobinViewModel): Html {
   ]
   return html`
     ${renderEvents(vm)}
+    ${vm.isD1 && html`<p class="mw-muted">${t('roundRobin.firstLevel', 'You see the first level of the Division 1 here. The later ones get their times here, and their scores in Ianseo.')}</p>`}
     ${tabs({ id: 'pools', label, tabs: choices, selected: tab })}
     ${tabPanel(
       'pools',

@@ -1,5 +1,6 @@
 import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
+import { division1Operations } from '../division-1/division-1.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
@@ -25,6 +26,7 @@ export const operations = {
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
   finals: finalsGroupOperations,
+  fftaD1: division1Operations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
   registration: registrationOperations,

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
+import { createDivision1Store } from '../division-1/division-1.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createBracketStore } from '../finals/bracket.store'
 import { createFinalsGroupsStore } from '../finals/finals-groups.store'
@@ -28,6 +29,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
   finals: createFinalsGroupsStore,
+  fftaD1: createDivision1Store,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
   registration: createRegistrationsStore,

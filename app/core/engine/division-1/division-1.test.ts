@@ -1,0 +1,99 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { sets } from '../../../rules/catalogue'
+import { rawSetOf } from '../../../rules/raw-set'
+import { rowOf } from '../../db/rows'
+import { LookUpEntries } from '../../db/schema/participants'
+import { insertRows } from '../../db/statements'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { createRoundRobinStore } from '../round-robin/round-robin.store'
+import { buildRuleTemplateFromRawSet } from '../rules/rule-template'
+import { createTournamentStore } from '../tournaments/tournament.store'
+import { cleanTime, daySchedule, parseClubList } from './division-1'
+import { createDivision1Store } from './division-1.store'
+
+test.each([
+  ['9h30', '09:30'],
+  ['9h', '09:00'],
+  ['7H05', '07:05'],
+  ['930', ''],
+  ['24:00', ''],
+  ['7.30', ''],
+])('the time %j is %j', (typed, time) => expect(cleanTime(typed)).toBe(time))
+
+test('a pasted list may be parted in any way', () => {
+  expect(parseClubList('0690002, 1304008;x\n7512345 ')).toEqual(['0690002', '1304008', 'x', '7512345'])
+})
+
+test('the third day of the old format runs on next morning', () => {
+  const rounds = daySchedule('SetFRD12023', 3, { date: '2026-03-28', time: '14:00' })
+  const at = (level: number, round: number) => {
+    const { date, time } = rounds.find((one) => one.level === level && one.round === round)!
+    return `${date} ${time}`
+  }
+  expect([at(2, 12), at(4, 1), at(4, 5), at(2, 13), at(4, 7)]).toEqual([
+    '2026-03-28 19:30:00',
+    '2026-03-28 17:30:00',
+    '2026-03-28 19:30:00',
+    '2026-03-29 13:30:00',
+    '2026-03-29 14:00:00',
+  ])
+  expect(daySchedule('SetFRD12026', 3, { date: '2026-03-28', time: '' })).toEqual([])
+})
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const store = createDivision1Store(db)
+  const CLUBS = Array.from({ length: 16 }, (_, index) => String(1300001 + index))
+
+  beforeEach(async () => {
+    const set = rawSetOf(sets.find(({ file }) => file.startsWith('SetFRD12026'))!)
+    const ruleTemplate = buildRuleTemplateFromRawSet(set, { startDate: '2027-02-06' })
+    const day = {
+      start_date: '2027-02-06',
+      end_date: '2027-04-18',
+      organizer_code: 'LOCAL',
+      organizer_descr: 'Arc Club',
+    }
+    await createTournamentStore(db).createFromRulePack({ code: 'D1', name: 'D1', ...day, ruleTemplate })
+    const licences = CLUBS.map((LueCountry) => ({
+      ...{ LueCode: LueCountry, LueIocCode: 'FRA', LueCountry },
+      LueCoShort: `Club ${LueCountry}`,
+    }))
+    await db.transaction(
+      insertRows(
+        'LookUpEntries',
+        licences.map((licence) => rowOf(LookUpEntries, licence)),
+      ),
+    )
+  })
+
+  test('clubs are placed from a list, move without meeting themselves, and get their times', async () => {
+    const { events, bonus } = await store.config(1)
+    const event = events.find(({ size }) => size === 16)!.code
+    expect(Object.keys(bonus)).toEqual(['8', '16'])
+
+    await expect(store.assignTeams(1, { event, clubs: `${CLUBS.slice(0, 3).join(' ')} 999` })).rejects.toMatchObject({
+      code: 'CLUB_NOT_FOUND',
+    })
+    await store.assignTeams(1, { event, clubs: CLUBS })
+    const clubsOf = async () =>
+      (await store.config(1)).events.find(({ code }) => code === event)!.teams.map(({ code }) => code)
+    expect(await clubsOf()).toEqual(CLUBS)
+    await store.assignTeam(1, { event, pos: 1, club: CLUBS[1]! })
+    expect((await clubsOf()).slice(0, 3)).toEqual([CLUBS[1], '', CLUBS[2]])
+    await recomputeQualificationRanking(db, 1)
+
+    await store.saveSettings(1, { matchLength: 40, bonus: { 16: { 1: 5 } } })
+    const { scheduled, matchLength } = await store.saveDay(1, { day: 1, date: '2027-02-06', time: '9h' })
+    expect([scheduled, matchLength]).toEqual([7, 40])
+    const { matches } = await createRoundRobinStore(db).listMatches(1, event)
+    const met = matches.filter(({ round }) => round === 2)
+    expect(met.map(({ time }) => time)).toEqual(Array(8).fill('09:40'))
+    const own = matches.filter(({ sides }) => sides.some(({ teamCode }) => teamCode === CLUBS[1]))
+    expect(own).toHaveLength(15)
+    expect(own.filter(({ sides }) => sides[0].teamId === sides[1].teamId)).toEqual([])
+    expect(await db.query('SELECT TeRank FROM Teams WHERE TeEvent = ? ORDER BY TeRank', [event])).toHaveLength(15)
+    expect((await store.saveSettings(1, { bonus: { 16: { 2: 3 } } })).bonus[16]).toMatchObject({ 1: 5, 2: 3, 3: 0 })
+  })
+})

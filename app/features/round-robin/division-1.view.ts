@@ -1,0 +1,228 @@
+import './division-1.css'
+import { cleanTime, D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
+import type { Division1 } from '../../core/engine/division-1/division-1.store'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { followCompetition } from '../../core/ui/competition-screen'
+import { find, on, redraw } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { type Html, html } from '../../core/ui/html'
+import { renderRouteState } from '../../core/ui/layout/route-state'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { ServiceLocator } from '../../core/ui/services'
+
+const PHASE = phaseNamed('tournamentData')
+
+/** Answers nothing while no competition is selected. */
+export async function createViewModel(locator: ServiceLocator) {
+  const tournamentService = locator.get('tournamentService')
+  const service = locator.get('repositoryFactory').create('fftaD1')
+  const competition = await followCompetition(locator, async (tournamentId) => {
+    const [tournament, division] = await Promise.all([
+      tournamentService.getTournamentById(tournamentId),
+      service.config(tournamentId).catch((error) => {
+        if (isCoded(error, 'NOT_D1')) return undefined
+        throw error
+      }),
+    ])
+    return { tournament, division }
+  })
+  return competition && { ...competition, service }
+}
+type ViewModel = NonNullable<Awaited<ReturnType<typeof createViewModel>>>
+
+const renderDays = ({ i18n: { t } }: ViewModel, { matchLength, days }: Division1) => html`
+  <section class="mw-card">
+    <h2 class="mw-card__title">${t('d1.days', 'Days')}</h2>
+    <p class="mw-muted">${t('d1.daysHelp', 'With a date and a start time, the rounds of the day are scheduled one match length apart, as in Ianseo.')}</p>
+    <label class="mw-field d1-length">
+      <span class="mw-field__label">${t('d1.matchLength', 'Team match length (min)')}</span>
+      <input class="mw-input" name="matchLength" inputmode="numeric" value="${matchLength}" data-lock-write>
+    </label>
+    ${days.map(
+      ({ day, date, time, place }) => html`
+        <fieldset class="d1-day" data-day="${day}">
+          <legend><strong>${t('d1.dayN', { n: day }, 'Day {n}')}</strong></legend>
+          <input class="mw-input" type="date" name="date" value="${date}" aria-label="${t('d1.date', 'Date')}" data-lock-write>
+          <input class="mw-input" name="time" value="${time}" placeholder="09:00" aria-label="${t('d1.start', 'Start')}" data-lock-write>
+          <input class="mw-input" name="place" value="${place}" placeholder="${t('d1.place', 'Host club / place')}" aria-label="${t('d1.place', 'Host club / place')}" data-lock-write>
+        </fieldset>`,
+    )}
+  </section>`
+
+const renderClubs = ({ i18n: { t } }: ViewModel, { events }: Division1) => html`
+  <section class="mw-card">
+    <h2 class="mw-card__title">${t('d1.teams', 'Clubs in competition')}</h2>
+    <p class="mw-muted">${t('d1.teamsHelp', 'The club code (licence base) in each place; the club joins the first round-robin level in that place. Pasting a list fills the places in order.')}</p>
+    ${!events.length && html`<p>${t('d1.noEvents', 'No Division 1 team event in this tournament.')}</p>`}
+    <div class="mw-grid">
+      ${events.map(
+        ({ code, name, teams }) => html`
+          <section class="mw-stack" data-event="${code}" data-key="${code}">
+            <h3>${code} · ${name}</h3>
+            <ol class="d1-places">
+              ${teams.map(
+                (team) => html`
+                  <li>
+                    <span class="mw-num">${team.pos}</span>
+                    <input class="mw-input" name="club" data-pos="${team.pos}" value="${team.code}" aria-label="${t('d1.placeN', { n: team.pos }, 'Place {n}')}" data-lock-write>
+                    <span title="${team.name}">${team.name}</span>
+                  </li>`,
+              )}
+            </ol>
+            <textarea class="mw-input" name="clubs" rows="3" placeholder="${t('d1.pasteList', 'Paste the club codes, in order')}" aria-label="${t('d1.pasteList', 'Paste the club codes, in order')}" data-lock-write></textarea>
+            <button class="mw-btn mw-btn--secondary" type="button" data-role="fill" data-lock-write>${t('d1.applyList', 'Fill the places')}</button>
+          </section>`,
+      )}
+    </div>
+  </section>`
+
+const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
+  <section class="mw-card">
+    <h2 class="mw-card__title">${t('d1.bonus', 'Bonus points')}</h2>
+    <p class="mw-muted">${t('d1.bonusHelp', 'Points given by final place, for events of 16 and of 8 clubs.')}</p>
+    ${Object.entries(bonus).map(
+      ([size, points]) => html`
+        <fieldset class="d1-bonus" data-size="${size}">
+          <legend><strong>${t('d1.bonusSize', { n: size }, '{n} clubs')}</strong></legend>
+          ${Object.entries(points).map(
+            ([place, value]) => html`
+              <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" value="${value}" data-lock-write></label>`,
+          )}
+        </fieldset>`,
+    )}
+  </section>`
+
+function renderContent(vm: ViewModel): Html {
+  const { division } = vm.state
+  if (!division) {
+    return html`<p class="mw-alert mw-alert--warning">${vm.i18n.t('d1.notD1', 'This screen is for Division 1 tournaments (FFTA rule set).')}</p>`
+  }
+  return html`
+    ${renderDays(vm, division)}
+    ${renderClubs(vm, division)}
+    ${division.subRule === 'SetFRD12026' && renderBonus(vm, division)}`
+}
+
+export function render(vm: ViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  const { t } = i18n
+  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE }
+  return html`
+    <div class="mw-page" ${lockScope(vm.tournamentId, PHASE)}>
+      <header class="mw-page__header">
+        <div>
+          <p class="mw-eyebrow">${t('d1.eyebrow', 'FFTA')}</p>
+          <h1 class="mw-page__title">${t('d1.title', 'Division 1')}</h1>
+          <p class="mw-page__subtitle">${t('d1.lead', 'Clubs, days and match length of the Division 1. Saved as Ianseo saves them, so the competition opens the same way in Ianseo.')}</p>
+        </div>
+        <div class="mw-row">
+          <a class="mw-btn mw-btn--secondary" href="#/round-robin">${t('d1.back', 'Back to pool play')}</a>
+          ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
+        </div>
+      </header>
+      ${lockNotice(lock)}
+      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
+    </div>`
+}
+
+/** Each field is saved as soon as it is left. */
+export function bind(container: HTMLElement, vm: ViewModel | null) {
+  if (!vm) return
+  const { i18n, toastService, tournamentId, service } = vm
+  const { t } = i18n
+  const content = find(container, 'content')
+  const draw = () => redraw(content, renderContent(vm))
+
+  async function save(write: () => Promise<Division1 & { scheduled?: number }>, stored: string) {
+    try {
+      const division = await write()
+      vm!.show({ division })
+      const timed = division.scheduled && t('d1.scheduled', { n: division.scheduled }, '{n} rounds scheduled.')
+      toastService.success(timed || stored)
+    } catch (error) {
+      toastService.error(
+        isCoded(error, 'CLUB_NOT_FOUND')
+          ? t('d1.clubNotFound', 'Club not found in the licence base: check the code.')
+          : failureText(error, i18n),
+      )
+      // Of a list, the clubs before the unknown one are placed.
+      await vm!.refresh()
+      draw()
+    }
+  }
+
+  /** A club at a place with results takes them over from the one before. */
+  async function mayReplace(code: string) {
+    const event = vm!.state.division!.events.find((event) => event.code === code)!
+    if (!event.shotMatches) return true
+    const isConfirmed = await openConfirmDialog({
+      i18n,
+      title: event.name,
+      message: t(
+        'd1.confirmClub',
+        { n: event.shotMatches },
+        'Matches already entered: {n}. A new club takes over the results of the club before it.',
+      ),
+      confirmLabel: t('d1.replace', 'Replace'),
+      danger: true,
+    })
+    if (!isConfirmed) draw()
+    return isConfirmed
+  }
+
+  const codeOf = (element: Element) => element.closest<HTMLElement>('[data-event]')!.dataset.event!
+
+  on(content, 'change', '[name=club]', async (field) => {
+    const place = { event: codeOf(field), pos: Number(field.dataset.pos), club: field.value.trim() }
+    if (!(await mayReplace(place.event))) return
+    await save(() => service.assignTeam(tournamentId, place), t('d1.teamSaved', 'Club saved.'))
+  })
+  on(content, 'click', '[data-role=fill]', async (button) => {
+    const event = codeOf(button)
+    const area = button.closest('[data-event]')!.querySelector('textarea')!
+    if (!area.value.trim() || !(await mayReplace(event))) return
+    await save(
+      () => service.assignTeams(tournamentId, { event, clubs: area.value }),
+      t('d1.teamsSaved', 'Clubs saved.'),
+    )
+  })
+
+  on(content, 'change', '[data-day] > input', async (field) => {
+    const fields = field.closest<HTMLElement>('[data-day]')!
+    const value = (name: string) => fields.querySelector<HTMLInputElement>(`[name=${name}]`)!.value.trim()
+    const day = { day: Number(fields.dataset.day), date: value('date'), time: value('time'), place: value('place') }
+    if (day.time && !cleanTime(day.time)) {
+      toastService.error(t('d1.badTime', 'Write the start as 09:30.'))
+      return
+    }
+    await save(() => service.saveDay(tournamentId, day), t('d1.daySaved', 'Day saved.'))
+  })
+
+  on(content, 'change', '[name=matchLength]', ({ value }) => {
+    const matchLength = Math.trunc(Number(value)) || D1_DEFAULT_MATCH_LENGTH
+    return save(
+      async () => {
+        let division: Division1 = await service.saveSettings(tournamentId, { matchLength })
+        // The days that have their times already follow the new length.
+        for (const day of division.days.filter(({ date, time }) => date && time)) {
+          division = await service.saveDay(tournamentId, day)
+        }
+        return division
+      },
+      t('d1.settingsSaved', 'Saved.'),
+    )
+  })
+  on(content, 'change', '[name=bonus]', ({ value, dataset, parentElement }) => {
+    const size = parentElement!.closest<HTMLElement>('[data-size]')!.dataset.size!
+    const bonus = { [size]: { [dataset.place!]: Math.max(0, Math.trunc(Number(value)) || 0) } }
+    return save(() => service.saveSettings(tournamentId, { bonus }), t('d1.settingsSaved', 'Saved.'))
+  })
+
+  vm.onChange(container, draw)
+  vm.follow(container)
+}
