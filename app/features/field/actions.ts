@@ -8,6 +8,7 @@ import { generateFopPlan, type PlanMode } from '../../core/engine/field/field-of
 import { sessionOperations } from '../../core/engine/sessions/sessions.operations'
 import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-items'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { placeAll } from './changes'
 import type { FieldViewModel } from './field.vm'
 import { dataLocked, sessionLabel } from './field-texts'
 import { countField } from './shown'
@@ -17,6 +18,7 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   const { i18n, toastService, tournamentId } = vm
   const { t } = i18n
   await vm.refresh()
+  const { board } = vm.state.field
   const { placed } = countField(vm.state.field)
   const isAgreed =
     !placed ||
@@ -33,10 +35,8 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
     }))
   if (!isAgreed) return
   vm.state.moves.chosen = null
-  await vm.placeAll(
-    (board) => placeAutomatically(tournamentId, board, mode),
-    t('field.actions.autoAssignTargets', 'Auto assign archers'),
-  )
+  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode))
+  await vm.change({ moves }, t('field.actions.autoAssignTargets', 'Auto assign archers'))
   const { waiting } = countField(vm.state.field)
   if (waiting) {
     toastService.warning(

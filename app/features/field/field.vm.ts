@@ -1,11 +1,4 @@
-import type {
-  Board,
-  BoardArcher,
-  FieldChange,
-  FoundElsewhere,
-  Place,
-  SessionField,
-} from '../../core/engine/field/board'
+import type { Board, BoardArcher, FieldChange, FoundElsewhere, SessionField } from '../../core/engine/field/board'
 import type { TargetState } from '../../core/engine/field/evaluation'
 import { fieldPlanOperations } from '../../core/engine/field/field-plan.operations'
 import {
@@ -25,7 +18,6 @@ import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
 import { createMoveState } from '../../core/ui/moves/moves'
 import type { ServiceLocator } from '../../core/ui/services'
-import { placeAll } from './changes'
 import { nameOf, placeName } from './field-texts'
 import { keepBoard, showField, withChange, withPlaces } from './shown'
 
@@ -210,13 +202,6 @@ export async function createFieldViewModel(locator: ServiceLocator) {
         stored.sessions.map(({ order }) => fieldPlan.board(tournamentId, { session: order })),
       )
       return boards.flatMap(({ archers }) => archers)
-    },
-
-    /** Gives places to all archers of the session, as they are stored at that moment. */
-    async placeAll(placesOf: (board: Board) => ReadonlyMap<number, Place>, label: string) {
-      await refresh()
-      const { board } = state.field
-      await change({ moves: placeAll(board, placesOf(board)) }, label)
     },
 
     /** Keeps a place free, or gives it free. */

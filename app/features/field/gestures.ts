@@ -23,7 +23,7 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
   /** A finger that has opened a menu still clicks when it is lifted. */
   let wasHeld = false
 
-  /** Goes on with the next one, for whoever places archers by keyboard. */
+  /** Whoever places archers by keyboard is led from one to the next. */
   const isByKeyboard = () => document.activeElement?.matches(':focus-visible') ?? false
 
   function canMove(thing: string, place: string): boolean {
@@ -89,7 +89,7 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
     move,
     redraw() {
       vm.draw()
-      if (state.moves.chosen && isByKeyboard()) enterArea(find(root, 'board'))
+      if (state.moves.chosen && isByKeyboard()) enterArea(find(root, 'board'), '.field-slot--free')
     },
     intercept(element, event) {
       if (wasHeld || !vm.isOpen()) return true

@@ -12,10 +12,10 @@ import { numberField } from '../../core/ui/form/fields'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { placeBeside } from '../../core/ui/placement'
-import { deleteTarget, insertTarget, moveTarget } from './changes'
+import { deleteTarget, emptyTarget, insertTarget, moveTarget } from './changes'
 import type { FieldViewModel } from './field.vm'
 import { dataLocked, placeName } from './field-texts'
-import { clearTarget, openArcherSelector, openMoveDialog, unplaceArcher } from './placing'
+import { openArcherSelector, openMoveDialog, unplaceArcher } from './placing'
 import type { ShownTarget } from './shown'
 
 const targetName = ({ i18n: { t } }: FieldViewModel, target: number) => `${t('field.plan.target', 'Target')} ${target}`
@@ -27,13 +27,16 @@ export const shiftTarget = (vm: FieldViewModel, from: number, gap: number) =>
   vm.change({ moves: moveTarget(vm.state.field.board, from, gap) }, targetName(vm, from))
 
 async function askToClear(vm: FieldViewModel, { number, archers }: ShownTarget) {
-  const { i18n } = vm
+  const { i18n, state } = vm
+  const { board } = state.field
   const message = i18n.t('field.confirm.clearTarget', { target: number }, 'Remove all archers from target {target}?')
-  if (!archers.length || (await openConfirmDialog({ i18n, message }))) await clearTarget(vm, number)
+  if (!archers.length || !(await openConfirmDialog({ i18n, message }))) return
+  await vm.change({ moves: emptyTarget(board, number) }, targetName(vm, number))
 }
 
 async function askToDelete(vm: FieldViewModel, { number, archers }: ShownTarget) {
-  const { i18n } = vm
+  const { i18n, state } = vm
+  const { board } = state.field
   const { t } = i18n
   const isConfirmed = await openConfirmDialog({
     i18n,
@@ -48,7 +51,7 @@ async function askToDelete(vm: FieldViewModel, { number, archers }: ShownTarget)
     confirmLabel: t('common.delete', 'Delete'),
     danger: archers.length > 0,
   })
-  if (isConfirmed) await vm.change(deleteTarget(vm.state.field.board, number), targetName(vm, number))
+  if (isConfirmed) await vm.change(deleteTarget(board, number), targetName(vm, number))
 }
 
 async function askWhereTo(vm: FieldViewModel, { number }: ShownTarget) {

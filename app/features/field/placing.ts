@@ -1,6 +1,6 @@
 import type { BoardArcher, Place } from '../../core/engine/field/board'
 import { html } from '../../core/ui/html'
-import { emptyTarget, place } from './changes'
+import { place } from './changes'
 import { renderWaiting } from './dock'
 import type { FieldViewModel } from './field.vm'
 import { categoryOf, nameOf, placeName } from './field-texts'
@@ -13,19 +13,16 @@ export const readPlace = (text: string): Place => ({ QuTarget: Number.parseInt(t
 export const archerOf = ({ state: { field } }: FieldViewModel, id: string | undefined): BoardArcher | undefined =>
   field.board.archers.find(({ QuId }) => String(QuId) === id)
 
-/** Gives an archer a place, or lets him wait. */
-export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place) {
+/**
+ * Gives an archer a place, or lets him wait. A dialog hands over the board on which its user has decided: if somebody else
+ * has changed it since, the store refuses.
+ */
+export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place, board = vm.state.field.board) {
   const where = placeName(to) || vm.i18n.t('field.waiting', 'waiting')
-  return vm.change({ moves: place(vm.state.field.board, archer, to) }, `${nameOf(archer, vm.i18n)}: ${where}`)
+  return vm.change({ moves: place(board, archer, to) }, `${nameOf(archer, vm.i18n)}: ${where}`)
 }
 
 export const unplaceArcher = (vm: FieldViewModel, archer: BoardArcher) => placeArcher(vm, archer, NOWHERE)
-
-export const clearTarget = (vm: FieldViewModel, target: number) =>
-  vm.change(
-    { moves: emptyTarget(vm.state.field.board, target) },
-    `${vm.i18n.t('field.plan.target', 'Target')} ${target}`,
-  )
 
 /** Offers those who wait for one place. Whoever stands there gives it up, once the user has agreed. */
 export async function openArcherSelector(vm: FieldViewModel, at: Place) {
@@ -56,17 +53,17 @@ export async function openArcherSelector(vm: FieldViewModel, at: Place) {
       content: renderWaiting(archer, field, vm),
     })),
   })
-  const archer = picked && archerOf(vm, picked)
+  const archer = waiting.find(({ QuId }) => String(QuId) === picked)
   if (!archer) return
   moves.chosen = null
-  await placeArcher(vm, archer, at)
+  await placeArcher(vm, archer, at, field.board)
 }
 
 /** Asks where an archer on the board is to go instead. */
 export async function openMoveDialog(vm: FieldViewModel, archer: BoardArcher) {
   const { i18n, state } = vm
   const { t } = i18n
-  const { targets, letters } = state.field
+  const { targets, letters, board } = state.field
   const empty = t('field.moveArcher.empty', 'Empty')
   const places = targets.flatMap(({ number, archers }) =>
     letters.map((letter) => {
@@ -92,5 +89,5 @@ export async function openMoveDialog(vm: FieldViewModel, archer: BoardArcher) {
       content: html`<strong class="field-pick__place">${id}</strong><span class="${text === empty && 'mw-muted'}">${text}</span>`,
     })),
   })
-  if (picked) await placeArcher(vm, archerOf(vm, String(archer.QuId)) ?? archer, readPlace(picked))
+  if (picked) await placeArcher(vm, archer, readPlace(picked), board)
 }

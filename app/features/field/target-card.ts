@@ -37,12 +37,12 @@ export const wheelchairMark = ({ EnWChair }: BoardArcher, { t }: Translator) =>
 const shortName = ({ EnFirstName, EnName }: BoardArcher) =>
   [normalizeDisplayText(EnFirstName), EnName.trim() && `${EnName.trim()[0]}.`].filter(Boolean).join(' ')
 
-/** The gap before a target, where others go, and where a new one begins. */
+/** The gap before a target, where others go, and where a new one begins. By keyboard, the menus of targets do both. */
 export const renderGap = (gap: number, { t }: Translator): Html => {
   const label = t('field.addTargetHere', 'Add target here')
   return html`
     <div class="field-gap" data-place="gap:${gap}">
-      <button class="field-gap__add" type="button" tabindex="-1" data-insert="${gap}" aria-label="${label}" title="${label}">${icon(plusIcon)}</button>
+      <button class="field-gap__add" type="button" tabindex="-1" data-insert="${gap}" title="${label}" aria-hidden="true">${icon(plusIcon)}</button>
     </div>`
 }
 
@@ -100,7 +100,7 @@ function renderSlots(target: ShownTarget, card: Card) {
   const { archers, plan, number } = target
   return field.letters.map((letter) => {
     // Nobody hears a place as a letter alone.
-    const badge = html`<span class="field-slot__letter"><span class="mw-visually-hidden">${number}</span>${letter}</span>`
+    const badge = html`<span class="field-slot__letter" aria-hidden="true">${letter}</span><span class="mw-visually-hidden">${number}${letter}</span>`
     const there = archers.filter(({ QuLetter }) => QuLetter === letter)
     if (there.length) return there.map((archer) => renderArcher(archer, badge, there.length > 1, target, card))
     const reserved = plan.reserved.get(letter)
@@ -114,13 +114,13 @@ function renderSlots(target: ShownTarget, card: Card) {
   })
 }
 
-/** How many of a target's places are taken. */
-function renderGauge(count: number, places: number, { t }: Translator) {
+/** How many of a target's places are taken. The narrowest card has room for the figures alone. */
+function renderGauge(count: number, places: number, { i18n, view }: Card) {
   const cells = Array.from(
     { length: Math.max(1, places) },
     (_, cell) => html`<i class="${cell < count && 'is-taken'}"></i>`,
   )
-  return html`<span class="field-gauge" title="${t('field.occupancy', 'Occupancy')}"><span aria-hidden="true">${cells}</span>${count}/${places}</span>`
+  return html`<span class="field-gauge" title="${i18n.t('field.occupancy', 'Occupancy')}">${view !== 'shooting-line' && html`<span aria-hidden="true">${cells}</span>`}${count}/${places}</span>`
 }
 
 export function renderTarget(target: ShownTarget, card: Card): Html {
@@ -139,6 +139,7 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
   )
   const menuLabel = t('field.targetActions.label', 'Target actions')
   const status = html`<span class="field-target__state" title="${[state, ...issues].join(' · ')}">${view === 'grid' ? (issues[0] ?? state) : state}</span>`
+  const gauge = renderGauge(archers.length, letters.length, card)
   return html`
     ${renderGap(number, i18n)}
     <article class="field-target is-${STATE_TONES[plan.state]} is-${plan.severity}" aria-label="${t('field.plan.target', 'Target')} ${number}, ${state}">
@@ -148,7 +149,7 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
           ${distance && html`<span>${distance}</span>`}
           ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${faceIcon(face, { size: 14 })}${face.label}</span>`) : html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
         </span>
-        ${view === 'list' && html`${status}${renderGauge(archers.length, letters.length, i18n)}`}
+        ${view === 'list' && html`${status}${gauge}`}
         <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small field-target__menu" type="button" tabindex="-1" data-menu="${number}" aria-haspopup="menu" aria-label="${menuLabel} ${number}" title="${menuLabel}" data-lock-write>${icon(moreIcon)}</button>
       </header>
       ${
@@ -162,6 +163,6 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
         })
       }
       <div class="field-target__slots">${renderSlots(target, card)}</div>
-      ${view === 'list' ? issues.length > 0 && html`<p class="field-target__issues">${issues.join(' · ')}</p>` : html`<footer class="field-target__foot">${status}${renderGauge(archers.length, letters.length, i18n)}</footer>`}
+      ${view === 'list' ? issues.length > 0 && html`<p class="field-target__issues">${issues.join(' · ')}</p>` : html`<footer class="field-target__foot">${status}${gauge}</footer>`}
     </article>`
 }

@@ -1,24 +1,26 @@
 import { on } from '../dom'
 
 export const THINGS = '[data-thing], [data-place]'
-const STOPS = '[tabindex="-1"]:not(:disabled)'
+const STOPS = '[tabindex="-1"]:not(:disabled, [aria-hidden])'
 
 const stopsOf = (area: HTMLElement) => [...area.querySelectorAll<HTMLElement>(STOPS)]
 
 /** Where the keyboard was last in an area, and how many stops came before it. */
 const lasts = new WeakMap<HTMLElement, { stop: HTMLElement; position: number }>()
 
-/** Puts the focus where the keyboard was last in an area, or on what stands there now. */
-export function enterArea(area: HTMLElement) {
+/** Puts the focus where the keyboard was last in an area, or on what stands there now: on the next that is wanted. */
+export function enterArea(area: HTMLElement, wanted?: string) {
   const stops = stopsOf(area)
   const last = lasts.get(area)
-  const first = last ? stops[Math.min(last.position, stops.length - 1)] : stops.find((stop) => stop.matches(THINGS))
-  ;(stops.find((stop) => stop === last?.stop) ?? first)?.focus()
+  const position = last && (stops.includes(last.stop) ? stops.indexOf(last.stop) : last.position)
+  const next = stops[Math.min(position ?? 0, stops.length - 1)]
+  const isWanted = (stop: HTMLElement) => stop.matches(wanted ?? (last ? '*' : THINGS))
+  ;(stops.slice(position).find(isWanted) ?? stops.find(isWanted) ?? next)?.focus()
 }
 
 /**
  * Makes each area marked `data-moves` one stop of Tab, in which arrows lead to what lies next. Whatever takes the focus
- * there has the `tabindex` -1, the area itself 0.
+ * there has the `tabindex` -1, the area itself 0. What is hidden from screen readers is for a mouse alone.
  */
 export function bindWalk(root: HTMLElement) {
   on<HTMLElement, 'keydown'>(root, 'keydown', '[data-moves]', (area, event) => {

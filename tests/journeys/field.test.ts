@@ -1,0 +1,81 @@
+import type { Locator, Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+
+async function drag(page: Page, from: Locator, to: Locator) {
+  const [start, end] = [(await from.boundingBox())!, (await to.boundingBox())!]
+  await page.mouse.move(start.x + 20, start.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(end.x + end.width / 2, end.y + end.height / 2, { steps: 4 })
+  await page.locator('.is-over').waitFor()
+  await page.mouse.up()
+}
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('archers are placed by mouse and keyboard, no colleague loses one unseen, and all are placed anew', async () => {
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      const competition = createCompetition({ archers: 10, arrows: 0 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      for (const [index, archer] of competition.Qualifications.entries()) {
+        if (index >= 3) Object.assign(archer, { QuTarget: 0, QuLetter: '', QuTargetNo: '' })
+      }
+      for (const [index, archer] of competition.Entries.entries()) archer.EnFirstName = `ARCHER${index}`
+      await insertCompetition(db, competition)
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/field'
+    })
+    await page.getByRole('heading', { level: 1, name: 'Field of play' }).waitFor()
+    const board = page.getByRole('group', { name: 'Targets' })
+    const waiting = page.getByRole('group', { name: 'Waiting archers' })
+    const placed = (place: string, name: string) =>
+      board.getByRole('button', { name: new RegExp(`^${place} .*${name}`) })
+
+    await drag(page, waiting.getByRole('button', { name: 'ARCHER3' }), board.getByRole('button', { name: /^1D/ }))
+    await placed('1D', 'ARCHER3').waitFor()
+    await drag(page, placed('1A', 'ARCHER0'), board.getByRole('button', { name: /^2A/ }))
+    await placed('2A', 'ARCHER0').waitFor()
+
+    // From one archer to the next free place, and back to the next archer.
+    await waiting.getByRole('button', { name: 'ARCHER4' }).focus()
+    for (const name of ['ARCHER4', 'ARCHER5']) {
+      await waiting.locator('button:focus', { hasText: name }).waitFor()
+      await page.keyboard.press('Enter')
+      await board.locator('button:focus').waitFor()
+      await page.keyboard.press('Enter')
+    }
+    await placed('1A', 'ARCHER4').waitFor()
+    await placed('2B', 'ARCHER5').waitFor()
+
+    // Somebody else gives the place away meanwhile.
+    await board.getByRole('button', { name: /^2C/ }).click()
+    const selector = page.getByRole('dialog', { name: 'Assign 2C' })
+    await selector.getByRole('searchbox').fill('archer8')
+    await expectAccessible(page)
+    await withDatabase((db) =>
+      db.execute("UPDATE Qualifications SET QuTarget = 2, QuLetter = 'C', QuTargetNo = '10002C' WHERE QuId = 10007"),
+    )
+    await page.keyboard.press('Enter')
+    await page.getByText('Somebody else has changed the field').waitFor()
+    await placed('2C', 'ARCHER6').waitFor()
+    await waiting.getByRole('button', { name: 'ARCHER8' }).waitFor()
+
+    await page.getByRole('button', { name: 'Place everyone automatically' }).click()
+    const question = page.getByRole('dialog', { name: 'Place everyone anew?' })
+    await question.getByText('7 archers').waitFor()
+    await question.getByRole('button', { name: 'Place everyone anew' }).click()
+    await waiting.getByText('No unassigned archer').waitFor()
+    await page.reload()
+    await waiting.getByText('No unassigned archer').waitFor()
+    expect(await board.getByRole('button', { name: /ARCHER/ }).count()).toBe(10)
+  })
+})
