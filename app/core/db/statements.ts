@@ -79,6 +79,41 @@ export const deleteRows = (table: string, key: RowValues): Statement => ({
   params: Object.values(key),
 })
 
+interface RowUpdate {
+  key: RowValues
+  changes: RowValues
+}
+
+/** Gives each row its own values, and all of them those of `stamp`. */
+function updateTogether(table: string, rows: readonly RowUpdate[], stamp: RowValues): Statement {
+  const [{ key, changes } = { key: {}, changes: {} }] = rows
+  if (rows.length === 1) return updateRows(table, { ...changes, ...stamp }, key)
+  const isOwn = `(${matching(key)})`
+  const valuesByRow = [...new Set(rows.flatMap((row) => Object.keys(row.changes)))].map((column) => {
+    const changed = rows.filter((row) => column in row.changes)
+    const cases = changed.map(() => `WHEN ${isOwn} THEN ?`).join(' ')
+    return {
+      sql: `${quoteName(column)} = CASE ${cases} ELSE ${quoteName(column)} END`,
+      params: changed.flatMap((row) => [...Object.values(row.key), row.changes[column]!]),
+    }
+  })
+  const stamps = Object.entries(stamp).map(([column, value]) => ({ sql: `${quoteName(column)} = ?`, params: [value] }))
+  const set = [...valuesByRow, ...stamps]
+  return {
+    sql: `UPDATE ${quoteName(table)} SET ${set.map(({ sql }) => sql).join(', ')} WHERE ${rows.map(() => isOwn).join(' OR ')}`,
+    params: [...set, ...rows.map((row) => ({ params: Object.values(row.key) }))].flatMap(({ params }) => params),
+  }
+}
+
+/** Each row is looked for among all those of its statement. */
+const MOST_TOGETHER = 50
+
+/** Updates many rows a statement, since each one is a trip to MariaDB. */
+const updateEach = (table: string, rows: readonly RowUpdate[], stamp: RowValues): Statement[] =>
+  Array.from({ length: Math.ceil(rows.length / MOST_TOGETHER) }, (_, index) =>
+    updateTogether(table, rows.slice(index * MOST_TOGETHER, (index + 1) * MOST_TOGETHER), stamp),
+  )
+
 /**
  * Turns the stored rows into the wanted ones and writes only what differs. `stamp` holds columns that each written
  * row takes besides.
@@ -91,22 +126,26 @@ export function alignRows(
   stamp: RowValues = {},
 ): Statement[] {
   const keyOf = (row: RowValues) => Object.fromEntries(key.map((column) => [column, row[column] ?? null]))
-  const idOf = (row: RowValues) => key.map((column) => row[column]).join('|')
+  function idOf(row: RowValues) {
+    let id = ''
+    for (const column of key) id += `${row[column]}|`
+    return id
+  }
   const remaining = new Map(stored.map((row) => [idOf(row), row]))
   const added: RowValues[] = []
-  const updates: Statement[] = []
+  const updates: RowUpdate[] = []
   for (const row of wanted) {
-    const old = remaining.get(idOf(row))
+    const id = idOf(row)
+    const old = remaining.get(id)
     if (!old) {
       added.push({ ...row, ...stamp })
       continue
     }
-    remaining.delete(idOf(row))
-    const changed = Object.keys(row).filter((column) => row[column] !== old[column])
-    if (!changed.length) continue
-    const changes = Object.fromEntries(changed.map((column) => [column, row[column]!]))
-    updates.push(updateRows(table, { ...changes, ...stamp }, keyOf(row)))
+    remaining.delete(id)
+    const changes: RowValues = {}
+    for (const column in row) if (row[column] !== old[column]) changes[column] = row[column]!
+    if (Object.keys(changes).length) updates.push({ key: keyOf(row), changes })
   }
   const deletes = [...remaining.values()].map((row) => deleteRows(table, keyOf(row)))
-  return [...deletes, ...updates, ...insertRows(table, added)]
+  return [...deletes, ...updateEach(table, updates, stamp), ...insertRows(table, added)]
 }

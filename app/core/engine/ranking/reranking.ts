@@ -43,8 +43,15 @@ export const rerank = (competition: StoredCompetition): Statement[] => [
   ...rebuildTeams(competition),
 ]
 
+/**
+ * A row of all these values. For thousands of rows at each saved score, spreading several objects into one takes a
+ * hundred times as long.
+ */
+const join = <First extends object>(first: First, ...others: readonly RowValues[]): First & RowValues =>
+  Object.assign({}, first, ...others)
+
 function rerankCategories({ entries }: StoredCompetition) {
-  const wanted = [...rankDivClass(entries)].map(([QuId, ranks]) => ({ QuId, ...ranks }))
+  const wanted = [...rankDivClass(entries)].map(([QuId, ranks]) => join({ QuId }, ranks))
   return alignRows('Qualifications', ['QuId'], entries, wanted)
 }
 
@@ -83,7 +90,7 @@ function rerankIndividualEvent(
   const keysOf = (IndId: number) => ({ IndId, IndEvent: code, IndTournament: tournamentId })
   const alignMembers = (ranksOf: (entry: RankingEntry) => RowValues, others: readonly RowValues[] = []) =>
     alignRows('Individuals', Object.keys(keysOf(0)), stored, [
-      ...members.map((entry) => ({ ...keysOf(entry.EnId), IndIrmType: entry.QuIrmType, ...ranksOf(entry) })),
+      ...members.map((entry) => join(keysOf(entry.EnId), { IndIrmType: entry.QuIrmType }, ranksOf(entry))),
       ...others,
     ])
   if (!event) return alignMembers(() => ({}))
@@ -108,7 +115,7 @@ function rerankIndividualEvent(
         const { current } = results.get(EnId)!
         if (keepsPlace(EnId)) return current
         const { place, finalPlace } = placeOf(EnId, ranks.get(EnId)!.standing.IndRank)
-        return { ...current, IndRank: place, IndRankFinal: finalPlace }
+        return join(current, { IndRank: place, IndRankFinal: finalPlace })
       },
       gone.map(({ IndId }) => keysOf(IndId)),
     )
@@ -117,7 +124,7 @@ function rerankIndividualEvent(
   const wasDrawn = event.EvShootOff === 1
   const ranks = alignMembers(({ EnId }) => {
     const { current, standing } = results.get(EnId)!
-    return { ...current, ...NO_TIE_BREAK, ...(wasDrawn && { IndRankFinal: 0 }), ...standing }
+    return join(current, NO_TIE_BREAK, wasDrawn ? { IndRankFinal: 0 } : {}, standing)
   })
   return wasDrawn ? [...reopen(event), ...ranks] : ranks
 }
@@ -172,7 +179,7 @@ function teamsBehindDraw(
     ...teams.map((team) => {
       if (keepsPlace(keyOf(team))) return team
       const { place, finalPlace } = placeOf(keyOf(team), ranks.get(keyOf(team))?.TeRank ?? 0)
-      return { ...team, TeRank: place, TeRankFinal: finalPlace }
+      return join(team, { TeRank: place, TeRankFinal: finalPlace })
     }),
     ...gone.map(({ TeCoId, TeSubTeam }) => ({ TeCoId, TeSubTeam })),
   ]
@@ -181,17 +188,17 @@ function teamsBehindDraw(
 /** The teams of any other event; where their results have changed, all that was decided among them is void. */
 function rankedTeams(event: EventsRow, teams: readonly BuiltTeam[], stored: readonly TeamsRow[]) {
   const ranks = rankTeamEvent(event, teams)
-  const ranked = teams.map((team) => ({ ...team, TeTie: 0, ...(ranks.get(keyOf(team)) ?? { TeRank: 0, TeSO: 0 }) }))
+  const ranked = teams.map((team) => Object.assign({ TeTie: 0, TeRank: 0, TeSO: 0 }, team, ranks.get(keyOf(team))))
   const isChanged = teamEventChanged(stored, ranked)
   const hasFinals = event.EvFinalFirstPhase !== 0
   const before = new Map(stored.map((row) => [keyOf(row), row]))
   const rows = ranked.map((team) => {
     const { TeRank } = team
     const old = before.get(keyOf(team))
-    if (isChanged || !old) return { ...team, ...UNDECIDED, TeRankFinal: hasFinals ? 0 : TeRank }
+    if (isChanged || !old) return join(team, UNDECIDED, { TeRankFinal: hasFinals ? 0 : TeRank })
     // In the bracket, a shoot-off may have decided the stored rank.
     const rank = old.TeSO ? old.TeRank : TeRank
-    return { ...team, TeRank: rank, TeRankFinal: hasFinals ? old.TeRankFinal : rank }
+    return join(team, { TeRank: rank, TeRankFinal: hasFinals ? old.TeRankFinal : rank })
   })
   return { isChanged, rows }
 }
@@ -221,7 +228,7 @@ function rerankTeamEvent(
       'Teams',
       ['TeCoId', 'TeSubTeam', ...Object.keys(keys)],
       stored,
-      rows.map((team) => ({ ...keys, ...team })),
+      rows.map((team) => join(keys, team)),
       { TeTimeStamp: now },
     ),
     ...alignRows(

@@ -20,7 +20,10 @@ export function rankTeamEvent(
 ): Map<number, TeamRanks> {
   const ordered = teams
     .filter((team) => team.TeScore !== 0)
-    .map((team) => ({ ...team, ...(event.EvRunning === 1 ? averages(totalsOf(team)) : totalsOf(team)) }))
+    .map((team) => {
+      const { score, gold, xnine } = event.EvRunning === 1 ? averages(totalsOf(team)) : totalsOf(team)
+      return { TeCoId: team.TeCoId, TeSubTeam: team.TeSubTeam, score, gold, xnine }
+    })
     .sort((a, b) => byScore(a, b) || a.TeSubTeam - b.TeSubTeam || a.TeCoId - b.TeCoId)
   const bracket = event.EvFinalFirstPhase
     ? { first: 1, qualified: event.EvNumQualified, saved: savedInPhase(event.EvFinalFirstPhase) }

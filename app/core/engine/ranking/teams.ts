@@ -92,8 +92,8 @@ function candidatesOf(
     const { score, gold, xnine, hits } = countedTotals(entry, event)
     if (!club || (!score && !hits)) return []
     const merit = event.EvRunning !== 1 ? score : hits && score / hits
-    const archer = { id: entry.EnId, club, subTeam: entry.EnSubTeam, merit, score, gold, xnine, hits }
-    return [...groupsOfEntry(entry)].map((group) => ({ ...archer, group }))
+    const { EnId: id, EnSubTeam: subTeam } = entry
+    return [...groupsOfEntry(entry)].map((group) => ({ id, club, subTeam, group, merit, score, gold, xnine, hits }))
   })
   return candidates.sort((a, b) => a.club - b.club || a.subTeam - b.subTeam || a.group - b.group || byMerit(a, b))
 }
