@@ -1,11 +1,13 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { EventClassRow, EventsRow, GridsRow, TargetsRow, TeamComponentRow } from '../../db/schema'
+import type { EventClassRow, EventsRow, GridsRow, IndividualsRow, TargetsRow, TeamComponentRow } from '../../db/schema'
 import { loadRankingEntries } from '../ranking/qualification-ranking.store'
+import type { Totals } from '../ranking/ranking'
 import { teamKey } from '../ranking/team-key'
 import { teamArchers } from '../ranking/teams'
 import { type FinalsState, hasResult, type MatchRow, matchesOf, treeOf, windowOf } from './bracket'
 import type { StoredBrackets } from './bracket-state'
+import { isReordered } from './draw-order'
 import { type Key, targetKeypad } from './keypad'
 import { STANDARD_PHASES } from './phases'
 import { bracketMatchNumbers, type PendingTie, pendingTies } from './seeding'
@@ -45,6 +47,8 @@ export interface BracketEntrant {
   gold: number
   xnine: number
   hits: number
+  /** Whether the event has lost this one since the draw; the name stays where it stands. */
+  withdrawn: boolean
 
   /** Of an archer. */
   familyName?: string
@@ -86,13 +90,19 @@ export interface BracketDetail {
   classification: ClassificationBracket[]
   /** How many matches would lose their result with another draw. */
   shotMatches: number
+  /** Whether the qualification has changed since the draw, so that it would seed the bracket otherwise. */
+  rankingChanged: boolean
 }
 
 const ARCHERS = `
   SELECT IndId AS id, IndRank AS \`rank\`, IndSO AS so, IndRankFinal AS finalRank, IndIrmType AS irm,
     IndIrmTypeFinal AS irmFinal, IndTbDecoded AS tiebreak, EnCode AS code, EnFirstName AS familyName,
     EnName AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club, COALESCE(QuScore, 0) AS score,
-    COALESCE(QuGold, 0) AS gold, COALESCE(QuXnine, 0) AS xnine, COALESCE(QuHits, 0) AS hits
+    COALESCE(QuGold, 0) AS gold, COALESCE(QuXnine, 0) AS xnine, COALESCE(QuHits, 0) AS hits,
+    EnIndFEvent <> 1 OR EnStatus > 1 OR NOT EXISTS (
+      SELECT 1 FROM EventClass WHERE EcTournament = IndTournament AND EcCode = IndEvent AND EcTeamEvent = 0
+        AND EcDivision = EnDivision AND EcClass = EnClass AND EcSubClass IN ('', EnSubClass)) AS withdrawn,
+    IndScore, IndGold, IndXnine, IndHits
   FROM Individuals JOIN Entries ON EnId = IndId LEFT JOIN Countries ON CoId = EnCountry
     LEFT JOIN Qualifications ON QuId = EnId
   WHERE IndTournament = ? AND IndEvent = ? ORDER BY IndRank = 0, IndRank, EnFirstName, EnName`
@@ -161,7 +171,7 @@ async function readTeamArchers(db: Database, tournamentId: number, code: string)
     })
 }
 
-type TeamRow = Omit<BracketEntrant, 'id' | 'code'> & { clubId: number; subTeam: number }
+type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn'> & { clubId: number; subTeam: number }
 
 async function readTeams(db: Database, tournamentId: number, code: string, withArchers: boolean) {
   const teams = await db.query<TeamRow>(TEAMS, [tournamentId, code])
@@ -170,7 +180,7 @@ async function readTeams(db: Database, tournamentId: number, code: string, withA
   return teams.map(({ clubId, ...team }): BracketEntrant => {
     const id = teamKey(clubId, team.subTeam)
     return {
-      ...{ id, code: team.clubCode, ...team, members: membersOf(id) },
+      ...{ id, code: team.clubCode, ...team, withdrawn: false, members: membersOf(id) },
       ...(archersOf && { archers: archersOf(id) }),
     }
   })
@@ -209,6 +219,39 @@ export const tiesOf = ({ main, levels }: StoredBrackets) =>
     levels.map(({ event }) => event),
   )
 
+type ArcherRow = Omit<BracketEntrant, 'withdrawn'> &
+  Pick<IndividualsRow, 'IndScore' | 'IndGold' | 'IndXnine' | 'IndHits'> & { withdrawn: number }
+
+/** The archers of an event, and what of their scores counts in it. */
+async function readArchers(db: Database, tournamentId: number, event: FinalsState['event']) {
+  const rows = await db.query<ArcherRow>(ARCHERS, [tournamentId, event.EvCode])
+  const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
+  const counted = new Map<number, Totals>()
+  const entrants = rows.map(({ IndScore, IndGold, IndXnine, IndHits, withdrawn, ...archer }): BracketEntrant => {
+    const some = { score: IndScore, gold: IndGold, xnine: IndXnine, hits: IndHits }
+    counted.set(archer.id, countsSomeDistances ? some : archer)
+    return { ...archer, withdrawn: withdrawn === 1 }
+  })
+  return { entrants, counted }
+}
+
+/** Ianseo's codes that leave an archer without a rank. */
+const UNRANKED = [10, 15, 20]
+
+function isRankingChanged(
+  { state, main }: StoredBrackets,
+  entrants: BracketEntrant[],
+  counted = new Map<number, Totals>(),
+) {
+  if (state !== main || !main.event.EvShootOff) return false
+  const seeded = entrants.map((one) => ({
+    ...one,
+    ...counted.get(one.id),
+    isGone: one.withdrawn || UNRANKED.includes(one.irm),
+  }))
+  return isReordered(seeded, { last: windowOf(main.event).last, isRunning: main.event.EvRunning === 1 })
+}
+
 /** Shows the brackets as they stand in memory, with the archers or teams in them. */
 export async function readDetail(
   db: Database,
@@ -219,7 +262,9 @@ export async function readDetail(
   const { competition, state, main, levels } = brackets
   const { team, event, grids, phases, finals, locRule } = state
   const [face] = await db.query<TargetsRow>('SELECT * FROM Targets WHERE TarId = ?', [event.EvFinalTargetType])
-  const key = [competition.ToId, main.event.EvCode] as const
+  const { entrants, counted } = team
+    ? { entrants: await readTeams(db, competition.ToId, main.event.EvCode, withArchers) }
+    : await readArchers(db, competition.ToId, main.event)
   const slots = new Set(bracketMatchNumbers(event, grids, phases))
   const isPending = !event.EvShootOff && event.EvFinalFirstPhase > 0 && state === main
   return {
@@ -228,7 +273,7 @@ export async function readDetail(
     keypad: targetKeypad(face),
     grids: grids.filter(({ GrMatchNo }) => slots.has(GrMatchNo)),
     finals: [...finals.values()],
-    entrants: team ? await readTeams(db, ...key, withArchers) : await db.query<BracketEntrant>(ARCHERS, key),
+    entrants,
     pendingTies: isPending ? tiesOf(brackets) : [],
     classification: [
       ...treeOf(state)
@@ -237,5 +282,6 @@ export async function readDetail(
       ...(state === main ? levels.flatMap(treeOf).map((level) => classificationOf(level, levels.includes(level))) : []),
     ],
     shotMatches: countShot(brackets),
+    rankingChanged: isRankingChanged(brackets, entrants, counted),
   }
 }

@@ -56,10 +56,11 @@ const EVENT_COLUMNS = [
   ...['EvMatchArrowsNo', 'EvElimEnds', 'EvElimArrows', 'EvElimSO', 'EvFinEnds', 'EvFinArrows', 'EvFinSO'],
   ...['EvCheckGolds', 'EvCheckXNines', 'EvGoldsChars', 'EvXNineChars', 'EvFinalFirstPhase', 'EvNumQualified'],
   ...['EvFirstQualified', 'EvWinnerFinalRank', 'EvElimType', 'EvElim1', 'EvElim2', 'EvCodeParent', 'EvShootOff'],
+  ...['EvRunning', 'EvLockResults', 'EvQualBestOfDistances'],
 ]
 
 /** The competition as its brackets see it. */
-type Competition = Pick<TournamentRow, 'ToId' | 'ToLocRule' | 'ToCategory' | 'ToType' | 'ToWhenFrom'>
+type Competition = Pick<TournamentRow, 'ToId' | 'ToLocRule' | 'ToCategory' | 'ToWhenFrom'>
 
 /** All brackets in which an event's archers may stand, as one operation reads, changes and writes them. */
 export interface StoredBrackets {
@@ -81,7 +82,7 @@ const copyOf = <Row extends object>(rows: ReadonlyMap<number, Row>) =>
 
 const readEvents = (db: Database, { ToId }: Competition, team: boolean) =>
   db.query<BracketEvent>(
-    `SELECT ${EVENT_COLUMNS.join(', ')}, COALESCE(TarStars, '') AS TarStars,
+    `SELECT ${EVENT_COLUMNS.join(', ')}, ToType, COALESCE(TarStars, '') AS TarStars,
        COALESCE(NULLIF(EvGoldsChars, ''), ToGoldsChars) AS GoldChars,
        COALESCE(NULLIF(EvXNineChars, ''), ToXNineChars) AS XNineChars
      FROM Events JOIN Tournament ON ToId = EvTournament LEFT JOIN Targets ON TarId = EvFinalTargetType
@@ -101,7 +102,7 @@ export async function loadState(
   code: string,
 ): Promise<StoredBrackets> {
   const [competition] = await db.query<Competition>(
-    'SELECT ToId, ToLocRule, ToCategory, ToType, ToWhenFrom FROM Tournament WHERE ToId = ?',
+    'SELECT ToId, ToLocRule, ToCategory, ToWhenFrom FROM Tournament WHERE ToId = ?',
     [tournamentId],
   )
   if (!competition) throw notFound('Tournament not found')

@@ -1,9 +1,14 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { updateRows } from '../../db/statements'
+import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { classificationEvents } from '../rules/classification-events'
+import { matchAt } from './bracket'
 import { createBracketStore } from './bracket.store'
 import type { BracketDetail } from './bracket-detail'
+import { entryOf } from './match-entry'
+import { shownBrackets } from './shown-brackets'
 
 const WOMEN = 'CLS1F'
 
@@ -40,5 +45,77 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     const { entrants } = await store.detail(1, WOMEN)
     expect(entrants.map(({ finalRank }) => finalRank).sort((a, b) => a - b)).toEqual([...Array(21).keys()].slice(1))
     expect(await statusOf(WOMEN)).toMatchObject({ status: 'done' })
+  })
+
+  const WIN = 'LLLLLLLLL'
+  const LOSS = 'JJJJJJJJJ'
+  const sidesOf = (matchNo: number, ...arrows: string[]) =>
+    arrows.map((arrows, side) => ({ matchNo: matchNo + side, arrows }))
+
+  test('a score is not written over one that its scorer has not seen', async () => {
+    await store.shootOff(1, WOMEN)
+    const state = shownBrackets(await store.detail(1, WOMEN)).get(WOMEN)!
+    const was = entryOf(state, matchAt(state, 16)!)
+    const entry = { sides: sidesOf(16, 'LLL', 'JJJ'), was }
+    await store.enterMatch(1, WOMEN, 16, entry)
+    // It comes again when its answer was lost.
+    await store.enterMatch(1, WOMEN, 16, entry)
+    const late = store.enterMatch(1, WOMEN, 16, { sides: sidesOf(16, 'III', 'JJJ'), was })
+    const stored = { mode: 'arrows', sides: sidesOf(16, 'LLL', 'JJJ') }
+    await expect(late).rejects.toMatchObject({ code: 'SCORE_CHANGED', status: 409, stored })
+    const refused = await late.catch((error) => error)
+    await store.enterMatch(1, WOMEN, 16, { sides: sidesOf(16, WIN, LOSS), was: refused.stored })
+
+    // Another archer has come meanwhile.
+    const [first] = entryOf(state, matchAt(state, 8)!).sides
+    const other = { sides: [{ matchNo: 8, arrows: 'LLL' }], was: { sides: [first!] } }
+    await expect(store.enterMatch(1, WOMEN, 8, other)).rejects.toMatchObject({ code: 'SCORE_CHANGED' })
+  })
+
+  test('nobody draws, resizes or resets over matches that he has not heard of', async () => {
+    await expect(store.enterMatch(1, WOMEN, 16, { sides: [] })).rejects.toMatchObject({ code: 'BRACKET_NOT_READY' })
+    await store.shootOff(1, WOMEN)
+    const { shotMatches } = await store.enterMatch(1, WOMEN, 16, { sides: sidesOf(16, WIN, LOSS) })
+    await store.enterMatch(1, WOMEN, 18, { sides: sidesOf(18, WIN, LOSS) })
+    const refusal = { code: 'MATCHES_SHOT', stored: { shotMatches: 2 } }
+    await expect(store.shootOff(1, WOMEN, { shotMatches })).rejects.toMatchObject(refusal)
+    await expect(store.reset(1, WOMEN, { shotMatches })).rejects.toMatchObject(refusal)
+    await expect(store.setPhase(1, WOMEN, { phase: 4, shotMatches })).rejects.toMatchObject(refusal)
+
+    const smaller = await store.setPhase(1, WOMEN, { phase: 4, shotMatches: 2 })
+    expect(smaller).toMatchObject({ event: { EvNumQualified: 8, EvShootOff: 0 }, shotMatches: 0 })
+    expect(smaller.finals).toHaveLength(16)
+    await expect(store.setPhase(1, WOMEN, { phase: 12 })).rejects.toMatchObject({ status: 400 })
+    // Whoever did not qualify plays in the levels that the smaller bracket leaves.
+    const drawn = await store.shootOff(1, WOMEN)
+    expect(drawn.classification.map(({ from, isLevel, finals }) => [from, isLevel, finals.length])).toEqual([
+      ...[
+        [5, false, 0],
+        [9, true, 8],
+        [13, false, 0],
+      ],
+    ])
+  })
+
+  test('a bracket says when the ranking has changed since its draw, and who has left', async () => {
+    await store.shootOff(1, WOMEN)
+    const drawn = await store.enterMatch(1, WOMEN, 16, { sides: sidesOf(16, WIN, LOSS) })
+    expect(drawn.rankingChanged).toBe(false)
+    const [best, second] = drawn.entrants
+    const correct = (points: number) =>
+      recomputeAfter(db, 1, (db) =>
+        db.transaction([updateRows('Qualifications', { QuScore: points }, { QuId: second!.id })]),
+      )
+    const seen = async () => {
+      const { rankingChanged, entrants } = await store.detail(1, WOMEN)
+      return [rankingChanged, entrants[1]!.id === second!.id, entrants[1]!.withdrawn]
+    }
+    await correct(best!.score + 1)
+    expect(await seen()).toEqual([true, true, false])
+    await correct(second!.score)
+    expect(await seen()).toEqual([false, true, false])
+    const leave = updateRows('Entries', { EnIndFEvent: 0 }, { EnId: second!.id })
+    await recomputeAfter(db, 1, (db) => db.transaction([leave]))
+    expect(await seen()).toEqual([true, true, true])
   })
 })

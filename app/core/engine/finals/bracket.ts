@@ -54,6 +54,9 @@ export type BracketEvent = MatchFormatColumns &
     | 'EvEventName'
     | 'EvProgr'
     | 'EvFinalTargetType'
+    | 'EvRunning'
+    | 'EvLockResults'
+    | 'EvQualBestOfDistances'
     | 'EvTeamEvent'
     | 'EvCheckGolds'
     | 'EvCheckXNines'
@@ -69,6 +72,8 @@ export type BracketEvent = MatchFormatColumns &
     | 'EvCodeParent'
     | 'EvShootOff'
   > & {
+    /** The competition's kind, which tells some stages that only Ianseo runs. */
+    ToType: number
     /** The letters that count as golds and X/9: the event's, else the competition's. */
     GoldChars: string
     XNineChars: string

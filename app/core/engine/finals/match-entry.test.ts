@@ -207,3 +207,12 @@ test.each<[EntryMode, EntryMode, Side, Side]>([
   enterSides(state, 4, [nothing, nothing], clearMode)
   expect(state.finals).toEqual(before)
 })
+
+test("the judge's closest arrow stays named while another arrow is missing", () => {
+  const state = drawnBracketOf(2, 4)
+  enterSides(state, 4, [
+    { ...A, arrows: A.arrows.slice(1), tiebreak: 'K', closest: 1 },
+    { ...B, tiebreak: 'K' },
+  ])
+  expect(matchAt(state, 4)).toMatchObject([{ FinTbClosest: 1, FinWinLose: 0 }, { FinTbClosest: 0 }])
+})

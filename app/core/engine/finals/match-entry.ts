@@ -145,17 +145,23 @@ function write(state: FinalsState, match: Match, { mode = 'arrows', sides, confi
   if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
 }
 
-/** Whether a match holds this already, so that entering it would change nothing. */
-export function holds(state: FinalsState, match: Match, entry: MatchEntry): boolean {
+/** The match as it would stand once this is entered; nothing else of the bracket is looked at. */
+export function previewMatch(state: FinalsState, match: Match, entry: MatchEntry): Match {
   const copy: Match = [{ ...match[0] }, { ...match[1] }]
   write(state, copy, entry, () =>
     copy.every((side) => side.FinAthlete) ? evaluateMatch(state, copy) : leaveOpen(copy),
   )
+  return copy
+}
+
+/** Whether a match holds this already, so that entering it would change nothing. */
+export function holds(state: FinalsState, match: Match, entry: MatchEntry): boolean {
+  const entered = previewMatch(state, match, entry)
   const isSame = (row: MatchRow, other: MatchRow) =>
     (Object.keys(row) as (keyof MatchRow)[]).every((column) => MARKS.includes(column) || row[column] === other[column])
   const isThere = ({ matchNo, athlete }: EnteredSide) =>
     athlete === undefined || match.every((row) => row.FinMatchNo !== matchNo || row.FinAthlete === athlete)
-  return match.every((row, side) => isSame(row, copy[side]!)) && entry.sides.every(isThere)
+  return match.every((row, side) => isSame(row, entered[side]!)) && entry.sides.every(isThere)
 }
 
 /** A match as it stands, in the form in which it was entered last. */

@@ -106,3 +106,64 @@ test('the losers of a round play for their places', () => {
   for (const state of [places, main]) for (const phase of [2, 1, 0]) playRound(state, phase)
   expect(finalRanks(main)).toEqual([1, 2, 3, 4, 5, 6, 7])
 })
+
+test('who is disqualified in a semi-final wins no bronze by a bye, until that is corrected', () => {
+  const state = drawnBracketOf(2, 3)
+  enterSides(state, 6, [{ ...LOSS, irm: 15 }, WIN])
+  expect(athletes(state, 1, 3)).toEqual([102, 0])
+  expect(finalRanks(state)).toEqual([0, 0, 0])
+  enterSides(state, 6, [{ ...LOSS, irm: 0 }, WIN])
+  expect(matchAt(state, 2)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 103, FinTie: BYE }])
+  expect(finalRanks(state)).toEqual([0, 0, 3])
+})
+
+test('a total announced beside some of its ends stands when its archers come back', () => {
+  const state = drawnBracketOf(4, 8, { event: { EvMatchMode: 0 } })
+  playRound(state, 4)
+  const entered = [
+    { ends: [28, 28], total: 140 },
+    { ends: [29, 29], total: 58 },
+  ]
+  enterSides(state, 4, entered, 'totals')
+  const played = structuredClone(state)
+  enterSides(state, 8, [{ arrows: 'LLL' }])
+  expect(athletes(state, 0, 2)).toEqual([0, 0])
+  enterSides(state, 8, [{ arrows: 'LLLLLLLLLLLLLLL' }])
+  expect(state).toEqual(played)
+})
+
+test('somebody who came from elsewhere stays while a match that would lead there is shot', () => {
+  const state = drawnBracketOf(4, 8, { event: { EvElimType: 3 } })
+  state.finals.get(4)!.FinAthlete = 999
+  enterSides(state, 8, [{ arrows: 'LLL' }, { arrows: 'JJJ' }])
+  expect(athletes(state, 4)).toEqual([999])
+  enterSides(state, 8, [WIN, LOSS])
+  expect(athletes(state, 4)).toEqual([101])
+})
+
+test('a coach named after the match goes on with the archer', () => {
+  const state = playedBracket()
+  state.finals.get(8)!.FinCoach = 7
+  enterSides(state, 8, [WIN, LOSS])
+  expect([4, 0].map((slot) => state.finals.get(slot)!.FinCoach)).toEqual([7, 7])
+})
+
+test('opponents who have changed places find their match as they shot it, whoever was away meanwhile', () => {
+  const state = drawnBracketOf(4, 8)
+  playRound(state, 4)
+  const [first, second] = matchAt(state, 4)!
+  Object.assign(first, { FinAthlete: 104 })
+  Object.assign(second, { FinAthlete: 101 })
+  enterSides(state, 4, [LOSS, WIN])
+  const played = structuredClone(state)
+  for (const matchNo of [8, 10]) {
+    enterSides(state, matchNo, [{ arrows: 'LLL' }, { arrows: 'JJJ' }])
+    expect(athletes(state, 0, 2)).toEqual([0, 0])
+  }
+  // Both were away: they come back in the order of the bracket, each with his own arrows.
+  enterSides(state, 10, [LOSS, WIN])
+  enterSides(state, 8, [WIN, LOSS])
+  expect(athletes(state, 4, 5, 0, 2)).toEqual([101, 104, 101, 104])
+  expect(matchAt(state, 4)).toMatchObject([{ FinArrowstring: WIN.arrows }, { FinArrowstring: LOSS.arrows }])
+  expect(finalRanks(state)).toEqual(finalRanks(played))
+})

@@ -105,7 +105,8 @@ function entrantFor(way: Way, state: FinalsState, match: Match): Entrant | undef
   if (entrant) return entrant
   if (!way.isTaken && way.slot.FinAthlete) return undefined
   // The places beyond the podium wait until a match that is open again is decided.
-  return !winner && way.state !== state && isIn(match, way.slot.FinAthlete) ? way.slot : NOBODY
+  const isOpen = !winner && match.some(({ FinIrmType }) => !FinIrmType)
+  return isOpen && way.state !== state && isIn(match, way.slot.FinAthlete) ? way.slot : NOBODY
 }
 
 /**

@@ -53,6 +53,7 @@ test.each([
     { MpValue: '{"note":"#5","payer":{"key":"#50"},"allocations":[{"person":"#50"},{"person":"123456A"}]}' },
   ],
   ['MarwenGreffe', 'inv.seq', '12', {}],
+  ['MarwenFinals', 'finals.order.OPEN', encodeModuleParam({ 5: 2 }), { MpValue: encodeModuleParam({ 50: 2 }) }],
   ['Marwen-RoundRobin', 'Order-FCL', encodeModuleParam(['5-0']), { MpValue: encodeModuleParam(['70-0']) }],
   [
     'Marwen-RunArchery',

@@ -1,0 +1,24 @@
+import { averages, byScore, type Scored, type Totals } from '../ranking/ranking'
+
+/** An archer or a team as seeded, with what counts by now. */
+export interface Seeded extends Totals {
+  rank: number
+  /** Above 0 for whoever was in a shoot-off for a place, the same for all of them. */
+  so: number
+  /** Whether the event, or its ranking, has lost this one since. */
+  isGone: boolean
+}
+
+/** Whether the qualification would seed a bracket otherwise than it was drawn. `seeded` has the best rank first. */
+export function isReordered(seeded: readonly Seeded[], { last, isRunning }: { last: number; isRunning: boolean }) {
+  const merits = seeded.map((one): Scored => (isRunning ? averages(one) : one))
+  return seeded.some((one, index) => {
+    if (!one.rank || one.rank > last) return false
+    if (one.isGone) return true
+    const [merit, next] = [merits[index]!, merits[index + 1]]
+    if (!next || !seeded[index + 1]!.rank) return false
+    // Arrows decided between those who shot off, not their golds.
+    const wereTied = one.so > 0 && seeded[index + 1]!.so === one.so
+    return wereTied ? next.score > merit.score : byScore(merit, next) > 0
+  })
+}
