@@ -36,8 +36,13 @@ function isAppleTablet({ userAgent, platform, maxTouchPoints }: Navigator) {
 
 function windowOutput(shown: Window, title: string, i18n: Translator): DocumentOutput {
   const { documentElement: root, head, body } = shown.document
-  // It looks like the page that it belongs to.
-  head.append(...[...document.querySelectorAll('link[rel=stylesheet], style')].map((sheet) => sheet.cloneNode(true)))
+  // It looks like the page that it belongs to, at once: it loads nothing.
+  const rules = [...document.styleSheets]
+    .flatMap((sheet) => [...sheet.cssRules])
+    .filter((rule) => !(rule instanceof CSSFontFaceRule))
+  const style = shown.document.createElement('style')
+  style.textContent = rules.map(({ cssText }) => cssText).join('\n')
+  head.append(style)
   for (const [own, other] of [
     [root, document.documentElement],
     [body, document.body],

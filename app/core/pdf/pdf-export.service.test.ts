@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { usePage } from '../../../tests/support/page'
+
+const { openPage } = usePage(`
+  import { createPdfExportService } from '/core/pdf/pdf-export.service.ts'
+  import { buildRegistrationReportBase } from '/core/pdf/documents/report-frame.ts'
+
+  const i18n = { t: (key, given, text) => text ?? given, getLocale: () => 'en' }
+  const service = createPdfExportService({ i18n })
+  const describe = async () => {
+    await new Promise((resolve, reject) => Object.assign(window, { answer: resolve, fail: reject }))
+    return buildRegistrationReportBase({ title: 'Archers', labels: { generatedBy: 'Marwen' }, content: [] })
+  }
+  const button = document.body.appendChild(document.createElement('button'))
+  button.onclick = async () => {
+    const shown = service.exportDocument({ title: 'Archers', describe }, 'archers.pdf')
+    document.title = await shown.then(({ mode }) => mode, ({ message }) => message)
+  }
+`)
+
+test('shows a document in the window that opened at the click, or closes that again', async () => {
+  const page = await openPage()
+  async function click() {
+    const opened = page.waitForEvent('popup')
+    await page.getByRole('button').click()
+    return opened
+  }
+  const shown = await click()
+  await shown.getByRole('progressbar', { name: 'Archers' }).waitFor()
+  await page.evaluate('answer()')
+  await shown.waitForURL(/^blob:/)
+  await page.waitForFunction(() => document.title === 'open')
+
+  const failed = await click()
+  const closed = failed.waitForEvent('close')
+  await page.evaluate("fail(new Error('Nobody answers'))")
+  await closed
+  await page.waitForFunction(() => document.title === 'Nobody answers')
+})
+
+test('downloads a document where no window may open', async () => {
+  const page = await openPage()
+  await page.evaluate('window.open = () => null')
+  await page.getByRole('button').click()
+  await page.getByRole('progressbar', { name: 'Archers' }).waitFor()
+  const downloaded = page.waitForEvent('download')
+  await page.evaluate('answer()')
+  expect((await downloaded).suggestedFilename()).toBe('archers.pdf')
+  await page.waitForFunction(() => document.title === 'download')
+  expect(await page.getByRole('progressbar').count()).toBe(0)
+})
