@@ -13,15 +13,22 @@ export const english = {
   getLocale: () => 'en' as const,
 }
 
+export const documentContext = (bundle: TournamentBundle, options: PdfOptions = {}) =>
+  buildPdfContextFromBundle(bundle, options, { i18n: english, settings: DEFAULT_SETTINGS })
+
 /** What documents are made of, for a competition that nobody has shot yet unless `competition` says otherwise. */
 export async function createDocumentContext(
   db: Database,
   competition: CompetitionOptions,
-  options: PdfOptions = {},
+  options?: PdfOptions,
   change: (bundle: TournamentBundle) => void = () => {},
 ) {
-  await insertCompetition(db, createCompetition(competition))
-  const bundle = await createTournamentStore(db).getTournamentBundle(competition.tournamentId ?? 1)
+  const bundle = await createBundle(db, competition)
   change(bundle)
-  return buildPdfContextFromBundle(bundle, options, { i18n: english, settings: DEFAULT_SETTINGS })
+  return documentContext(bundle, options)
+}
+
+export async function createBundle(db: Database, competition: CompetitionOptions): Promise<TournamentBundle> {
+  await insertCompetition(db, createCompetition(competition))
+  return createTournamentStore(db).getTournamentBundle(competition.tournamentId ?? 1)
 }

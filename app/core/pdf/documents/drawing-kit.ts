@@ -111,6 +111,18 @@ export function kit(nodes: Block[], { showTemplate, showData }: Layers) {
     /** A box that is drawn with a thick line. */
     thickBox: (x: number, y: number, w: number, h: number) => box(x, y, w, h, THICK),
 
+    /** Rows of boxes to write in, as wide as it is said; each of their lines is drawn once. */
+    grid(x: number, y: number, widths: readonly number[], rows: number, h: number) {
+      const right = x + widths.reduce((sum, width) => sum + width, 0)
+      box(x, y, right - x, rows * h)
+      for (let row = 1; row < rows; row++) line(x, y + row * h, right, y + row * h)
+      let edge = x
+      for (const width of widths.slice(0, -1)) {
+        edge += width
+        line(edge, y, edge, y + rows * h)
+      }
+    },
+
     /** A line of text in a box of its own; a long one gets narrower. */
     cell(x: number, y: number, w: number, h: number, text: string | number, options: CellOptions = {}) {
       const { layer = 'tpl', size = 8, bold = false, italic = false, align = 'L', valign, fill } = options

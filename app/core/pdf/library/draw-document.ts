@@ -100,6 +100,9 @@ function joinHeadings(blocks: readonly Block[]): Block[] {
   }
   return joined
 }
+const standsAlone: TDocumentDefinitions['pageBreakBefore'] = ({ headlineLevel }, { getFollowingNodesOnPage }) =>
+  headlineLevel !== undefined && getFollowingNodesOnPage().length < headlineLevel
+
 function definitionOf(description: DocumentDescription): TDocumentDefinitions {
   const { content, styles = {}, defaultStyle = {}, header, footer, ...rest } = description
   return {
@@ -109,8 +112,8 @@ function definitionOf(description: DocumentDescription): TDocumentDefinitions {
     defaultStyle: inkedText(defaultStyle),
     header: onEachPage(header),
     footer: onEachPage(footer),
-    pageBreakBefore: ({ headlineLevel }, { getFollowingNodesOnPage }) =>
-      headlineLevel !== undefined && getFollowingNodesOnPage().length < headlineLevel,
+    // The engine works long for it.
+    ...(content.some(({ keepWithNext }) => keepWithNext) && { pageBreakBefore: standsAlone }),
   }
 }
 

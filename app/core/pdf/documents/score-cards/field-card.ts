@@ -68,9 +68,15 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
     const corner = part ? {} : ({ fill: LIGHT, fillLayer: 'tpl' } as const)
     card.cell(start, grid, 0.8 * unit, h, name, { layer: 'data', size, italic: true, align: 'C', ...corner })
     let edge = start + 0.8 * unit
+    card.grid(
+      edge,
+      grid + h,
+      columns.map(([width]) => width),
+      lines,
+      h,
+    )
     for (const [width, text] of columns) {
       card.cell(edge, grid, width, h, text, heading)
-      for (let line = 1; line <= lines; line++) card.box(edge, grid + line * h, width, h)
       edge += width
     }
     for (let line = 1; line <= lines; line++) {

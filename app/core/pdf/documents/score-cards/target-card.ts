@@ -1,5 +1,5 @@
 import type { Block } from '../../description'
-import { kit } from '../drawing-kit'
+import { type Kit, kit } from '../drawing-kit'
 import { barcodeText, type CardSet, GREY, LIGHT, type Slot, sessionLabel, TOP_OFFSET, TOTAL_GAP } from './card'
 import { drawArcher, drawLogos, drawPlace, drawSignatures, drawTournament } from './card-heading'
 import type { CardDistance } from './distances'
@@ -17,134 +17,138 @@ export function printedLines(ends: number, arrows: number) {
   return { lineArrows, lines: (ends * arrows) / lineArrows }
 }
 
-/** The columns of a card, whose arrow boxes are `cell` wide. */
-function columnsOf(cell: number, lineArrows: number, arrows: number, hasOneCount: boolean) {
+/** The sizes of a card's grid, in millimetres, and of its letters. */
+function gridOf(slot: Slot, { ends, arrows }: CardDistance, strip: number, hasOneCount: boolean) {
+  const { lineArrows, lines } = printedLines(ends, arrows)
+  const cell = roundDown(slot.w / (lineArrows + 5))
+  const h = roundDown(Math.min(10, (slot.h - 41 - strip) / (lines + 3)))
   const total = 1.4 * cell
   const isLong = arrows >= 6
   const isSingle = lineArrows === 1
   return {
+    lineArrows,
+    lines,
+    cell,
+    h,
+    w: cell * (lineArrows + 5),
+    top: slot.y + TOP_OFFSET,
+    /** The height of one end, or of its number where ends share a line. */
+    endHeight: Math.max((h * lines) / ends, Math.min(10, 2 * h) * LETTER_HEIGHT),
+    size: Math.min(10, 2 * h),
     end: roundDown(0.8 * cell),
     arrow: cell + (isSingle ? total : 0),
-    sum: isSingle ? 0 : isLong ? total * 0.75 : total,
-    /** The total of a long end is also that of its last line. */
-    totals: isLong ? [total * 0.5, total * 0.75] : [total],
-    grandTotal: isLong ? total * 0.75 : total,
+    sum: isSingle ? [] : [isLong ? total * 0.75 : total],
+    /** A long end has a second total beside that of its last line. */
+    lineTotal: isLong ? total * 0.5 : 0,
+    total: isLong ? total * 0.75 : total,
     counts: hasOneCount ? [total] : [total / 2, total / 2],
   }
+}
+type Grid = ReturnType<typeof gridOf>
+
+const HEADING = { bold: true, fill: GREY, border: '1' } as const
+
+/** What stands above the columns. */
+function drawHeadings(card: Kit, x: number, grid: Grid, counted: readonly string[], set: CardSet) {
+  const { top, h, end, arrow, lineArrows, size } = grid
+  const centred = { ...HEADING, align: 'C' } as const
+  for (let number = 1; number <= lineArrows; number++) {
+    card.cell(x + end + (number - 1) * arrow, top, arrow, h, number, { ...centred, size })
+  }
+  const { labels } = set
+  const headings = [
+    ...grid.sum.map((width) => ({ width, text: labels.scSum })),
+    { width: grid.lineTotal + grid.total, text: labels.scTot },
+    ...counted.map((text, index) => ({ width: grid.counts[index]!, text })),
+  ]
+  const smaller = 0.8 * size - (h < 7 ? 2 : 0)
+  const session = { ...HEADING, align: 'R', layer: 'data', fillLayer: 'tpl', size: smaller } as const
+  let left = x + end + lineArrows * arrow
+  card.cell(
+    left,
+    top,
+    headings.reduce((sum, { width }) => sum + width, 0),
+    h / 2,
+    sessionLabel(set),
+    session,
+  )
+  for (const { width, text } of headings) {
+    card.cell(left, top + h / 2, width, h / 2, text, { ...centred, size: smaller })
+    left += width
+  }
+}
+
+/** The boxes for the arrows of each end, and for its total once it is complete. */
+function drawLines(card: Kit, x: number, grid: Grid, arrows: number) {
+  const { h, end, lineArrows, lines, size } = grid
+  const shot = [...Array.from({ length: lineArrows }, () => grid.arrow), ...grid.sum]
+  const totalWidth = grid.lineTotal + grid.total
+  card.grid(x + end, grid.top + h, [...shot, totalWidth, ...grid.counts], lines, h)
+
+  const total = x + end + shot.reduce((sum, width) => sum + width, 0)
+  let number = 0
+  let startsEnd = true
+  for (let line = 1; line <= lines; line++) {
+    const top = grid.top + line * h
+    if (startsEnd) card.cell(x, top, end, grid.endHeight, ++number, { ...HEADING, align: 'C', size })
+    startsEnd = (lineArrows * line) % arrows === 0
+    if (!startsEnd) {
+      card.line(total, top, total + totalWidth, top + h)
+      card.line(total, top + h, total + totalWidth, top)
+    } else if (grid.lineTotal) {
+      card.line(total + grid.lineTotal, top, total + grid.lineTotal, top + h)
+    }
+  }
+}
+
+/** The card's total, beside the bar code by which the card is found again. */
+function drawTotal(card: Kit, x: number, grid: Grid, { archer }: Lane, { number, arrows }: CardDistance, set: CardSet) {
+  const { cell, h, lineArrows } = grid
+  const top = grid.top + h * (grid.lines + 1)
+  const barcodeWidth = set.options.barcode ? (lineArrows + 1.3) * cell : 0
+  if (barcodeWidth && archer?.EnCode) {
+    const text = barcodeText(archer, number)
+    card.barcode(text, x + 0.5, top - 0.5, barcodeWidth, 0.8 * h)
+    card.cell(x, top + 1.25 * h - 3, barcodeWidth + 1, 3, text, { layer: 'data', size: 7, align: 'C' })
+  }
+  const left = (lineArrows + 2.2) * cell + (arrows >= 6 ? 0.35 * cell : 0)
+  const label = { size: 11, bold: true, align: 'R' } as const
+  card.cell(x + barcodeWidth, top, left - barcodeWidth - TOTAL_GAP, h, set.labels.scTotal, label)
+  card.grid(x + left, top, [grid.total, ...grid.counts], 1, h)
 }
 
 /** A card on which the scorers write the arrows of one archer at one distance. */
 export function drawTargetCard(nodes: Block[], slot: Slot, lane: Lane, distance: CardDistance, set: CardSet) {
   const card = kit(nodes, set.layers)
-  const { labels, options } = set
   const { archer } = lane
-  const { ends, arrows } = distance
-  const { lineArrows, lines } = printedLines(ends, arrows)
-  const cell = roundDown(slot.w / (lineArrows + 5))
   const { x, y } = slot
-  const w = cell * (lineArrows + 5)
+  const [golds, xNine] = set.faceLabels(archer)
+  const counted = golds === xNine ? [xNine] : [golds, xNine]
+  const { w } = gridOf(slot, distance, 0, counted.length === 1)
 
   const { left, right, strip } = drawLogos(card, { ...slot, w }, set)
+  const grid = gridOf(slot, distance, strip, counted.length === 1)
   drawTournament(card, x + left, y, w - left - right, set)
   drawArcher(card, slot, lane, set, {
-    from: 0.2 * cell,
-    to: w - 1.6 * cell,
+    from: 0.2 * grid.cell,
+    to: w - 1.6 * grid.cell,
     name: { top: 15.5, height: 7, size: 13 },
     clubSize: 8,
   })
-  drawPlace(card, x + w - 1.4 * cell, y, 1.4 * cell, lane, 10)
+  drawPlace(card, x + w - 1.4 * grid.cell, y, 1.4 * grid.cell, lane, 10)
 
-  const h = roundDown(Math.min(10, (slot.h - 41 - strip) / (lines + 3)))
-  const size = Math.min(10, 2 * h)
-  const small = 0.8 * size
-  const [golds, xNine] = set.faceLabels(archer)
-  const counted = golds === xNine ? [xNine] : [golds, xNine]
-  const columns = columnsOf(cell, lineArrows, arrows, counted.length === 1)
-  const totalWidth = columns.totals.reduce((sum, width) => sum + width, 0)
-  const grid = y + TOP_OFFSET
-
-  function drawRow(
-    left: number,
-    top: number,
-    cells: [width: number, text: string | number][],
-    height: number,
-    size: number,
-  ) {
-    for (const [width, text] of cells) {
-      card.cell(left, top, width, height, text, { size, bold: true, align: 'C', fill: GREY, border: '1' })
-      left += width
-    }
-    return left
-  }
-  function drawBoxes(left: number, top: number, widths: number[]) {
-    for (const width of widths) {
-      card.box(left, top, width, h)
-      left += width
-    }
-    return left
-  }
-
-  // The grid's heading.
-  card.cell(x, grid, columns.end, h, archer ? set.distanceName(archer, distance.number) : '', {
+  const distanceName = archer ? set.distanceName(archer, distance.number) : ''
+  const corner = {
     layer: 'data',
-    size: small,
+    size: 0.8 * grid.size,
     italic: true,
     align: 'C',
     fill: LIGHT,
     fillLayer: 'tpl',
-  })
-  const numbers = Array.from({ length: lineArrows }, (_, arrow): [number, number] => [columns.arrow, arrow + 1])
-  const rest = drawRow(x + columns.end, grid, numbers, h, size)
-  const headingSize = h / 2 < 3.5 ? small - 2 : small
-  const headings: [number, string][] = [
-    ...(columns.sum ? [[columns.sum, labels.scSum] as [number, string]] : []),
-    [totalWidth, labels.scTot],
-    ...counted.map((text, index): [number, string] => [columns.counts[index]!, text]),
-  ]
-  const headingsWidth = headings.reduce((sum, [width]) => sum + width, 0)
-  card.cell(rest, grid, headingsWidth, h / 2, sessionLabel(set), {
-    layer: 'data',
-    size: headingSize,
-    bold: true,
-    align: 'R',
-    fill: GREY,
-    fillLayer: 'tpl',
-    border: '1',
-  })
-  drawRow(rest, grid + h / 2, headings, h / 2, headingSize)
-
-  // The lines.
-  const endHeight = Math.max((h * lines) / ends, size * LETTER_HEIGHT)
-  let startsEnd = true
-  let end = 0
-  for (let line = 1; line <= lines; line++) {
-    const top = grid + line * h
-    if (startsEnd) drawRow(x, top, [[columns.end, ++end]], endHeight, size)
-    const boxes = [...numbers.map(([width]) => width), ...(columns.sum ? [columns.sum] : [])]
-    const total = drawBoxes(x + columns.end, top, boxes)
-    startsEnd = (lineArrows * line) % arrows === 0
-    if (!startsEnd) {
-      card.line(total, top, total + totalWidth, top + h)
-      card.line(total, top + h, total + totalWidth, top)
-    }
-    drawBoxes(total, top, [...(startsEnd ? columns.totals : [totalWidth]), ...columns.counts])
-  }
-
-  // The total, beside the bar code with which the card is found again.
-  const last = grid + h * (lines + 1)
-  const barcodeWidth = options.barcode ? (lineArrows + 1.3) * cell : 0
-  if (options.barcode && archer?.EnCode) {
-    const text = barcodeText(archer, distance.number)
-    card.barcode(text, x + 0.5, last - 0.5, barcodeWidth, 0.8 * h)
-    card.cell(x, last + 1.25 * h - 3, barcodeWidth + 1, 3, text, { layer: 'data', size: 7, align: 'C' })
-  }
-  const labelEnd = (lineArrows + 2.2) * cell + (arrows >= 6 ? 0.35 * cell : 0)
-  card.cell(x + barcodeWidth, last, labelEnd - barcodeWidth - TOTAL_GAP, h, labels.scTotal, {
-    size: 11,
-    bold: true,
-    align: 'R',
-  })
-  drawBoxes(x + labelEnd, last, [columns.grandTotal, ...columns.counts])
-
+  } as const
+  card.cell(x, grid.top, grid.end, grid.h, distanceName, corner)
+  drawHeadings(card, x, grid, counted, set)
+  drawLines(card, x, grid, distance.arrows)
+  drawTotal(card, x, grid, lane, distance, set)
   drawSignatures(card, x, y + slot.h - strip - 3, w, set, { align: 'C', border: 'T' })
 }
