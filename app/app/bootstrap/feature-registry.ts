@@ -3,6 +3,7 @@ import { archersFeature } from '../../features/archers/archers.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { fieldFeature } from '../../features/field/field.feature'
+import { finalsFeature } from '../../features/finals/finals.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
@@ -24,6 +25,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   participantsFeature,
   fieldFeature,
   resultsFeature,
+  finalsFeature,
   roundRobinFeature,
   division1Feature,
   ianseoSetsFeature,

@@ -1,0 +1,25 @@
+import type { BracketEntrant } from './bracket-detail'
+
+type Named = Partial<
+  Pick<BracketEntrant, 'code' | 'givenName' | 'familyName' | 'club' | 'clubCode' | 'subTeam' | 'members'>
+>
+
+const teamName = ({ club, clubCode, subTeam }: Named) => [club || clubCode, subTeam || ''].filter(Boolean).join(' ')
+
+/** "Anne MARTIN", or a team's club with its number there: "Riom 2". */
+export function displayName(entrant?: Named): string {
+  if (!entrant) return ''
+  const { givenName = '', familyName = '', code = '', members } = entrant
+  if (members) return teamName(entrant)
+  return `${givenName.trim()} ${familyName.trim().toUpperCase()}`.trim() || code
+}
+
+/** "A. MARTIN", for places that are narrow. */
+export function shortName(entrant?: Named): string {
+  const [initial, family] = [entrant?.givenName?.trim()[0], entrant?.familyName?.trim().toUpperCase()]
+  if (!family || entrant?.members) return displayName(entrant)
+  return initial ? `${initial}. ${family}` : family
+}
+
+/** Who shoots for a team. */
+export const membersLine = ({ members = [] }: Pick<Named, 'members'> = {}) => members.map(shortName).join(', ')

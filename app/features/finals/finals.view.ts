@@ -1,0 +1,84 @@
+import './finals.css'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { find, on, redraw } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
+import { type Html, html } from '../../core/ui/html'
+import { renderRouteState } from '../../core/ui/layout/route-state'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { tabPanel, tabs } from '../../core/ui/tabs'
+import { bindBrackets, renderBrackets } from './brackets.view'
+import type { FinalsViewModel } from './finals.vm'
+import { TAB_NAMES, type TabName } from './place'
+
+export { createFinalsViewModel as createViewModel } from './finals.vm'
+
+interface Tab {
+  label: (i18n: FinalsViewModel['i18n']) => string
+  /** The phase whose padlock stands above it. */
+  phase: number
+  render: (vm: FinalsViewModel) => Html
+}
+
+const TABS: Record<TabName, Tab> = {
+  brackets: {
+    label: ({ t }) => t('finals.tabs.brackets', 'Individual brackets'),
+    phase: phaseNamed('individualFinals'),
+    render: renderBrackets,
+  },
+  teamBrackets: {
+    label: ({ t }) => t('finals.tabs.teamBrackets', 'Team brackets'),
+    phase: phaseNamed('teamFinals'),
+    render: renderBrackets,
+  },
+}
+
+function renderContent(vm: FinalsViewModel): Html {
+  const { i18n, tournamentId } = vm
+  const { t } = i18n
+  const { tab } = vm.place()
+  const { phase, render } = TABS[tab]
+  const lock = { i18n, tournamentId, phase, isFixed: !vm.may(tournamentOperations.setLock) }
+  const help = {
+    label: t('finals.help', 'Help on the finals'),
+    title: t('finals.title', 'Elimination brackets'),
+    text: t(
+      'finals.subtitle',
+      'Choose who goes through, settle the ties, then score each match: winners move on by themselves.',
+    ),
+  }
+  return html`
+    <header class="finals-header">
+      <h1 class="mw-page__title">${help.title}</h1>
+      ${helpTooltipMarkup(help)}
+      ${tabs({
+        id: 'finals',
+        label: t('finals.tabs.label', 'Finals sections'),
+        tabs: TAB_NAMES.map((id) => ({ id, label: TABS[id].label(i18n) })),
+        selected: tab,
+      })}
+      ${lockToggleMarkup(lock)}
+    </header>
+    <div class="finals-tab mw-fill" data-key="${tab}" ${lockScope(tournamentId, phase)}>
+      ${lockNotice(lock)}
+      ${tabPanel('finals', tab, render(vm))}
+    </div>`
+}
+
+export function render(vm: FinalsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  return html`<div class="mw-page mw-page--full finals" data-role="finals">${renderContent(vm)}</div>`
+}
+
+export function bind(container: HTMLElement, vm: FinalsViewModel | null) {
+  if (!vm) return
+  const screen = find(container, 'finals')
+  const draw = () => redraw(screen, renderContent(vm))
+
+  on(screen, 'click', '[data-tab]', ({ dataset }) => vm.openTab(dataset.tab as TabName))
+  bindBrackets(screen, vm)
+  vm.onChange(screen, draw)
+  vm.follow(screen)
+}

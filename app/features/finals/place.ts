@@ -1,0 +1,33 @@
+/** The brackets of archers and those of teams, by the name of their operations. */
+export const KINDS = ['brackets', 'teamBrackets'] as const
+export type Kind = (typeof KINDS)[number]
+
+export const TAB_NAMES = [...KINDS] as const
+export type TabName = (typeof TAB_NAMES)[number]
+
+export const isKind = (tab: TabName): tab is Kind => KINDS.some((kind) => kind === tab)
+
+/** Where the screen is open. */
+export interface Place {
+  tab: TabName
+  /** The event of either kind, empty until one is chosen. */
+  events: Record<Kind, string>
+}
+
+/** Whoever comes back to a competition goes on where he was. */
+const places = new Map<number, Place>()
+
+/** The place that the address names, for links and reloads, else the last one. */
+export function openPlace(tournamentId: number): Place {
+  const place = places.get(tournamentId) ?? { tab: 'brackets', events: { brackets: '', teamBrackets: '' } }
+  places.set(tournamentId, place)
+  const named = new URLSearchParams(location.hash.split('?')[1])
+  place.tab = TAB_NAMES.find((name) => name === named.get('tab')) ?? place.tab
+  if (isKind(place.tab)) place.events[place.tab] = named.get('event') ?? place.events[place.tab]
+  return place
+}
+
+export function addressOf({ tab, events }: Place): string {
+  const event = isKind(tab) ? events[tab] : ''
+  return `#/finals?${new URLSearchParams({ tab, ...(event && { event }) })}`
+}
