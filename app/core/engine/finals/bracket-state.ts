@@ -172,69 +172,85 @@ function mainEventOf(event: BracketEvent, events: readonly BracketEvent[]): Brac
   return event
 }
 
-/** The columns of a match or a ranking row that are not as they were stored, under the names of their table. */
-function changesOf<Row extends object>(row: Row, stored: Row, columns: readonly string[], from: string, to: string) {
-  const changed = columns.filter((column) => {
-    const name = `${from}${column}` as keyof Row
-    return row[name] !== stored[name]
-  })
-  return Object.fromEntries(
-    changed.map((column) => [`${to}${column}`, row[`${from}${column}` as keyof Row]]),
-  ) as RowValues
+type Renamed = readonly (readonly [name: string, column: string])[]
+
+const renamed = (columns: readonly string[], from: string, to: string): Renamed =>
+  columns.map((column) => [from + column, to + column])
+
+/** What is not as it was stored, under the names of its table; nothing where all is. */
+function changesOf(row: object, stored: object, columns: Renamed): RowValues | undefined {
+  const [now, before] = [row as RowValues, stored as RowValues]
+  let changes: RowValues | undefined
+  for (const [name, column] of columns) {
+    if (now[name] === before[name]) continue
+    changes ??= {}
+    changes[column] = now[name]!
+  }
+  return changes
 }
 
-const entrantOf = ({ FinAthlete }: MatchRow, team: boolean): RowValues =>
-  team ? { TfTeam: teamOf(FinAthlete), TfSubTeam: subOf(FinAthlete) } : { FinAthlete }
+const TABLES = [
+  {
+    matches: 'Finals',
+    ranking: 'Individuals',
+    prefix: 'Fin',
+    matchColumns: renamed(['Athlete', ...MATCH_COLS], 'Fin', 'Fin'),
+    rankColumns: renamed(RANK_COLS, 'Ind', 'Ind'),
+  },
+  {
+    matches: 'TeamFinals',
+    ranking: 'Teams',
+    prefix: 'Tf',
+    matchColumns: renamed(['Athlete', ...MATCH_COLS], 'Fin', 'Tf'),
+    rankColumns: renamed(RANK_COLS, 'Ind', 'Te'),
+  },
+] as const
+
+/** A team has a club and a number there where an archer has one. */
+function asTeam({ TfAthlete, ...row }: RowValues): RowValues {
+  const key = Number(TfAthlete)
+  return TfAthlete === undefined ? row : { ...row, TfTeam: teamOf(key), TfSubTeam: subOf(key) }
+}
 
 /** What brings an event's stored matches in line with its bracket. */
 function matchChanges({ competition: { ToId }, stored }: StoredBrackets, state: FinalsState): Statement[] {
   const { team, event, finals, above } = state
   const before = stored.events.get(state)!.finals
-  const now = localSqlDateTime()
-  const [table, prefix] = team ? (['TeamFinals', 'Tf'] as const) : (['Finals', 'Fin'] as const)
-  const keyOf = (matchNo: number) => ({
-    [`${prefix}Event`]: event.EvCode,
-    [`${prefix}MatchNo`]: matchNo,
-    [`${prefix}Tournament`]: ToId,
-  })
-  const gone = [...before.keys()].filter((matchNo) => !finals.has(matchNo))
+  // A classification event has no matches before somebody comes into one.
+  const hasMatches = !above || event.EvShootOff === 1
+  if (!hasMatches && !before.size) return []
+
+  const { matches, prefix, matchColumns } = TABLES[Number(team)]!
+  const ofEvent = { [`${prefix}Event`]: event.EvCode, [`${prefix}Tournament`]: ToId }
+  const keyOf = (matchNo: number) => ({ ...ofEvent, [`${prefix}MatchNo`]: matchNo })
+  const stamp = { [`${prefix}DateTime`]: localSqlDateTime() }
   const added: RowValues[] = []
   const updates: Statement[] = []
   for (const [matchNo, row] of finals) {
     const old = before.get(matchNo)
-    const changes = changesOf(row, old ?? ({} as MatchRow), MATCH_COLS, 'Fin', prefix)
-    if (row.FinAthlete !== old?.FinAthlete) Object.assign(changes, entrantOf(row, team))
-    if (!old) added.push({ ...keyOf(matchNo), ...changes, [`${prefix}DateTime`]: now })
-    else if (Object.keys(changes).length) {
-      updates.push(updateRows(table, { ...changes, [`${prefix}DateTime`]: now }, keyOf(matchNo)))
-    }
+    const changes = changesOf(row, old ?? {}, matchColumns)
+    if (!changes) continue
+    const values = { ...(team ? asTeam(changes) : changes), ...stamp }
+    if (old) updates.push(updateRows(matches, values, keyOf(matchNo)))
+    else added.push({ ...keyOf(matchNo), ...values })
   }
-  // A classification event that nobody has come into yet has no matches.
-  if (above && !event.EvShootOff) {
-    return updates.length
-      ? [deleteRows(table, { [`${prefix}Event`]: event.EvCode, [`${prefix}Tournament`]: ToId })]
-      : []
-  }
-  return [
-    ...gone.map((matchNo) => deleteRows(table, keyOf(matchNo))),
-    ...updates,
-    ...insertRows(
-      table,
-      added.map((row) => (team ? rowOf(TeamFinals, row) : rowOf(Finals, row))),
-    ),
-  ]
+  if (!hasMatches) return updates.length ? [deleteRows(matches, ofEvent)] : []
+  const gone = [...before.keys()].filter((matchNo) => !finals.has(matchNo))
+  const whole = added.map((row) => (team ? rowOf(TeamFinals, row) : rowOf(Finals, row)))
+  return [...gone.map((matchNo) => deleteRows(matches, keyOf(matchNo))), ...updates, ...insertRows(matches, whole)]
 }
 
 /** What brings the ranks of the main event's archers in line with its brackets. */
 function rankChanges({ competition: { ToId }, main, stored }: StoredBrackets): Statement[] {
   const { team, event, individuals } = main
+  const { ranking, rankColumns } = TABLES[Number(team)]!
   return [...individuals].flatMap(([id, row]) => {
-    const changes = changesOf(row, stored.individuals.get(id)!, RANK_COLS, 'Ind', team ? 'Te' : 'Ind')
-    if (!Object.keys(changes).length) return []
+    const changes = changesOf(row, stored.individuals.get(id)!, rankColumns)
+    if (!changes) return []
     const key: RowValues = team
       ? { TeTournament: ToId, TeEvent: event.EvCode, TeFinEvent: 1, TeCoId: teamOf(id), TeSubTeam: subOf(id) }
       : { IndTournament: ToId, IndEvent: event.EvCode, IndId: id }
-    return [updateRows(team ? 'Teams' : 'Individuals', changes, key)]
+    return [updateRows(ranking, changes, key)]
   })
 }
 

@@ -118,4 +118,33 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     await recomputeAfter(db, 1, (db) => db.transaction([leave]))
     expect(await seen()).toEqual([true, true, true])
   })
+
+  test('matches saved at the same moment, and corrected while the next are shot, end as if entered one by one', async () => {
+    const order = [16, 8, 4, 2]
+    const matches = order.map((slots) => Array.from({ length: slots / 2 }, (_, index) => slots + 2 * index))
+    const results = new Map<number, string[]>()
+    const enter = (matchNo: number, ...arrows: string[]) => {
+      results.set(matchNo, arrows)
+      return store.enterMatch(1, WOMEN, matchNo, { sides: sidesOf(matchNo, ...arrows) })
+    }
+    const ranks = async () => (await store.detail(1, WOMEN)).entrants.map(({ id, finalRank }) => [id, finalRank])
+
+    await store.shootOff(1, WOMEN)
+    for (const [round, slots] of matches.entries()) {
+      // In each second match of the round before, the sides were mixed up.
+      const corrected = (matches[round - 1] ?? []).filter((matchNo) => matchNo % 4)
+      await Promise.all([
+        ...slots.map((matchNo) => enter(matchNo, WIN, `${LOSS.slice(1)}${'ABCDEFGHI'[matchNo % 9]}`)),
+        ...corrected.map((matchNo) => enter(matchNo, ...results.get(matchNo)!.toReversed())),
+      ])
+    }
+    await enter(0, LOSS, WIN)
+    const atOnce = await ranks()
+
+    await store.reset(1, WOMEN)
+    await store.shootOff(1, WOMEN)
+    for (const [matchNo, arrows] of [...results].sort(([a], [b]) => b - a)) await enter(matchNo, ...arrows)
+    expect(await ranks()).toEqual(atOnce)
+    expect(atOnce.filter(([, rank]) => rank! > 0 && rank! < 5)).toHaveLength(4)
+  })
 })

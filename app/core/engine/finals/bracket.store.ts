@@ -11,6 +11,7 @@ import { type FinalsState, matchAt, treeOf, windowOf } from './bracket'
 import { type BracketDetail, countShot, readDetail, tiesOf } from './bracket-detail'
 import { type BracketSummary, listBrackets } from './bracket-list'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
+import { followCut } from './finals-groups'
 import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase } from './phases'
 import { emptyBracket, type PendingTie, refillBracket, resolveShootOff, type Tiebreak } from './seeding'
@@ -200,7 +201,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
     /** Sets from which round on an event has matches, 0 for none, and takes its draw back. */
     async setPhase(tournamentId: number, code: string, { phase, archers, ...known }: Known & { phase: number }) {
       await change(tournamentId, code, async (db, brackets) => {
-        const { competition, state } = brackets
+        const { competition, state, main, levels } = brackets
         const { event, phases, individuals } = state
         const numQualified = numQualifiedByPhase(phase)
         if (event.EvFinalFirstPhase === phase && event.EvNumQualified === numQualified) return
@@ -208,6 +209,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         if (phase && !isOffered) throw badRequest('This kind of event has no bracket of that size')
         requireKnown(brackets, known)
 
+        const { last: lastBefore } = windowOf(event)
         Object.assign(event, { EvFinalFirstPhase: phase, EvNumQualified: numQualified })
         const { first, last } = windowOf(event)
         for (const row of individuals.values()) {
@@ -216,8 +218,15 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         startOver(brackets)
         const key = { EvTournament: competition.ToId, EvCode: event.EvCode, EvTeamEvent: event.EvTeamEvent }
         await dropLostRounds(db, { ...key, EvFinalFirstPhase: phase })
-        const size = updateRows('Events', { EvFinalFirstPhase: phase, EvNumQualified: numQualified }, key)
-        await saveState(db, brackets, [size, ...takeBack(brackets)])
+        await saveState(db, brackets, [
+          updateRows('Events', { EvFinalFirstPhase: phase, EvNumQualified: numQualified }, key),
+          ...(state === main ? levels : []).flatMap((level) => {
+            const places = followCut(event, level.event, last - lastBefore)
+            const { EvCode } = level.event
+            return Object.keys(places).length ? [updateRows('Events', places, { ...key, EvCode })] : []
+          }),
+          ...takeBack(brackets),
+        ])
         await recomputeQualificationRanking(db, tournamentId)
       })
       return read(db, tournamentId, code, archers)

@@ -80,6 +80,12 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     await expect(groups.generateGroup(1, 'OPEN1', { shotMatches: 3 })).rejects.toMatchObject({
       ...{ code: 'MATCHES_SHOT', stored: { shotMatches: 12 } },
     })
+
+    // The level stays behind the cut, wherever that is.
+    await brackets.setPhase(1, 'OPEN1', { phase: 8 })
+    expect(await groups.getGroup(1, 'OPEN1')).toMatchObject({
+      children: [{ label: 'All (17e-20e)', firstQualified: 17 }],
+    })
   })
 
   test('an event of the rules keeps what a save does not concern', async () => {

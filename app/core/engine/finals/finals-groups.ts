@@ -1,6 +1,7 @@
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { notNegative, positive } from '../../numbers'
 import { type Fields, isRecord } from '../../records'
+import { largestPowerOfTwoIn } from '../rules/classification-events'
 import { windowOf } from './bracket'
 import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from './phases'
 
@@ -110,6 +111,26 @@ export function groupColumns(fields: GroupFields) {
   } satisfies Partial<EventsRow>
 }
 
+/** What an event for the places after a group's cut is called, and which places it decides. */
+function placesAfterCut(group: Pick<EventsRow, 'EvEventName'>, first: number, count: number) {
+  const label = `${group.EvEventName} (${first}e-${first + count - 1}e)`
+  // Nobody finishes better than the first place that a level decides.
+  return { EvEventName: label, EvFinalPrintHead: label, EvFirstQualified: first, EvWinnerFinalRank: first }
+}
+
+/**
+ * How a level follows when its group's cut moves by `shift` places. One that could as well take the losers of a larger
+ * bracket keeps its places.
+ */
+export function followCut(
+  group: Pick<EventsRow, 'EvEventName'>,
+  { EvFirstQualified, EvNumQualified }: Pick<EventsRow, 'EvFirstQualified' | 'EvNumQualified'>,
+  shift: number,
+) {
+  const isForLosers = EvNumQualified === largestPowerOfTwoIn(EvFirstQualified - 1)
+  return isForLosers ? {} : placesAfterCut(group, EvFirstQualified + shift, EvNumQualified)
+}
+
 /** The events of a group's levels. Those that stand keep their codes; a new one takes the next that is free. */
 export function levelEvents(
   group: EventsRow,
@@ -128,15 +149,12 @@ export function levelEvents(
   }
   let first = windowOf(group).last + 1
   return levels.map(({ count, startPhase }, index) => {
-    const [from, to] = [first, first + count - 1]
-    first = to + 1
-    const label = `${group.EvEventName} (${from}e-${to}e)`
+    const from = first
+    first += count
     return {
       ...(standing[index] ?? { ...group, EvCode: freeCode(), EvShootOff: 0, EvFinalAthTarget: 0 }),
-      ...{ EvEventName: label, EvFinalPrintHead: label },
-      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count, EvFirstQualified: from },
-      // Nobody finishes better than the first place that a level decides.
-      ...{ EvWinnerFinalRank: from, EvMedals: 0 },
+      ...placesAfterCut(group, from, count),
+      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count, EvMedals: 0 },
       ...{ EvCodeParent: group.EvCode, EvCodeParentWinnerBranch: 0 },
     }
   })

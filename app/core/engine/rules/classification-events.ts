@@ -13,7 +13,7 @@ export function makeRankingEventCode(mainCode: string, first: number, inUse: Rea
 }
 
 /** The largest power of two that divides a number. */
-const largestPowerOfTwoIn = (number: number) => number & -number
+export const largestPowerOfTwoIn = (number: number) => number & -number
 
 /**
  * The events in which whoever has lost in a main event plays on, until all its first `places` are told apart. Each
