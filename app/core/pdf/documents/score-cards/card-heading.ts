@@ -53,8 +53,11 @@ interface NameLook {
 export function drawArcher(kit: Kit, { x, y }: Slot, { archer }: Lane, set: CardSet, look: NameLook) {
   const { labels, options, clubBadges } = set
   const start = options.flags ? BADGE.room : look.from
-  if (options.flags && archer && clubBadges[archer.CoCode]) {
-    kit.image(badgeName(archer.CoCode), x, y + 17.5, BADGE.w, BADGE.h, { layer: 'data' })
+  const badge = archer && options.flags && clubBadges[archer.CoCode]
+  if (badge) {
+    const { w, h } = sizeWithin(BADGE.w, BADGE.h, badge)
+    const [left, top] = [x + (BADGE.w - w) / 2, y + 17.5 + (BADGE.h - h) / 2]
+    kit.image(badgeName(archer.CoCode), left, top, w, h, { layer: 'data' })
   }
 
   const label = (word: string, top: number) => {
