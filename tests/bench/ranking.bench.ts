@@ -30,6 +30,6 @@ describe.each([
           300 + points,
         ])
       }),
-    baseline: () => loadCompetition(db, 1),
+    baseline: () => db.exclusive((db) => loadCompetition(db, 1)),
   })
 })

@@ -27,7 +27,7 @@ describe.each([
     atMost,
     rounds: 31,
     work: () => saveEnd(db, 500, 3),
-    baseline: () => loadCompetition(db, 1),
+    baseline: () => db.exclusive((db) => loadCompetition(db, 1)),
   })
 })
 

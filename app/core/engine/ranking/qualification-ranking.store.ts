@@ -34,27 +34,25 @@ const SLOTS = `
   SELECT TfEvent, 1, TfTeam * ${SUB_TEAMS} + TfSubTeam, ${SHOT.team}
   FROM TeamFinals WHERE TfTournament = ? AND TfTeam > 0`
 
+/** All that a re-ranking reads, asked for at once: from the desktop's page, one trip after the other takes longer. */
 export async function loadCompetition(db: Database, tournamentId: number): Promise<StoredCompetition | undefined> {
-  const [tournament] = await db.query<{ distances: number; now: string }>(
-    'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
-    [tournamentId],
-  )
-  const entries = await loadRankingEntries(db, tournamentId)
-  if (!tournament || !entries.length) return undefined
   const rows = <Row>(table: string, condition: string) =>
     db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
-  const events = await rows<EventsRow>('Events', 'EvTournament = ?')
-  return {
-    ...tournament,
-    tournamentId,
-    entries,
-    eventClasses: await rows<EventClassRow>('EventClass', 'EcTournament = ?'),
-    events,
-    slots: events.some(isDrawn) ? await db.query<BracketSlot>(SLOTS, [tournamentId, tournamentId]) : [],
-    individuals: await rows<IndividualsRow>('Individuals', 'IndTournament = ?'),
-    teams: await rows<TeamsRow>('Teams', 'TeTournament = ? AND TeFinEvent = 1'),
-    components: await rows<TeamComponentRow>('TeamComponent', 'TcTournament = ? AND TcFinEvent = 1'),
-  }
+  const [[tournament], entries, events, eventClasses, individuals, teams, components] = await Promise.all([
+    db.query<{ distances: number; now: string }>(
+      'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
+      [tournamentId],
+    ),
+    loadRankingEntries(db, tournamentId),
+    rows<EventsRow>('Events', 'EvTournament = ?'),
+    rows<EventClassRow>('EventClass', 'EcTournament = ?'),
+    rows<IndividualsRow>('Individuals', 'IndTournament = ?'),
+    rows<TeamsRow>('Teams', 'TeTournament = ? AND TeFinEvent = 1'),
+    rows<TeamComponentRow>('TeamComponent', 'TcTournament = ? AND TcFinEvent = 1'),
+  ])
+  if (!tournament || !entries.length) return undefined
+  const slots = events.some(isDrawn) ? await db.query<BracketSlot>(SLOTS, [tournamentId, tournamentId]) : []
+  return { ...tournament, tournamentId, entries, events, eventClasses, individuals, teams, components, slots }
 }
 
 /** Held by whoever writes what a competition's ranks come from, scores above all. */

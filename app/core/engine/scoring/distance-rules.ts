@@ -49,20 +49,28 @@ export interface CountingLetters {
   xnine: string
 }
 
-type Category = Pick<EntriesRow, 'EnDivision' | 'EnClass'>
+type LettersOfEvent = Pick<EventsRow, 'EvGoldsChars' | 'EvXNineChars'>
+type LettersOfCompetition = Pick<TournamentRow, 'ToGoldsChars' | 'ToXNineChars'>
 
-/** The letters that count as golds and as X/9 for an archer: those of his event, else the competition's. */
-export function countingLetters(
-  { ToGoldsChars, ToXNineChars }: Pick<TournamentRow, 'ToGoldsChars' | 'ToXNineChars'>,
-  events: readonly Pick<EventsRow, 'EvCode' | 'EvTeamEvent' | 'EvGoldsChars' | 'EvXNineChars'>[],
-  { EnDivision, EnClass }: Category,
-): CountingLetters {
-  const event = events.find(({ EvCode, EvTeamEvent }) => !EvTeamEvent && EvCode === EnDivision + EnClass)
-  return {
-    gold: event?.EvGoldsChars || ToGoldsChars || 'KL',
-    xnine: event?.EvXNineChars || ToXNineChars || 'K',
-  }
-}
+/** The letters that count as golds and as X/9: those of the event, else the competition's. */
+export const lettersOf = (
+  { ToGoldsChars, ToXNineChars }: LettersOfCompetition,
+  event: { [Letters in keyof LettersOfEvent]?: string | null } = {},
+): CountingLetters => ({
+  gold: event.EvGoldsChars || ToGoldsChars || 'KL',
+  xnine: event.EvXNineChars || ToXNineChars || 'K',
+})
+
+/** The letters that count for an archer, whose event has the name of his category. */
+export const countingLetters = (
+  tournament: LettersOfCompetition,
+  events: readonly (Pick<EventsRow, 'EvCode' | 'EvTeamEvent'> & LettersOfEvent)[],
+  { EnDivision, EnClass }: Pick<EntriesRow, 'EnDivision' | 'EnClass'>,
+) =>
+  lettersOf(
+    tournament,
+    events.find(({ EvCode, EvTeamEvent }) => !EvTeamEvent && EvCode === EnDivision + EnClass),
+  )
 
 /** The letters of the face on which an archer shoots a distance; nothing where no face says it. */
 export function faceLetters(

@@ -7,6 +7,7 @@ import { createTournamentFiles } from '../../../core/node/tournament-files'
 import type { DesktopDbService } from '../../services/desktop-db.service'
 import type { BridgeHost } from '../bridge-host'
 import { createHolds } from '../holds'
+import { asTable } from '../messages'
 
 export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
   const licences = createLicenceImport(service.database, desktopList)
@@ -22,7 +23,7 @@ export function registerDbIpc(host: BridgeHost, service: DesktopDbService) {
     const { within, begin, commit, rollback } = createHolds(service.databaseFor(gone), gone)
     return {
       initialize: async () => service.initialize(),
-      query: (sql, params, hold) => within(hold, (db) => db.query(sql, params ?? [])),
+      query: async (sql, params, hold) => asTable(await within(hold, (db) => db.query(sql, params ?? []))),
       execute: (sql, params, hold) => within(hold, (db) => db.execute(sql, params ?? [])),
       transaction: (statements, hold) => within(hold, (db) => db.transaction(statements ?? [])),
       begin,
