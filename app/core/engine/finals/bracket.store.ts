@@ -1,47 +1,28 @@
-import type { Database, Statement } from '../../db/database'
-import { localSqlDateTime } from '../../db/date-time'
-import type { EventsRow } from '../../db/schema'
+import type { Database } from '../../db/database'
 import { deleteRows, updateRows } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
-import { loadCompetition, rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
-import { rerank } from '../ranking/reranking'
-import { isSameCode } from '../rules/codes'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { dropLostRounds } from '../rules/event-rows'
-import { type FinalsState, matchAt, treeOf, windowOf } from './bracket'
-import { type BracketDetail, countShot, readDetail, tiesOf } from './bracket-detail'
+import { matchAt, windowOf } from './bracket'
+import { type BracketDetail, readDetail } from './bracket-detail'
+import { changeBrackets, type Draw, drawBrackets, type Known, requireKnown, startOver, takeBack } from './bracket-draw'
 import { type BracketSummary, listBrackets } from './bracket-list'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
 import { followCut } from './finals-groups'
 import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase } from './phases'
-import { emptyBracket, type PendingTie, refillBracket, resolveShootOff, type Tiebreak } from './seeding'
+import { propagateResult } from './propagation'
+import { rankWaiting } from './waiting-events'
 
-/** How many matches the page knew to be shot: a draw that would delete more is refused. */
-interface Known {
-  shotMatches?: number
-  /** Whether a team's archers are answered with it, for which all entries are read. */
+/** What each answer takes besides. */
+interface Asked {
+  /** Whether teams come with the archers of their clubs, for which all entries are read. */
   archers?: boolean
 }
 
-/** The entrants of each tied group in the decided order, by the group's first rank. */
-type Order = Readonly<Record<number, readonly number[]>>
-
-interface Draw extends Known {
-  order?: Order
-  /** The arrows of the shoot-offs, by entrant. */
-  tiebreaks?: Readonly<Record<number, Partial<Tiebreak>>>
-}
-
-interface EnteredMatch extends MatchEntry, Pick<Known, 'archers'> {
+interface EnteredMatch extends MatchEntry, Asked {
   /** What stood there before, as the match was shown. */
   was?: MatchEntry
-}
-
-/** Refuses to delete results that whoever asks has not heard of. */
-function requireKnown(brackets: StoredBrackets, { shotMatches }: Known) {
-  const shot = countShot(brackets)
-  if (shotMatches === undefined || shot <= shotMatches) return
-  throw codedError('MATCHES_SHOT', 'errors.MATCHES_SHOT', { status: 409, stored: { shotMatches: shot } })
 }
 
 /** Refuses to overwrite a score that whoever enters one has not seen. One that is stored already may come again. */
@@ -51,139 +32,16 @@ function requireSeenMatch({ state }: StoredBrackets, matchNo: number, { was, ...
   throw codedError('SCORE_CHANGED', 'errors.SCORE_CHANGED', { status: 409, stored: entryOf(state, match) })
 }
 
-/** The ranks of a draw: whoever shared one gets the place that was decided. */
-export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['individuals']) =>
-  new Map(
-    Object.entries(order)
-      .flatMap(([first, ids]) => ids.map((id, index) => [Number(id), Number(first) + index] as const))
-      .filter(([id]) => individuals.has(id)),
-  )
-
-const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>
-  new Map(
-    Object.entries(tiebreaks).map(([id, { arrows = '', closest }]) => [
-      Number(id),
-      { arrows: String(arrows), closest: Number(closest) ? 1 : 0 },
-    ]),
-  )
-
-/** Besides the matches, what another start of an event takes back. */
-function takeBack({ competition: { ToId }, state, main }: StoredBrackets): Statement[] {
-  const { team, event } = state
-  const { EvCode, EvTeamEvent } = event
-  const below = treeOf(state).slice(1)
-  return [
-    updateRows('Events', { EvE1ShootOff: 0, EvE2ShootOff: 0 }, { EvTournament: ToId, EvCode, EvTeamEvent }),
-    ...(team && state === main
-      ? [updateRows('Teams', { TeFinal: 0 }, { TeTournament: ToId, TeEvent: EvCode, TeFinEvent: 1 })]
-      : []),
-    ...(team
-      ? below.map(({ event }) => deleteRows('Teams', { TeTournament: ToId, TeEvent: event.EvCode, TeFinEvent: 1 }))
-      : []),
-  ]
-}
-
-/** Copies the line-ups of the teams that qualified, which substitutions change from then on. */
-const copyLineups = ({ competition: { ToId }, main: { event } }: StoredBrackets): Statement[] => {
-  const { first, last } = windowOf(event)
-  return [
-    deleteRows('TeamFinComponent', { TfcTournament: ToId, TfcEvent: event.EvCode }),
-    {
-      sql: `INSERT INTO TeamFinComponent
-          (TfcCoId, TfcSubTeam, TfcTournament, TfcEvent, TfcId, TfcOrder, TfcIrmType, TfcTimeStamp)
-        SELECT TcCoId, TcSubTeam, TcTournament, TcEvent, TcId, TcOrder, 0, ?
-        FROM TeamComponent JOIN Teams ON TeCoId = TcCoId AND TeSubTeam = TcSubTeam AND TeTournament = TcTournament
-          AND TeEvent = TcEvent AND TeFinEvent = TcFinEvent
-        WHERE TcTournament = ? AND TcEvent = ? AND TcFinEvent = 1 AND TeRank BETWEEN ? AND ?`,
-      params: [localSqlDateTime(), ToId, event.EvCode, first, last],
-    },
-  ]
-}
-
-/** Takes an event's draw back; one that takes its archers from above gets them again. */
-function startOver({ state, main, levels }: StoredBrackets) {
-  if (state !== main && main.event.EvShootOff) return refillBracket(state)
-  for (const bracket of state === main ? [main, ...levels] : [state]) emptyBracket(bracket)
-}
-
-/**
- * Ranks the events that wait for their draw, since Ianseo may have changed scores. All others keep the ranks that they
- * were drawn from.
- */
-async function rankWaiting(db: Database, tournamentId: number, team: boolean, code?: string) {
-  const condition = 'EvTournament = ? AND EvTeamEvent = ? AND EvShootOff = 0 AND EvFinalFirstPhase > 0'
-  const waiting = await db.query<Pick<EventsRow, 'EvCode'>>(
-    `SELECT EvCode FROM Events WHERE ${condition} AND EvCodeParent = ''`,
-    [tournamentId, Number(team)],
-  )
-  const codes = waiting.map(({ EvCode }) => EvCode).filter((each) => code === undefined || isSameCode(each, code))
-  if (!codes.length) return
-  async function changes(db: Database) {
-    const competition = await loadCompetition(db, tournamentId)
-    if (!competition) return []
-    const { events, eventClasses, individuals, teams, components } = competition
-    const isOf = (event: string, isTeam: boolean) => isTeam === team && codes.includes(event)
-    return rerank({
-      ...competition,
-      events: events.filter((row) => isOf(row.EvCode, row.EvTeamEvent > 0)),
-      eventClasses: eventClasses.filter((row) => isOf(row.EcCode, row.EcTeamEvent > 0)),
-      individuals: individuals.filter((row) => isOf(row.IndEvent, false)),
-      teams: teams.filter((row) => isOf(row.TeEvent, true)),
-      components: components.filter((row) => isOf(row.TcEvent, true)),
-    })
-  }
-  if (!(await changes(db)).length) return
-  await db.exclusive(async (db) => db.transaction(await changes(db)), rankingLock(tournamentId))
-}
-
-/**
- * Draws an event with its levels from fresh ranks. `order` decides the ties, or tells how once it is known which there
- * are.
- */
-export const drawBrackets = (
-  db: Database,
-  tournamentId: number,
-  team: boolean,
-  code: string,
-  { order, tiebreaks, ...known }: Omit<Draw, 'order'> & { order?: Order | ((ties: readonly PendingTie[]) => Order) },
-) =>
-  db.exclusive(async (db) => {
-    const before = await loadState(db, tournamentId, team, code)
-    if (before.state !== before.main) {
-      throw codedError('BRACKET_NOT_READY', 'This event is drawn together with the one above it.', { status: 409 })
-    }
-    requireKnown(before, known)
-    // A drawn event keeps its ranks.
-    if (before.main.event.EvShootOff) {
-      startOver(before)
-      await saveState(db, before, takeBack(before))
-    }
-    await recomputeQualificationRanking(db, tournamentId)
-    const brackets = await loadState(db, tournamentId, team, code)
-    const { main, levels } = brackets
-    const decided = typeof order === 'function' ? order(tiesOf(brackets)) : order
-    if (!resolveShootOff(main, buildShootOffRanks(decided, main.individuals), readTiebreaks(tiebreaks), levels)) {
-      const message = 'Every place in the bracket must go to exactly one archer.'
-      throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
-    }
-    await saveState(db, brackets, team ? copyLineups(brackets) : [])
-    return brackets
-  }, rankingLock(tournamentId))
-
 /** The brackets of a competition's events: those of archers, or those of teams. */
 export function createBracketStore(db: Database, { team = false }: { team?: boolean } = {}) {
   const read = async (db: Database, tournamentId: number, code: string, archers = true) =>
     readDetail(db, await loadState(db, tournamentId, team, code), archers)
 
-  /** Changes an event's brackets, one writer at a time: whoever reads them here knows what all others have entered. */
-  async function change(
+  const change = <T>(
     tournamentId: number,
     code: string,
-    work: (db: Database, brackets: StoredBrackets) => Promise<void>,
-  ) {
-    const run = async (db: Database) => work(db, await loadState(db, tournamentId, team, code))
-    await db.exclusive(run, rankingLock(tournamentId))
-  }
+    work: (db: Database, brackets: StoredBrackets) => Promise<T>,
+  ) => changeBrackets(db, tournamentId, team, code, work)
 
   return {
     /** Lists the events in their order, with what each waits for. */
@@ -193,13 +51,17 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
     },
 
     /** Reads an event with its bracket, its archers or teams, and its ties. */
-    async detail(tournamentId: number, code: string, { archers }: Pick<Known, 'archers'> = {}): Promise<BracketDetail> {
+    async detail(tournamentId: number, code: string, { archers }: Asked = {}): Promise<BracketDetail> {
       await rankWaiting(db, tournamentId, team, code)
       return read(db, tournamentId, code, archers)
     },
 
     /** Sets from which round on an event has matches, 0 for none, and takes its draw back. */
-    async setPhase(tournamentId: number, code: string, { phase, archers, ...known }: Known & { phase: number }) {
+    async setPhase(
+      tournamentId: number,
+      code: string,
+      { phase, archers, ...known }: Known & Asked & { phase: number },
+    ) {
       await change(tournamentId, code, async (db, brackets) => {
         const { competition, state, main, levels } = brackets
         const { event, phases, individuals } = state
@@ -212,7 +74,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         const { last: lastBefore } = windowOf(event)
         Object.assign(event, { EvFinalFirstPhase: phase, EvNumQualified: numQualified })
         const { first, last } = windowOf(event)
-        for (const row of individuals.values()) {
+        for (const row of state === main ? individuals.values() : []) {
           if (team || (row.IndRankFinal >= first && row.IndRankFinal <= last)) row.IndRankFinal = 0
         }
         startOver(brackets)
@@ -233,13 +95,13 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
     },
 
     /** Settles the ties and draws the bracket. */
-    async shootOff(tournamentId: number, code: string, { archers, ...draw }: Draw = {}) {
+    async shootOff(tournamentId: number, code: string, { archers, ...draw }: Draw & Asked = {}) {
       await drawBrackets(db, tournamentId, team, code, draw)
       return read(db, tournamentId, code, archers)
     },
 
     /** Takes the draw back, with every result. */
-    async reset(tournamentId: number, code: string, { archers, ...known }: Known = {}) {
+    async reset(tournamentId: number, code: string, { archers, ...known }: Known & Asked = {}) {
       await change(tournamentId, code, async (db, brackets) => {
         const { state, main, competition } = brackets
         requireKnown(brackets, known)
@@ -263,8 +125,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
       { archers, ...entry }: EnteredMatch,
       { requireDrawn = true }: { requireDrawn?: boolean } = {},
     ) {
-      let entered: StoredBrackets | undefined
-      await change(tournamentId, code, async (db, brackets) => {
+      const entered = await change(tournamentId, code, async (db, brackets) => {
         const { state } = brackets
         if (requireDrawn && !state.event.EvShootOff) {
           throw codedError('BRACKET_NOT_READY', 'The bracket has not been drawn yet.', { status: 409 })
@@ -274,10 +135,18 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
           throw codedError('MATCH_BYE', 'This match is a bye.', { status: 409 })
         }
         await saveState(db, brackets)
-        entered = brackets
+        return brackets
       })
-      return readDetail(db, entered!, archers ?? true)
+      return readDetail(db, entered, archers ?? true)
     },
+
+    /** Gives a match to one of its sides, for devices that decide by a rule of their own. */
+    propagateMatchResult: (tournamentId: number, code: string, matchNo: number, winnerMatchNo: number) =>
+      change(tournamentId, code, async (db, brackets) => {
+        const answer = propagateResult(brackets.state, matchNo, winnerMatchNo)
+        await saveState(db, brackets)
+        return answer
+      }),
   }
 }
 export type BracketStore = ReturnType<typeof createBracketStore>

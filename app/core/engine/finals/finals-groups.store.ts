@@ -1,48 +1,24 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import { localSqlDateTime } from '../../db/date-time'
-import type { EntriesRow, EventClassRow, EventsRow, IndividualsRow } from '../../db/schema'
-import { EventClass, Events } from '../../db/schema/events'
-import { alignRows } from '../../db/statements'
-import { fitRows } from '../../db/table-columns'
-import { badRequest, codedError, notFound } from '../../errors'
-import { recordOf } from '../../records'
+import type { EntriesRow, EventsRow, IndividualsRow } from '../../db/schema'
+import { badRequest } from '../../errors'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
 import { categoryOf } from '../ranking/ranking'
-import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
 import { editEvent } from '../rules/event-edits'
 import { linksOf } from '../rules/event-format'
-import { clearEvent, dropLostRounds } from '../rules/event-rows'
-import { keyOf } from '../rules/rule-edit'
-import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
-import { createSettingsStore } from '../settings/settings.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
 import { hasBye, matchesOf, phaseOf } from './bracket'
-import { drawBrackets } from './bracket.store'
-import { isLevel } from './bracket-state'
-import {
-  describeGroup,
-  type FinalsGroup,
-  type GroupFields,
-  groupColumns,
-  levelEvents,
-  normalizeClassificationLevels,
-  type SourceEvent,
-  sanitizeEventCode,
-  sourcesOf,
-  typeOf,
-} from './finals-groups'
+import { drawBrackets } from './bracket-draw'
+import { type FinalsGroup, type GroupFields, type SourceEvent, typeOf } from './finals-groups'
 import { fetchBracketMatches } from './group-matches'
+import { below, describe, findGroup, isGroup, isOfTeams, type Kind, readRules } from './group-rules'
+import { writeGroup } from './group-writer'
 import { readSchedule, readSchedules, type ScheduleChange, scheduleChanges } from './match-schedule'
 import { roundBit, selectableStartPhases, valueFirstPhase } from './phases'
 import { fillTargets, padTarget } from './target-filling'
-
-/** Which of two groups with one code is meant: 1 for the one of teams. */
-interface Kind {
-  teamEvent?: number
-}
+import { inOrder, keepOrder, readOrder } from './tie-order'
 
 export interface ShootOffDecision {
   indId?: number
@@ -61,137 +37,12 @@ export interface MatchTime {
   was?: Pick<MatchTime, 'target' | 'date' | 'time'>
 }
 
-interface GroupRules {
-  events: EventsRow[]
-  links: EventClassRow[]
-}
-
-const readRules = async (db: Database, tournamentId: number): Promise<GroupRules> => ({
-  events: await db.query('SELECT * FROM Events WHERE EvTournament = ? ORDER BY EvTeamEvent, EvCode', [tournamentId]),
-  links: await db.query('SELECT * FROM EventClass WHERE EcTournament = ? ORDER BY EcDivision, EcClass, EcSubClass', [
-    tournamentId,
-  ]),
-})
-
-const isOfTeams = ({ EvTeamEvent }: Pick<EventsRow, 'EvTeamEvent'>) => EvTeamEvent > 0
-
-const isGroup = ({ EvCodeParent, EvFinalFirstPhase }: EventsRow) => !EvCodeParent && EvFinalFirstPhase > 0
-
-function findGroup({ events }: GroupRules, code: string, { teamEvent }: Kind): EventsRow {
-  const found = events.find(
-    (event) =>
-      !event.EvCodeParent &&
-      isSameCode(event.EvCode, code) &&
-      (teamEvent === undefined || isOfTeams(event) === teamEvent > 0),
-  )
-  if (!found) throw notFound(`Finals group ${code} not found`)
-  return found
-}
-
-const below = (group: EventsRow, { events }: GroupRules) =>
-  descendantsOf(
-    group,
-    events.filter((event) => isOfTeams(event) === isOfTeams(group)),
-  ).toSorted((a, b) => a.EvFirstQualified - b.EvFirstQualified)
-
-const levelsOf = (group: EventsRow, rules: GroupRules) =>
-  below(group, rules).filter((event) => isSameCode(event.EvCodeParent, group.EvCode) && isLevel(event, group))
-
-const describe = (group: EventsRow, rules: GroupRules) =>
-  describeGroup(group, levelsOf(group, rules), sourcesOf(group, rules.events, rules.links))
-
 async function readTargetCount(db: Database, tournamentId: number): Promise<number> {
   const [most] = await db.query<{ targets: number | null }>(
     'SELECT MAX(SesTar4Session) AS targets FROM Session WHERE SesTournament = ?',
     [tournamentId],
   )
   return most?.targets || 32
-}
-
-/** The categories of the sources, each once, as those of the group. */
-function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: readonly EventClassRow[]): EventClassRow[] {
-  const copies = sources.flatMap((source) => linksOf(source, links)).map((link) => ({ ...link, EcCode: group.EvCode }))
-  const idOf = (link: EventClassRow) =>
-    keyOf(EventClass)
-      .map((column) => link[column as keyof EventClassRow])
-      .join('|')
-  return [...new Map(copies.toReversed().map((link) => [idOf(link), link])).values()].toReversed()
-}
-
-const SIZE = ['EvFinalFirstPhase', 'EvNumQualified', 'EvFirstQualified'] as const
-
-const isSameList = (one: readonly unknown[], other: readonly unknown[]) =>
-  one.length === other.length && one.every((item, index) => item === other[index])
-
-/** Writes a group's event, its categories and its levels; answers its code. */
-async function writeGroup(db: Database, tournamentId: number, code: string, fields: GroupFields & Kind) {
-  const rules = await readRules(db, tournamentId)
-  const columns = groupColumns(fields)
-  const ofKind = rules.events.filter((event) => isOfTeams(event) === isOfTeams(columns))
-  const stored = ofKind.find((event) => isSameCode(event.EvCode, code) && !event.EvCodeParent)
-  const EvCode = stored?.EvCode ?? sanitizeEventCode(code)
-  const asked = [...new Set(fields.sourceCodes ?? [])].filter(Boolean)
-  if (!EvCode || !columns.EvEventName || !asked.length) {
-    throw badRequest('code, label and at least one sourceCode are required')
-  }
-  if (!stored && ofKind.some((event) => isSameCode(event.EvCode, EvCode))) {
-    throw codedError('CODE_TAKEN', `Another event already has the code ${EvCode}`, { status: 409 })
-  }
-  const sources = asked.flatMap(
-    (source) => ofKind.find((event) => !event.EvCodeParent && isSameCode(event.EvCode, source)) ?? [],
-  )
-  const base = stored ?? sources[0]
-  if (!base) throw badRequest(`Source event not found for ${EvCode}`)
-
-  const group: EventsRow = { ...base, ...columns, EvCode, ...(!stored && { EvShootOff: 0, EvCodeParent: '' }) }
-  const levels = normalizeClassificationLevels(fields.classificationLevels)
-  const standing = stored ? levelsOf(stored, rules) : []
-  const isResized =
-    stored !== undefined &&
-    (SIZE.some((column) => stored[column] !== group[column]) ||
-      !isSameList(
-        standing.map(({ EvNumQualified }) => EvNumQualified),
-        levels.map(({ count }) => count),
-      ))
-  if (isResized && stored?.EvShootOff === 1) {
-    const message = 'The bracket is drawn: start it over before changing its size.'
-    throw codedError('BRACKET_DRAWN', message, { status: 409 })
-  }
-
-  const codes = [...ofKind.map((event) => event.EvCode), EvCode]
-  const wanted = levelEvents(group, levels, standing, codes)
-  const gone = standing.slice(levels.length).flatMap((level) => [level, ...below(level, rules)])
-  for (const event of gone) await clearEvent(db, event)
-  if (isResized) await dropLostRounds(db, group)
-  const links = stored ? linksOf(stored, rules.links) : []
-  const isFedAnew = !stored || !isSameList([...asked].sort(), sourcesOf(stored, rules.events, rules.links).sort())
-  await db.transaction([
-    ...alignRows(
-      'Events',
-      keyOf(Events),
-      [...(stored ? [stored] : []), ...standing, ...gone.filter((event) => !standing.includes(event))],
-      await fitRows(db, 'Events', [group, ...wanted]),
-      { EvFinalLastUpdate: localSqlDateTime() },
-    ),
-    ...(isFedAnew ? alignRows('EventClass', keyOf(EventClass), links, linksFrom(sources, group, rules.links)) : []),
-  ])
-  return group
-}
-
-/** Where the order that the organiser gave tied archers waits for the draw: new ranks leave it alone. */
-const orderName = (code: string) => `finals.order.${code}`
-const ORDERS = 'MarwenFinals'
-
-async function readOrder(db: Database, tournamentId: number, code: string): Promise<ReadonlyMap<number, number>> {
-  const values = await createSettingsStore(db, ORDERS, tournamentId).getAllSettings()
-  const order = recordOf(decodeModuleParam(values[orderName(code)] ?? ''))
-  return new Map(Object.entries(order).map(([id, place]) => [Number(id), Number(place)]))
-}
-
-/** Tied archers in the order that was decided; whoever has no place in it comes last. */
-const inOrder = (ids: readonly number[], order: ReadonlyMap<number, number>) => {
-  const placeOf = (id: number) => order.get(id) || Number.POSITIVE_INFINITY
-  return ids.toSorted((a, b) => (placeOf(a) === placeOf(b) ? a - b : placeOf(a) - placeOf(b)))
 }
 
 /** Both sides of a match at the place and time that were given for it. */
@@ -356,8 +207,7 @@ export function createFinalsGroupsStore(db: Database) {
       await db.exclusive(async (db) => {
         const order = new Map(await readOrder(db, tournamentId, code))
         for (const { indId, shootOff } of valid) order.set(Number(indId), Math.max(0, Number(shootOff) || 0))
-        const value = encodeModuleParam(Object.fromEntries(order))
-        await createSettingsStore(db, ORDERS, tournamentId).setSetting(orderName(code), value)
+        await keepOrder(db, tournamentId, code, order)
       }, rankingLock(tournamentId))
       return { ok: true, written: valid.length }
     },

@@ -82,7 +82,7 @@ interface Way {
   isTaken: boolean
 }
 
-function waysFrom(state: FinalsState, match: Match): Way[] {
+export function waysFrom(state: FinalsState, match: Match): Way[] {
   const [{ FinMatchNo }] = match
   const phase = phaseOf(FinMatchNo)
   const wayTo = (takes: Taken, state: FinalsState, matchNo: number): Way[] => {
