@@ -147,4 +147,36 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     expect(await ranks()).toEqual(atOnce)
     expect(atOnce.filter(([, rank]) => rank! > 0 && rank! < 5)).toHaveLength(4)
   })
+
+  test('teams play for every place, known to Ianseo in each event that they come into', async () => {
+    const competition = createCompetition({ tournamentId: 2, archers: 120 })
+    const event = competition.Events.find(({ EvTeamEvent }) => EvTeamEvent)!
+    const below = classificationEvents(event, 8, [])
+    competition.Events.push(...below)
+    await insertCompetition(db, competition)
+    const teams = createBracketStore(db, { team: true })
+    const knownBelow = () => db.query('SELECT * FROM Teams WHERE TeEvent = ?', [below[0]!.EvCode])
+
+    const { pendingTies } = await teams.detail(2, event.EvCode)
+    const order = Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids]))
+    const drawn = await teams.shootOff(2, event.EvCode, { order, archers: false })
+    expect(drawn.entrants[0]).toMatchObject({ rank: 1, members: [{}, {}, {}] })
+    expect(drawn.entrants[0]).not.toHaveProperty('archers')
+    for (const { EvCode, EvFinalFirstPhase } of [event, ...below]) {
+      for (let matchNo = 4 * EvFinalFirstPhase - 2; matchNo >= 0; matchNo -= 2) {
+        await teams.enterMatch(2, EvCode, matchNo, {
+          mode: 'result',
+          sides: [0, 1].map((side) => ({ matchNo: matchNo + side, score: 5 * side })),
+        })
+      }
+    }
+    const { entrants } = await teams.detail(2, event.EvCode)
+    expect(entrants.map(({ finalRank }) => finalRank).sort((a, b) => a - b)).toEqual(
+      entrants.map((_, index) => index + 1),
+    )
+    expect(entrants[0]!.archers!.filter(({ counted }) => counted)).toHaveLength(3)
+    expect(await knownBelow()).toHaveLength(4)
+    await teams.reset(2, event.EvCode)
+    expect(await knownBelow()).toEqual([])
+  })
 })
