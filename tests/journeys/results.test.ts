@@ -101,4 +101,35 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await pad.getByRole('button', { name: 'Next' }).tap()
     await expect.poll(async () => (await stored())[5]).toBe('45/2/1/0')
   })
+
+  test('a Beursault is typed by zone, and ranked by its honours', async () => {
+    await withDatabase(async (db) => {
+      await db.execute("UPDATE Tournament SET ToType = 50, ToGolds = '4', ToXNine = '3', ToNumDist = 1")
+      await db.execute(
+        'UPDATE Qualifications SET QuScore = 0, QuIrmType = 0, QuD1Score = 0, QuD1Gold = 0, QuD1Xnine = 0',
+      )
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await page.evaluate(() => {
+      location.hash = '#/results'
+    })
+    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await page.getByRole('link', { name: 'Beursault entry' }).click()
+    await page.getByRole('heading', { level: 1, name: 'Beursault entry' }).waitFor()
+    for (const count of ['2', '3', '5', '4', '41']) {
+      await page.keyboard.type(count)
+      await page.keyboard.press('Tab')
+    }
+    const lines = page.getByRole('row')
+    await lines.nth(1).getByText('Saved').waitFor()
+    expect(await lines.nth(1).locator('.beursault-sum').allTextContents()).toEqual(['14', '5', '31'])
+
+    // More honours than arrows wait for their user to say that they are right.
+    await page.keyboard.press('Enter')
+    await lines.nth(2).getByRole('button', { name: 'Save anyway' }).click()
+    await lines.nth(2).getByText('Saved').waitFor()
+    await expectAccessible(page)
+    await expect.poll(async () => (await stored()).slice(0, 2)).toEqual(['31/2/3/0', '164/41/0/0'])
+  })
 })

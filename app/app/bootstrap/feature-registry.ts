@@ -1,5 +1,6 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
 import { archersFeature } from '../../features/archers/archers.feature'
+import { beursaultFeature } from '../../features/beursault/beursault.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { fieldFeature } from '../../features/field/field.feature'
@@ -28,6 +29,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   finalsFeature,
   roundRobinFeature,
   division1Feature,
+  beursaultFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

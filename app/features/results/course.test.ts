@@ -9,7 +9,7 @@ function courseOf(...sessions: string[]): Course {
   let id = 0
   return {
     distances: [1, 2],
-    layoutOf: () => ({ ends: 6, arrows: 6 }),
+    statusOf: (archer, distance) => (archer[`QuD${distance}Status`] ? 'complete' : 'empty'),
     sessions: sessions.map((session, index) => ({
       session: index + 1,
       archers: session.split(' ').map((shot, place) => {

@@ -1,8 +1,7 @@
 import { sum } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/ranking'
-import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
+import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import type { DistanceLayout } from '../../core/engine/scoring/distance-rules'
 
 /** The archers of one session in the order of their places. */
 export interface Session {
@@ -14,7 +13,7 @@ export interface Session {
 export interface Course {
   sessions: readonly Session[]
   distances: readonly Distance[]
-  layoutOf: (session: number, distance: Distance) => DistanceLayout
+  statusOf: (archer: ScoreRow, distance: Distance) => DistanceStatus
 }
 
 /** Whose scores are being entered, and of which distance. */
@@ -31,10 +30,10 @@ export function joinStatus(statuses: readonly DistanceStatus[]): DistanceStatus 
   return statuses.some((status) => status !== 'empty') ? 'partial' : 'empty'
 }
 
-const isOpen = ({ layoutOf }: Course, { session, distance }: Omit<Spot, 'archer'>) => {
-  const layout = layoutOf(session, distance)
-  return (archer: ScoreRow) => distanceStatus(archer, distance, layout) !== 'complete'
-}
+const isOpen =
+  ({ statusOf }: Course, distance: Distance) =>
+  (archer: ScoreRow) =>
+    statusOf(archer, distance) !== 'complete'
 
 export interface Progress {
   done: number
@@ -42,8 +41,8 @@ export interface Progress {
 }
 
 /** How many archers of a session have all scores of a distance. */
-export function progressOf(course: Course, { session, archers }: Session, distance: Distance): Progress {
-  const open = archers.filter(isOpen(course, { session, distance }))
+export function progressOf(course: Course, { archers }: Session, distance: Distance): Progress {
+  const open = archers.filter(isOpen(course, distance))
   return { done: archers.length - open.length, total: archers.length }
 }
 
@@ -61,7 +60,7 @@ export const missingIn = (course: Course) =>
 /** Whom to begin with at a distance: somebody on this target, else the first, and who has no score before all others. */
 export function enterAt(course: Course, session: number, distance: Distance, target = 0): Spot {
   const archers = course.sessions.find((each) => each.session === session)?.archers ?? []
-  const open = archers.filter(isOpen(course, { session, distance }))
+  const open = archers.filter(isOpen(course, distance))
   const onTarget = ({ QuTarget }: ScoreRow) => target > 0 && QuTarget === target
   const archer = open.find(onTarget) ?? open[0] ?? archers.find(onTarget) ?? archers[0]
   return { session, distance, archer: archer?.QuId ?? 0 }
@@ -85,7 +84,7 @@ export function nextSpot(course: Course, spot: Spot, byTotal = false): Spot | un
   const index = sessions.findIndex(({ session }) => session === spot.session)
   const archers = sessions[index]?.archers ?? []
   const later = archers.slice(archers.findIndex(({ QuId }) => QuId === spot.archer) + 1)
-  const archer = later.find(isOpen(course, spot)) ?? later[0]
+  const archer = later.find(isOpen(course, spot.distance)) ?? later[0]
   if (archer) return { ...spot, archer: archer.QuId }
   const distance = distances[distances.indexOf(spot.distance) + 1]
   if (distance && archers.length && !byTotal) return enterAt(course, spot.session, distance)

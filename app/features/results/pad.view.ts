@@ -163,17 +163,25 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   /** Whom the picker lists, and the spot in which the typing began. */
   let [listed, begun] = ['', '']
 
+  const drawn = new Map<string, string>()
+  /** Draws a part of the pad, unless it shows just that: few of them change with each key. */
+  function show(role: string, content: Html) {
+    const markup = content.toString()
+    if (drawn.get(role) !== markup) redraw(find(pad, role), content)
+    drawn.set(role, markup)
+  }
+
   /** What changes with each key: the card, and the sums above it. */
   function drawCard() {
     const archer = vm.current()
-    redraw(
-      find(pad, 'identity'),
+    show(
+      'identity',
       archer
         ? renderHead(vm, archer)
         : html`<p class="mw-muted">${t('results.pad.nobody', 'Nobody shoots in this session yet.')}</p>`,
     )
-    redraw(find(pad, 'pad-bar'), renderBar(archer))
-    redraw(find(pad, 'card'), archer ? renderCard(vm, archer, gridOf(archer)) : html``)
+    show('pad-bar', renderBar(archer))
+    show('card', archer ? renderCard(vm, archer, gridOf(archer)) : html``)
   }
 
   function drawPicker() {
@@ -187,7 +195,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   }
 
   function drawKeypad(keys: ScoreGrid['keys']) {
-    redraw(find(pad, 'keypad'), kept.hasKeypad && !vm.isBeursault ? renderKeypad(i18n, keys) : html``)
+    show('keypad', kept.hasKeypad && !vm.isBeursault ? renderKeypad(i18n, keys) : html``)
   }
 
   function renderBar(archer: ScoreRow | undefined): Html {
@@ -221,9 +229,9 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const spot = `${state.spot.archer} ${state.spot.distance} ${kept.mode}`
     if (spot !== begun) begin(grid)
     begun = spot
-    redraw(find(pad, 'badge'), html`${archer ? targetLabel(archer) : '--'}`)
-    redraw(find(pad, 'moves'), renderMoves())
-    redraw(find(pad, 'notice'), html`${noticeText(state.notice, i18n)}`)
+    show('badge', html`${archer ? targetLabel(archer) : '--'}`)
+    show('moves', renderMoves())
+    show('notice', html`${noticeText(state.notice, i18n)}`)
     drawKeypad(grid.keys)
     drawCard()
     drawPicker()

@@ -21,22 +21,29 @@ interface Shown {
   place: string | number
 }
 
-function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
-  const { i18n, labels, state } = vm
-  const { QuId, QuGold, QuXnine, QuIrmType, QuSession } = archer
-  const isHidden = QuIrmType === DQB
+/** What stands below a name: nothing of a score before anybody has shot, or where it is hidden. */
+function detailsOf({ i18n, labels, state, isBeursault, shownText }: ResultsViewModel, archer: ScoreRow): string[] {
+  if (archer.QuIrmType === DQB || !shownText(archer, 'QuScore')) return []
+  const { QuArrow, QuGold, QuXnine } = archer
+  const tieBreaks = [`${labels.gold} ${QuGold}`, `${labels.xnine} ${QuXnine}`]
+  if (isBeursault) return [`${i18n.t('beursault.honours', 'Honours')} ${QuArrow}`, ...tieBreaks]
   const distances = state.course.distances.map(
-    (distance) => `${distanceLabel(distance, i18n)} ${vm.shownText(archer, `QuD${distance}Score`) || '—'}`,
+    (distance) => `${distanceLabel(distance, i18n)} ${shownText(archer, `QuD${distance}Score`) || '—'}`,
   )
+  return [...distances, ...tieBreaks]
+}
+
+function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
+  const { i18n, state } = vm
+  const { QuId, QuIrmType, QuSession } = archer
   const session = state.course.sessions.length > 1 && sessionLabel(QuSession || 1, i18n)
-  const details = isHidden ? [] : [...distances, `${labels.gold} ${QuGold}`, `${labels.xnine} ${QuXnine}`]
   return html`
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
       <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
       <span class="results-rank__name">${participantName(archer)}</span>
-      <strong class="results-rank__total">${(!isHidden && vm.shownText(archer, 'QuScore')) || '—'}</strong>
+      <strong class="results-rank__total">${(QuIrmType !== DQB && vm.shownText(archer, 'QuScore')) || '—'}</strong>
       <span class="results-rank__target">${targetLabel(archer)}</span>
-      <span class="results-rank__details">${[session, ...details].filter(Boolean).join(' · ')}</span>
+      <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>
     </button></li>`
 }
 
@@ -49,15 +56,22 @@ function renderCards(vm: ResultsViewModel, label: string, archers: readonly Show
     ${more > 0 && html`<p class="results-category__more">${t('results.ranking.more', { n: more }, '{n} more')}</p>`}`
 }
 
-/** The categories as lists to be drawn, in the order of the competition's rules; further attempts stand last. */
-function rankingLists({ state, isBeursault, lists, i18n: { t } }: ResultsViewModel) {
+type Names = ReadonlyMap<string, { order: number; label: string }>
+
+/** The names of all categories, in the order of the competition's rules. */
+function categoryNames({ lists: { divisions, classes } }: ResultsViewModel): Names {
   const names = new Map<string, { order: number; label: string }>()
-  for (const { DivId, DivDescription } of lists.divisions) {
-    for (const { ClId, ClDescription } of lists.classes) {
+  for (const { DivId, DivDescription } of divisions) {
+    for (const { ClId, ClDescription } of classes) {
       const label = `${ClDescription || ClId} · ${DivDescription || DivId}`
       names.set(categoryOf(DivId, ClId), { order: names.size, label })
     }
   }
+  return names
+}
+
+/** The categories as lists to be drawn; further attempts stand last. */
+function rankingLists({ state, isBeursault, i18n: { t } }: ResultsViewModel, names: Names) {
   const categories = liveRanking(state.archers, isBeursault)
     .map((category) => {
       const { division, archerClass } = category
@@ -94,12 +108,13 @@ function rankingLists({ state, isBeursault, lists, i18n: { t } }: ResultsViewMod
 /** Draws the ranking into a list, and of it only the categories in which something has changed. */
 export function createRankingList(list: HTMLElement, vm: ResultsViewModel) {
   const items = createItems<string>('div')
+  const names = categoryNames(vm)
   let drawn = new Map<string, { shown: readonly unknown[]; content: Html }>()
 
   return function draw() {
     const { archer: current } = vm.state.spot
     const next: typeof drawn = new Map()
-    for (const { key, label, isOther, archers } of rankingLists(vm)) {
+    for (const { key, label, isOther, archers } of rankingLists(vm, names)) {
       const isCurrent = archers.some(({ archer }) => archer.QuId === current)
       const shown = [ranking.isTop, isCurrent && current, ...archers.map(({ archer }) => archer)]
       const before = drawn.get(key)

@@ -96,9 +96,10 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
   const placement = bindPlacement(screen, place('pad'), { i18n: vm.i18n, focus: pad.focus })
   const drawRanking = createRankingList(place('categories'), vm)
 
-  function drawTimeline() {
+  const drawTimeline = () => redraw(place('timeline'), renderTimeline(vm))
+
+  function scrollTimeline() {
     const bar = place('timeline')
-    redraw(bar, renderTimeline(vm!))
     const current = bar.querySelector<HTMLElement>('.is-current')
     if (current) bar.scrollLeft = current.offsetLeft + (current.offsetWidth - bar.offsetWidth) / 2
   }
@@ -119,6 +120,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
     redraw(place('unsaved'), renderUnsavedScores(vm!))
     redraw(place('ties'), renderTies(vm!.state.ties, vm!.i18n))
     drawRanking()
+    scrollTimeline()
   }
 
   const drawRestLater = afterPaint(drawRest)

@@ -3,6 +3,7 @@ import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { DISTANCES, type Distance } from '../../core/engine/ranking/ranking'
 import { participantName } from '../../core/engine/registrations/participants'
+import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
@@ -76,12 +77,22 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
   const distances = DISTANCES.slice(0, tournament.ToNumDist || 2)
 
+  /** What was found out of a row, which is another one after each change. */
+  const statuses = new WeakMap<ScoreRow, Map<Distance, DistanceStatus>>()
+  function statusOf(archer: ScoreRow, distance: Distance): DistanceStatus {
+    const known = statuses.get(archer) ?? new Map<Distance, DistanceStatus>()
+    const status =
+      known.get(distance) ?? distanceStatus(archer, distance, layoutOf(rules, archer.QuSession || 1, distance))
+    statuses.set(archer, known.set(distance, status))
+    return status
+  }
+
   function courseOf(archers: readonly ScoreRow[]): Course {
     const sessions = groupBy(archers, ({ QuSession }) => QuSession || 1)
     return {
       sessions: [...sessions].map(([session, archers]) => ({ session, archers })).sort((a, b) => a.session - b.session),
       distances,
-      layoutOf: (session, distance) => layoutOf(rules, session, distance),
+      statusOf,
     }
   }
 

@@ -1,9 +1,8 @@
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import { groupBy } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/ranking'
-import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
+import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import type { DistanceLayout } from '../../core/engine/scoring/distance-rules'
 import type { Translator } from '../../core/i18n/i18n'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -26,12 +25,12 @@ const progressText = ({ done, total }: Progress, { t }: Translator) =>
 const letterOf = ({ QuLetter }: ScoreRow) => QuLetter.trim().toUpperCase() || '•'
 
 /** The archers of one target: a block in the colour of its progress, or each place where the pad stands. */
-function renderTarget(vm: ResultsViewModel, archers: readonly ScoreRow[], layout: DistanceLayout): Html {
+function renderTarget(vm: ResultsViewModel, archers: readonly ScoreRow[]): Html {
   const { i18n, state } = vm
   const { archer, distance } = state.spot
   const target = archers[0]!.QuTarget
   const label = target > 0 ? String(target).padStart(2, '0') : '--'
-  const statuses = archers.map((row) => distanceStatus(row, distance, layout))
+  const statuses = archers.map((row) => state.course.statusOf(row, distance))
   const status = joinStatus(statuses)
   if (!archers.some(({ QuId }) => QuId === archer)) {
     return html`
@@ -57,12 +56,11 @@ function renderDistance(vm: ResultsViewModel, session: Session, distance: Distan
   const percentage = progress.total ? Math.round((100 * progress.done) / progress.total) : 0
   const label = distanceLabel(distance, i18n)
   const targets = isOpen ? groupBy(session.archers, ({ QuTarget }) => Math.max(0, QuTarget)) : new Map()
-  const layout = course.layoutOf(session.session, distance)
   return html`
     <div class="results-serie ${isOpen && 'is-open'}" data-key="serie-${session.session}-${distance}" style="--done: ${percentage}%">
       <button class="results-serie__name" type="button" tabindex="${isOpen && !session.archers.length ? 0 : -1}" data-serie="${distance}" data-session="${session.session}" aria-current="${String(isOpen)}"
         title="${progressText(progress, i18n)}">${label} <small>${progress.done}/${progress.total}</small></button>
-      ${isOpen && html`<div class="results-targets">${[...targets.values()].map((archers) => renderTarget(vm, archers, layout))}</div>`}
+      ${isOpen && html`<div class="results-targets">${[...targets.values()].map((archers) => renderTarget(vm, archers))}</div>`}
     </div>`
 }
 

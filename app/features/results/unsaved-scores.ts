@@ -2,9 +2,8 @@ import { groupBy } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/ranking'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
-import { renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
-import type { ScoreSave } from './score-book'
 import { describeChange } from './score-texts'
 import type { ScoreColumn } from './typed-scores'
 
@@ -24,12 +23,6 @@ function leftTyped(vm: ResultsViewModel) {
     )
     return [...groupBy(columns, distanceOf)].map(([distance, columns]) => ({ archer, distance, columns, numbers }))
   })
-}
-
-/** Those that were refused, and while nobody answers all others. */
-function heldUp(saves: readonly ScoreSave[]) {
-  const isStuck = saves.some(({ state, error }) => state === 'waiting' && error)
-  return saves.filter(({ state }) => state === 'refused' || isStuck)
 }
 
 /** What was typed but is not stored, each with its archer and the reason. */

@@ -137,7 +137,9 @@ export function createAppShell(options: AppShellOptions) {
       window.scrollTo(0, 0)
       activeEntry()?.scrollIntoView({ block: 'nearest' })
     }
-    if (focused) ((isSameScreen && elementAt(after, focused)) || after).focus({ preventScroll: true })
+    const place = isSameScreen && focused ? elementAt(after, focused) : undefined
+    // A new screen may have begun where its user goes on.
+    if (place || (focused && !after.contains(document.activeElement))) (place ?? after).focus({ preventScroll: true })
   }
 
   function setSidebarCollapsed(collapsed: boolean) {

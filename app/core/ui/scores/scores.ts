@@ -47,10 +47,11 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
 
   const elementAt = ({ entry }: BoundScores) => entry.at && document.getElementById(cellId(entry, entry.at))
 
-  /** Says beside the current cell what became of it, until something scrolls. */
-  function showNote() {
+  /** Brings the current cell into sight, and says beside it what became of it, until something scrolls. */
+  function showCurrent() {
     const grid = describe()
     const [element, text] = [elementAt(grid), cellAt(grid)?.note]
+    element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     if (!element || !text) return
     note.textContent = text
     root.append(note)
@@ -58,7 +59,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     document.addEventListener('scroll', () => note.remove(), { capture: true, once: true })
   }
 
-  /** Does what a key or a click asks for, and brings the current cell into sight. */
+  /** Does what a key or a click asks for. */
   function act<Answer>(work: (grid: BoundScores) => Answer): Answer {
     const grid = describe()
     const { entry } = grid
@@ -73,10 +74,9 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     if (entry.typed !== null) grid.typing?.(cellAt(grid)!, entry.typed)
     rows.add(entry.at?.row)
     grid.redraw(rows)
-    elementAt(grid)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     note.remove()
-    // By then, the page has scrolled to the cell.
-    requestAnimationFrame(showNote)
+    // Until then, others draw too: the page is laid out once for them all.
+    requestAnimationFrame(showCurrent)
     return answer
   }
 

@@ -34,6 +34,12 @@ function renderActions({ id, state, error }: Save, { t }: Translator) {
     </div>`
 }
 
+/** Of the saves of a screen, those that its user hears of: the refused ones, and while nobody answers all others. */
+export function heldUp<Kind extends Pick<Save, 'state' | 'error'>>(saves: readonly Kind[]): Kind[] {
+  const isStuck = saves.some(({ state, error }) => state === 'waiting' && error)
+  return saves.filter(({ state }) => state === 'refused' || isStuck)
+}
+
 /** The changes that are not stored yet, each with its reason and what its user can do about it. */
 export const renderUnsaved = (saves: readonly Save[], i18n: Translator): Html => html`
   <ul class="mw-list unsaved">

@@ -1,0 +1,220 @@
+import './beursault.css'
+import type { BeursaultArcher } from '../../core/engine/beursault/beursault.store'
+import { find, on, redraw, whileShown } from '../../core/ui/dom'
+import type { ScreenContext } from '../../core/ui/feature'
+import { type Html, html } from '../../core/ui/html'
+import { createItems, setChildren } from '../../core/ui/items'
+import { renderRouteState } from '../../core/ui/layout/route-state'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { type ScoreCell, startEntry } from '../../core/ui/scores/entry'
+import { bindScores } from '../../core/ui/scores/scores'
+import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import { type BeursaultViewModel, createBeursaultViewModel, PHASE } from './beursault.vm'
+
+export const createViewModel = createBeursaultViewModel
+
+const DIGITS = 2
+
+/** The zones from the centre outwards. */
+const zonesOf = ({ state: { top } }: BeursaultViewModel) => Array.from({ length: top }, (_, index) => top - index)
+
+function renderFilter({ i18n: { t }, sessions, kept }: BeursaultViewModel): Html {
+  const field = (name: 'from' | 'to', label: string) => html`
+    <label class="mw-field">
+      <span class="mw-field__label">${label}</span>
+      <input class="mw-input beursault-target" name="${name}" inputmode="numeric" autocomplete="off" value="${kept[name]}">
+    </label>`
+  return html`
+    <div class="mw-row">
+      <label class="mw-field">
+        <span class="mw-field__label">${t('beursault.session', 'Session')}</span>
+        <select class="mw-input" name="session">
+          <option value="0">${t('beursault.allSessions', 'All')}</option>
+          ${sessions.map(
+            ({ SesOrder, SesName }) => html`
+              <option value="${SesOrder}" ${SesOrder === kept.session && html`selected`}>${SesName ? `${SesOrder} · ${SesName}` : t('beursault.sessionN', { n: SesOrder }, 'Session {n}')}</option>`,
+          )}
+        </select>
+      </label>
+      ${field('from', t('beursault.from', 'From target'))}
+      ${field('to', t('beursault.to', 'To target'))}
+    </div>`
+}
+
+export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
+  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+  const { t } = i18n
+  const { state } = vm
+  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed: !vm.mayLock }
+  const title = html`
+    <div>
+      <p class="mw-eyebrow"><a href="#/results">${t('beursault.eyebrow', 'Scores')}</a></p>
+      <h1 class="mw-page__title">${t('beursault.title', 'Beursault entry')}</h1>
+      <p class="mw-page__subtitle">${t('beursault.lead', { max: state.maxArrows }, 'For each archer, the number of arrows in each zone. Honours (arrows in the scoring zones, at most {max}), chapelets (arrows in the two upper zones) and points follow; each line is saved when you leave it.')}</p>
+    </div>`
+  if (!state.isBeursault) {
+    return html`
+      <div class="mw-page">
+        <header class="mw-page__header">${title}</header>
+        <section class="mw-card mw-empty"><p>${t('beursault.notBeursault', 'This screen is for Beursault and Bouquet tournaments.')}</p></section>
+      </div>`
+  }
+  const zones = zonesOf(vm)
+  const heads = [
+    ...zones.map((n) => t('beursault.zone', { n }, '{n} pts')),
+    t('beursault.honours', 'Honours'),
+    t('beursault.chapelets', 'Chapelets'),
+    t('beursault.points', 'Points'),
+  ]
+  return html`
+    <div class="mw-page mw-page--full beursault" ${lockScope(vm.tournamentId, PHASE)}>
+      <header class="mw-page__header">${title}${lockToggleMarkup(lock)}</header>
+      ${lockNotice(lock)}
+      ${renderFilter(vm)}
+      <div class="beursault-unsaved" data-role="unsaved"></div>
+      <div class="mw-entry mw-fill">
+      <section class="mw-card mw-card--flush mw-fill">
+        <div class="mw-frame mw-frame--cards">
+          <table class="mw-scores beursault-lines" style="--scores: ${zones.length}" ${scoresAttributes(vm, t('beursault.title', 'Beursault entry'))}>
+            <thead role="rowgroup">
+              <tr role="row">
+                <th role="columnheader">${t('beursault.archer', 'Archer')}</th>
+                ${heads.map((head) => html`<th role="columnheader">${head}</th>`)}
+                <th role="columnheader"><span class="mw-visually-hidden">${t('beursault.state', 'State')}</span></th>
+              </tr>
+            </thead>
+            <tbody role="rowgroup" data-role="lines" data-kept></tbody>
+          </table>
+          <div data-role="nobody"></div>
+        </div>
+      </section>
+      ${renderKeypad(i18n, DIGITS)}
+      </div>
+    </div>`
+}
+
+export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
+  if (!vm?.state.isBeursault) return
+  const { i18n, state, entry, kept } = vm
+  const { t } = i18n
+  const zones = zonesOf(vm)
+  const zoneLabel = (n: number) => t('beursault.zone', { n }, '{n} pts')
+  const items = createItems<number>('tr')
+  let shown = vm.archers()
+
+  function cellsOf(archer: BeursaultArcher, row: number): ScoreCell[] {
+    const counts = vm!.zonesOf(archer)
+    return zones.map((zone, column) => ({
+      row,
+      column,
+      value: String(counts[zone] ?? ''),
+      label: t('beursault.zoneAria', { n: zone, name: archer.name }, '{n}-point arrows of {name}'),
+      disabled: vm!.isReadOnly(),
+    }))
+  }
+  const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf) })
+
+  function renderState({ id, consistent }: BeursaultArcher, isValid: boolean): Html {
+    if (state.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
+    if (!kept.drafts.has(id)) {
+      return html`${!consistent && html`<span class="beursault-wrong">${t('beursault.inconsistent', 'Totals do not add up: enter the counts again')}</span>`}`
+    }
+    return html`${
+      !isValid &&
+      html`
+        <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-force="${id}" data-lock-write>${t('beursault.force', 'Save anyway')}</button>`
+    }`
+  }
+
+  function renderLine(archer: BeursaultArcher, row: number): Html {
+    const { honours, points, gold, xnine, valid } = vm!.scoreOf(archer)
+    const notes = [archer.licence, archer.club, archer.category].filter(Boolean).join(' · ')
+    const drawn = { i18n, entry, keys: DIGITS }
+    const isShot = Object.keys(vm!.zonesOf(archer)).length > 0
+    const sum = (label: string, value: number, isWrong = false) => html`
+      <td class="beursault-sum ${isWrong && 'beursault-wrong'}" role="gridcell" data-label="${label}">${isShot ? value : '—'}</td>`
+    return html`
+      <th class="${(archer.status > 1 || archer.irm > 0) && 'mw-muted'}" role="rowheader" scope="row">
+        <strong>${archer.target}</strong> ${archer.name}<small>${notes}</small>
+      </th>
+      ${cellsOf(archer, row).map(
+        (cell, index) => html`
+          <td role="none" data-label="${zoneLabel(zones[index]!)}">${renderScoreCell(cell, drawn)}</td>`,
+      )}
+      ${sum(t('beursault.honours', 'Honours'), honours, !valid)}
+      ${sum(t('beursault.chapelets', 'Chapelets'), gold + xnine)}
+      ${sum(t('beursault.points', 'Points'), points)}
+      <td class="beursault-state" role="gridcell">${renderState(archer, valid)}</td>`
+  }
+
+  function draw() {
+    // Others come and go above the line that is being typed.
+    const current = entry.at && shown[entry.at.row]?.id
+    shown = vm!.archers()
+    if (entry.at) {
+      const row = shown.findIndex(({ id }) => id === current)
+      entry.at = row < 0 ? null : { ...entry.at, row }
+    }
+    setChildren(find(container, 'lines'), items.draw(shown.map((archer, row) => [archer.id, renderLine(archer, row)])))
+    redraw(
+      find(container, 'nobody'),
+      html`${!shown.length && html`<p class="mw-empty">${t('beursault.empty', 'No archer on these targets.')}</p>`}`,
+    )
+    const held = heldUp(vm!.saves())
+    redraw(find(container, 'unsaved'), html`${held.length > 0 && renderUnsaved(held, i18n)}`)
+  }
+
+  /** The line in which somebody types: it is saved once he is elsewhere. */
+  let line: BeursaultArcher | undefined
+  function leaveLine(next?: BeursaultArcher) {
+    if (line && line.id !== next?.id) vm!.save(line)
+    line = next
+  }
+
+  const type = ({ row, column }: ScoreCell, text: string | null) => {
+    if (text !== null) vm.type(shown[row]!, zones[column]!, text)
+  }
+  const scores = bindScores(container, () => ({
+    ...grid(),
+    enter: type,
+    typing: type,
+    redraw(rows) {
+      leaveLine(entry.at ? shown[entry.at.row] : undefined)
+      for (const row of rows) {
+        const archer = row === undefined ? undefined : shown[row]
+        if (archer) items.redraw(archer.id, renderLine(archer, row!))
+      }
+    },
+  }))
+  on<HTMLElement>(container, 'focusout', '[data-scores]', (element) => {
+    // Another window may only have come in front.
+    if (element !== document.activeElement) leaveLine()
+  })
+  // Before the page asks its saves whether it may close.
+  whileShown(container, window, 'beforeunload', () => leaveLine(), { capture: true })
+  whileShown(container, document, 'visibilitychange', () => leaveLine())
+  whileShown(container, window, 'mw:locks-changed', draw)
+
+  on(container, 'click', '[data-force]', ({ dataset }) => {
+    const archer = shown.find(({ id }) => id === Number(dataset.force))
+    if (archer) vm.save(archer, true)
+  })
+  on(container, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
+  on(container, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
+  on(container, 'input', '[name=from], [name=to]', ({ name, value }) => {
+    kept[name as 'from' | 'to'] = value
+    draw()
+  })
+  on<HTMLSelectElement>(container, 'change', '[name=session]', ({ value }) => {
+    kept.session = Number(value)
+    draw()
+  })
+
+  startEntry(grid())
+  draw()
+  vm.onChange(container, draw)
+  vm.follow(container)
+  scores.focus()
+}
