@@ -36,15 +36,11 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   if (!isAgreed) return
   vm.state.moves.chosen = null
   const moves = placeAll(board, placeAutomatically(tournamentId, board, mode))
-  await vm.change({ moves }, t('field.actions.autoAssignTargets', 'Auto assign archers'))
+  const isStored = await vm.change({ moves }, t('field.actions.autoAssignTargets', 'Auto assign archers'))
   const { waiting } = countField(vm.state.field)
-  if (waiting) {
+  if (isStored && waiting) {
     toastService.warning(
-      t(
-        'field.autoAssign.left',
-        { count: waiting },
-        '{count} archers found no place: the session has too few targets.',
-      ),
+      t('field.autoAssign.left', { count: waiting }, '{count} archers found no place on the targets of this session.'),
     )
   }
 }

@@ -137,20 +137,20 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     await refresh()
   }
 
-  /** Shows an action at once, and sends it after those before it. */
-  async function change(change: Omit<FieldChange, 'session'>, label: string) {
-    if (!change.moves.length && change.targets === undefined) return
+  /** Shows an action at once, and sends it after those before it. Answers whether it was stored in the end. */
+  async function change(change: Omit<FieldChange, 'session'>, label: string): Promise<boolean> {
+    if (!change.moves.length && change.targets === undefined) return true
     const { session } = state.field.board
-    const saving = saveService.save('fieldPlan', 'placeArchers', [tournamentId, { session, ...change }], {
-      label,
-      shownIn: screen,
-    })
+    const args = [tournamentId, { session, ...change }] as const
+    const saving = saveService.save('fieldPlan', 'placeArchers', [...args], { label, shownIn: screen })
     draw()
     try {
       stored = withPlaces(stored, await saving)
       draw()
+      return true
     } catch (error) {
       await tellRefusal(error)
+      return false
     }
   }
 

@@ -20,6 +20,7 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
   const menus = createFieldMenus(root, vm)
   let opening: ReturnType<typeof setTimeout> | undefined
   let pressing: ReturnType<typeof setTimeout> | undefined
+  let isTouched = false
   /** A finger that has opened a menu still clicks when it is lifted. */
   let wasHeld = false
 
@@ -92,7 +93,7 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
       if (state.moves.chosen && isByKeyboard()) enterArea(find(root, 'board'), '.field-slot--free')
     },
     intercept(element, event) {
-      if (wasHeld || !vm.isOpen()) return true
+      if ((wasHeld && event.detail > 0) || !vm.isOpen()) return true
       if (element.matches('.field-slot')) return activate(element, event)
       return !element.matches('.field-archer')
     },
@@ -105,28 +106,21 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
   })
 
   function openMenu(slot: HTMLElement) {
+    clearTimeout(pressing)
+    wasHeld = isTouched
     const archer = archerOf(vm, slot.dataset.thing)
     if (archer) menus.openArcher(slot, archer)
   }
+  // Some browsers take a long press for a right click, others for nothing.
   on<HTMLElement>(root, 'contextmenu', '.field-slot[data-thing]', (slot, event) => {
     event.preventDefault()
-    clearTimeout(pressing)
     openMenu(slot)
   })
-  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '.field-slot[data-thing]', (slot, { pointerType }) => {
-    if (pointerType === 'mouse') return
-    clearTimeout(pressing)
-    pressing = setTimeout(() => {
-      wasHeld = true
-      openMenu(slot)
-    }, LONG_PRESS_MILLISECONDS)
+  on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '*', (element, { pointerType }) => {
+    isTouched = pointerType !== 'mouse'
+    wasHeld = false
+    const slot = element.closest<HTMLElement>('.field-slot[data-thing]')
+    if (isTouched && slot) pressing = setTimeout(openMenu, LONG_PRESS_MILLISECONDS, slot)
   })
-  for (const end of ['pointerup', 'pointercancel', 'pointerleave']) {
-    root.addEventListener(end, () => {
-      clearTimeout(pressing)
-      setTimeout(() => {
-        wasHeld = false
-      })
-    })
-  }
+  for (const end of ['pointerup', 'pointercancel']) root.addEventListener(end, () => clearTimeout(pressing))
 }

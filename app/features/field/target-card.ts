@@ -108,7 +108,8 @@ function renderSlots(target: ShownTarget, card: Card) {
     return html`
       <button class="field-slot field-slot--free" type="button" tabindex="-1" data-place="${number}${letter}">
         ${badge}
-        <span class="field-slot__name field-slot__idle">${view === 'list' ? t('field.tapToAssign', 'Tap to assign') : t('field.plan.free', 'Free')}</span>
+        ${view === 'list' && html`<span class="field-slot__name field-slot__idle">${t('field.tapToAssign', 'Tap to assign')}</span>`}
+        <span class="field-slot__name field-slot__free">${t('field.plan.free', 'Free')}</span>
         <span class="field-slot__name field-slot__here">${t('field.assignHere', 'Assign here')}</span>
       </button>`
   })
@@ -150,7 +151,7 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
           ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${faceIcon(face, { size: 14 })}${face.label}</span>`) : html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
         </span>
         ${view === 'list' && html`${status}${gauge}`}
-        <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small field-target__menu" type="button" tabindex="-1" data-menu="${number}" aria-haspopup="menu" aria-label="${menuLabel} ${number}" title="${menuLabel}" data-lock-write>${icon(moreIcon)}</button>
+        <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small field-target__menu" type="button" tabindex="-1" data-menu="${number}" aria-haspopup="menu" aria-label="${menuLabel} ${number}" title="${menuLabel}">${icon(moreIcon)}</button>
       </header>
       ${
         showButts &&
