@@ -11,9 +11,10 @@ export const printCards = (vm: ResultsViewModel, printMode: PrintMode = 'complet
 /** Results to hang out and score cards to hand out, as the screen's menu offers them. */
 export function printedResults(vm: ResultsViewModel): ActionEntry {
   const { t } = vm.i18n
-  const results = (id: string, label: string, options: PdfOptions): ActionItem => ({
+  const results = (id: string, label: string, options: PdfOptions, icon?: string): ActionItem => ({
     id: `export-results-pdf-${id}`,
     label,
+    icon,
     handler() {
       vm.saveArrows()
       const { tournamentId, state } = vm
@@ -51,12 +52,18 @@ export function printedResults(vm: ResultsViewModel): ActionEntry {
           }),
         ],
       },
-      results('all-sessions', t('results.actions.exportResultsPdfAllSessions', 'Results of all sessions together'), {
-        allSessions: true,
-      }),
-      results('anonymized', t('results.actions.exportResultsPdfAnonymized', 'Results for publication (anonymised)'), {
-        anonymize: true,
-      }),
+      results(
+        'all-sessions',
+        t('results.actions.exportResultsPdfAllSessions', 'Results of all sessions together'),
+        { allSessions: true },
+        printIcon,
+      ),
+      results(
+        'anonymized',
+        t('results.actions.exportResultsPdfAnonymized', 'Results for publication (anonymised)'),
+        { anonymize: true },
+        printIcon,
+      ),
       {
         id: 'scorecards',
         label: t('results.actions.scorecards', 'Score cards'),
