@@ -1,13 +1,14 @@
-import type { SessionRow } from '../../db/schema'
 import type { Translate } from '../../i18n/i18n'
 import { type Block, type DocumentDescription, documentInfo, type Orientation } from '../description'
 import type { DocumentLabels } from '../labels'
 import type { PdfContext } from '../pdf-context'
 import { buildColorKey, buildSessionPlanModel, type PlanSegment, type SessionPlanModel } from './field-plan'
-import { buildGridChunk, getSegmentColor, splitModelIntoGridChunks } from './field-plan-grid'
+import { assignColors, buildGridChunk, type SegmentColors, splitModelIntoGridChunks } from './field-plan-grid'
 import { getSessionLabel } from './row-labels'
 
 const GREY = '#666666'
+/** Small letters in a lighter grey would not be read on paper. */
+const DARK = '#444444'
 
 const centred = (text: string, style: string, above: number, below = 0): Block => ({
   text,
@@ -54,23 +55,27 @@ function buildSessionHeading({ sessionLabel, sourceLabel, targetCount, note, seg
 const formatLegendLabel = ({ distanceLabel, categoryLabel, faceLabel }: PlanSegment, labels: DocumentLabels) =>
   [distanceLabel || labels.distance, categoryLabel, faceLabel].filter(Boolean).join(' · ')
 
-const legendEntry = (segment: PlanSegment, labels: DocumentLabels): Block => ({
+const legendEntry = (segment: PlanSegment, color: string, labels: DocumentLabels): Block => ({
   margin: [0, 0, 0, 4],
   columnGap: 3,
   columns: [
-    { width: 12, canvas: [{ type: 'rect', x: 0, y: 1, w: 10, h: 7, r: 1, color: getSegmentColor(segment) }] },
+    { width: 12, canvas: [{ type: 'rect', x: 0, y: 1, w: 10, h: 7, r: 1, color }] },
     { width: '*', text: formatLegendLabel(segment, labels), style: 'tiny' },
   ],
 })
 
 /** Which colour means what; what does not fit stands in the grid alone. */
-function buildLegend({ segments, orientation }: SessionPlanModel, labels: DocumentLabels): Block {
+function buildLegend(
+  { segments, orientation }: SessionPlanModel,
+  colors: SegmentColors,
+  labels: DocumentLabels,
+): Block {
   const [most, columns] = orientation === 'landscape' ? [14, 4] : [12, 3]
   const different = [...new Map(segments.toReversed().map((segment) => [buildColorKey(segment), segment])).values()]
   const entries = different
     .sort((one, other) => segments.indexOf(one) - segments.indexOf(other))
     .slice(0, most)
-    .map((segment) => legendEntry(segment, labels))
+    .map((segment) => legendEntry(segment, colors.get(buildColorKey(segment))!, labels))
   const size = Math.ceil(entries.length / columns)
   const stacks = Array.from({ length: Math.ceil(entries.length / size) }, (_, index) => ({
     width: '*' as const,
@@ -86,16 +91,14 @@ interface Section {
   content: Block[]
 }
 
-function buildSessionSection(context: PdfContext, session: SessionRow): Section {
-  const { labels, t, pdfOptions } = context
-  const model = buildSessionPlanModel(context, session, pdfOptions.sourceMode ?? 'auto')
+function buildSessionSection(model: SessionPlanModel, colors: SegmentColors, { labels, t }: PdfContext): Section {
   const { orientation, segments } = model
   const heading = buildSessionHeading(model, t)
   if (!segments.length) return { orientation, content: [heading, emptyText(labels.noFieldAssignments, 14)] }
   const grids = splitModelIntoGridChunks(model).map(
-    (chunk): Block => ({ ...buildGridChunk(chunk, orientation, labels), margin: [0, 0, 0, 10] }),
+    (chunk): Block => ({ ...buildGridChunk(chunk, orientation, colors, labels), margin: [0, 0, 0, 10] }),
   )
-  return { orientation, content: [heading, buildLegend(model, labels), ...grids] }
+  return { orientation, content: [heading, buildLegend(model, colors, labels), ...grids] }
 }
 
 function buildEmptySection({ selectedSession, labels, t }: PdfContext): Section {
@@ -115,11 +118,13 @@ function buildEmptySection({ selectedSession, labels, t }: PdfContext): Section 
 /** What stands on which targets, one session a page. */
 export function buildFieldOfPlayDocument(context: PdfContext): DocumentDescription {
   const { sessions, selectedSessionId, pdfOptions, labels } = context
-  const planned = sessions.filter(
-    ({ SesOrder }) => SesOrder && (pdfOptions.sessionScope === 'all' || SesOrder === selectedSessionId),
-  )
-  const sections = planned.length
-    ? planned.map((session) => buildSessionSection(context, session))
+  const { sessionScope, sourceMode = 'auto' } = pdfOptions
+  const models = sessions
+    .filter(({ SesOrder }) => SesOrder && (sessionScope === 'all' || SesOrder === selectedSessionId))
+    .map((session) => buildSessionPlanModel(context, session, sourceMode))
+  const colors = assignColors(models.flatMap(({ segments }) => segments))
+  const sections = models.length
+    ? models.map((model) => buildSessionSection(model, colors, context))
     : [buildEmptySection(context)]
   const isLandscape = sections.some(({ orientation }) => orientation === 'landscape')
   return {
@@ -131,10 +136,10 @@ export function buildFieldOfPlayDocument(context: PdfContext): DocumentDescripti
     styles: {
       title: { fontSize: 17, bold: true },
       subtitle: { fontSize: 9, color: GREY },
-      meta: { fontSize: 7, color: GREY },
-      label: { fontSize: 7, bold: true, color: '#444444' },
-      small: { fontSize: 6, color: GREY },
-      tiny: { fontSize: 5.5, color: GREY },
+      meta: { fontSize: 8, color: GREY },
+      label: { fontSize: 7, bold: true, color: DARK },
+      small: { fontSize: 7, color: DARK },
+      tiny: { fontSize: 7, color: DARK },
     },
     header: buildHeader(context),
     footer: {

@@ -1,26 +1,37 @@
 import type { Cell, Orientation, TableBlock, TextBlock } from '../description'
 import type { DocumentLabels } from '../labels'
-import { buildColorKey, type PlanSegment, type SessionPlanModel } from './field-plan'
+import { buildColorKey, type PlanLabels, type PlanSegment, type SessionPlanModel } from './field-plan'
 import { type Density, formatTrackText, type Track } from './field-plan-texts'
+import { MM, textWidth } from './text-width'
 
 const MAX_TARGETS_PER_ROW = 50
 const CUSTOM_HEAVY_TARGETS_PER_ROW = 40
 const CUSTOM_EXTREME_TARGETS_PER_ROW = 30
 
 const INK = '#222222'
-const LINE = '#808080'
+const LINE = '#555555'
 const LINE_WIDTH = 0.55
+const PADDING = 1
 
 const COLOR_PALETTE = [
   ...['#d7f9d1', '#ffd6a5', '#fdffb6', '#caffbf', '#9bf6ff', '#bdb2ff', '#ffc6ff', '#a0c4ff'],
   ...['#f1c0e8', '#cfbaf0', '#fde4cf', '#cdeac0', '#f8edeb', '#bee1e6', '#d8e2dc', '#faedcd'],
 ]
 
-/** The same labels have the same colour on every page. */
-export function getSegmentColor(segment: PlanSegment): string {
-  let hash = 0
-  for (const unit of buildColorKey(segment).split('')) hash = (hash << 5) - hash + unit.charCodeAt(0)
-  return COLOR_PALETTE[Math.abs(hash) % COLOR_PALETTE.length]!
+/** A colour by what stands on targets; as long as there are enough, no two things share one. */
+export type SegmentColors = ReadonlyMap<string, string>
+
+export function assignColors(segments: readonly PlanLabels[]): SegmentColors {
+  const colors = new Map<string, string>()
+  for (const key of new Set(segments.map(buildColorKey))) {
+    let hash = 0
+    for (const unit of key.split('')) hash = (hash << 5) - hash + unit.charCodeAt(0)
+    const usual = Math.abs(hash) % COLOR_PALETTE.length
+    const turned = [...COLOR_PALETTE.slice(usual), ...COLOR_PALETTE.slice(0, usual)]
+    const taken = new Set(colors.values())
+    colors.set(key, turned.find((color) => !taken.has(color)) ?? turned[0]!)
+  }
+  return colors
 }
 
 /** Some of a session's targets, as one table shows them. */
@@ -109,6 +120,33 @@ export function computeGridMetrics(
   return { ...density, ...metrics, leftLabelWidth: labelWidths[orientation] }
 }
 
+const PAGE_WIDTHS = { portrait: 563, landscape: 810 }
+const TRACKS: Track[] = ['distance', 'category', 'face']
+const LARGEST = 2
+const LARGEST_LABEL = 8
+
+/** The same metrics with letters as large as the columns take, so that the plan can be read on a board. */
+function enlarge(metrics: GridMetrics, { chunkStart, chunkEnd, segments }: GridChunk, orientation: Orientation) {
+  const column = (PAGE_WIDTHS[orientation] - metrics.leftLabelWidth) / (chunkEnd - chunkStart + 1)
+  const roomFor = (word: string, size: number, targets: number) =>
+    (targets * column - 2 * PADDING - LINE_WIDTH) / (textWidth(word, size, true) * MM || 1)
+  const rooms = segments.flatMap((segment) =>
+    TRACKS.flatMap((track) =>
+      formatTrackText(track, segment, metrics)
+        .split(/\s+/)
+        .map((word) => roomFor(word, metrics.trackFontSizes[track], segment.end - segment.start + 1)),
+    ),
+  )
+  const scale = Math.max(1, Math.min(LARGEST, roomFor(String(chunkEnd), metrics.numberFontSize, 1), ...rooms))
+  const { distance, category, face } = metrics.trackFontSizes
+  return {
+    ...metrics,
+    numberFontSize: scale * metrics.numberFontSize,
+    labelFontSize: Math.min(LARGEST_LABEL, scale * metrics.labelFontSize),
+    trackFontSizes: { distance: scale * distance, category: scale * category, face: scale * face },
+  }
+}
+
 const textCell = (text: string, fillColor: string, look: Partial<TextBlock>): Cell => ({
   text,
   alignment: 'center',
@@ -128,11 +166,11 @@ const spanning = (cell: Cell, colSpan: number): Cell[] => [
   ...Array.from({ length: colSpan - 1 }, () => ({ text: '' })),
 ]
 
-function buildSegmentCell(track: Track, segment: PlanSegment, metrics: GridMetrics): Cell {
+function buildSegmentCell(track: Track, segment: PlanSegment, metrics: GridMetrics, colors: SegmentColors): Cell {
   const isTight = segment.sourceKind === 'custom' && metrics.crowded
   const fontSize = metrics.trackFontSizes[track]
   const [lineHeight, tightLineHeight] = track === 'category' ? [0.95, 0.88] : [1, 0.92]
-  return textCell(formatTrackText(track, segment, metrics), getSegmentColor(segment), {
+  return textCell(formatTrackText(track, segment, metrics), colors.get(buildColorKey(segment))!, {
     bold: track === 'category',
     fontSize: isTight ? Math.max(4.6, fontSize - (metrics.veryCrowded ? 1.2 : 0.8)) : fontSize,
     lineHeight: isTight ? tightLineHeight : lineHeight,
@@ -140,21 +178,31 @@ function buildSegmentCell(track: Track, segment: PlanSegment, metrics: GridMetri
   })
 }
 
-function buildTrackCells(track: Track, { chunkStart, chunkEnd, segments }: GridChunk, metrics: GridMetrics): Cell[] {
+function buildTrackCells(
+  track: Track,
+  { chunkStart, chunkEnd, segments }: GridChunk,
+  metrics: GridMetrics,
+  colors: SegmentColors,
+): Cell[] {
   const gap = (targets: number) => (targets > 0 ? spanning(textCell('', '#ffffff', {}), targets) : [])
   let next = 1
   const cells = segments.flatMap((segment) => {
     const { start, end } = segment
     const before = gap(start - next)
     next = end + 1
-    return [...before, ...spanning(buildSegmentCell(track, segment, metrics), end - start + 1)]
+    return [...before, ...spanning(buildSegmentCell(track, segment, metrics, colors), end - start + 1)]
   })
   return [...cells, ...gap(chunkEnd - chunkStart + 2 - next)]
 }
 
 /** One table: the numbers of the targets, and below them what stands there. */
-export function buildGridChunk(chunk: GridChunk, orientation: Orientation, labels: DocumentLabels): TableBlock {
-  const metrics = computeGridMetrics(chunk, orientation)
+export function buildGridChunk(
+  chunk: GridChunk,
+  orientation: Orientation,
+  colors: SegmentColors,
+  labels: DocumentLabels,
+): TableBlock {
+  const metrics = enlarge(computeGridMetrics(chunk, orientation), chunk, orientation)
   const labelled = (text: string, cells: Cell[]): Cell[] => [
     {
       text,
@@ -172,16 +220,14 @@ export function buildGridChunk(chunk: GridChunk, orientation: Orientation, label
       widths: [metrics.leftLabelWidth, ...Array.from({ length: targets }, () => '*' as const)],
       body: [
         labelled(labels.target, buildNumberCells(chunk, metrics)),
-        labelled(labels.distance, buildTrackCells('distance', chunk, metrics)),
-        labelled(labels.category, buildTrackCells('category', chunk, metrics)),
-        labelled(labels.face, buildTrackCells('face', chunk, metrics)),
+        ...TRACKS.map((track) => labelled(labels[track], buildTrackCells(track, chunk, metrics, colors))),
       ],
     },
     rules: {
       lines: { top: 0, header: LINE_WIDTH, rows: LINE_WIDTH, bottom: LINE_WIDTH },
       columnLines: [0, ...Array.from({ length: targets + 1 }, () => LINE_WIDTH)],
       lineColor: LINE,
-      padding: [1, metrics.padding, 1, metrics.padding],
+      padding: [PADDING, metrics.padding, PADDING, metrics.padding],
     },
   }
 }

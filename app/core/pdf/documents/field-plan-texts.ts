@@ -13,6 +13,9 @@ export interface Density {
   customDense: boolean
 }
 
+/** On so many targets, a long word has its room. */
+const ROOMY_TARGETS = 3
+
 const SLASH = /\s*\/\s*/g
 
 /** Words that everybody on the field knows by their short forms. */
@@ -49,7 +52,8 @@ function splitCategories(text: string, { veryCrowded }: Density): string {
 /** What a segment's cell says, broken and shortened as far as its columns ask for it. */
 export function formatTrackText(track: Track, segment: PlanSegment, density: Density): string {
   const isCustom = segment.sourceKind === 'custom'
-  const compactLabel = (text: string) => (isCustom ? compactCustomLabel(text) : text.trim())
+  const isNarrow = segment.end - segment.start < ROOMY_TARGETS - 1
+  const compactLabel = (text: string) => (isCustom && isNarrow ? compactCustomLabel(text) : text.trim())
   const compactValue = (text: string) =>
     isCustom && density.customDense ? compactTrackValue(track, text) : text.trim()
 

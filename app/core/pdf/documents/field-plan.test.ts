@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseCustomSegments, type SessionPlanModel } from './field-plan'
-import { getSegmentColor, splitModelIntoGridChunks } from './field-plan-grid'
+import { assignColors, splitModelIntoGridChunks } from './field-plan-grid'
 import { type Density, formatTrackText, type Track } from './field-plan-texts'
 
 const labels = (distanceLabel = '', categoryLabel = '', faceLabel = '') => ({ distanceLabel, categoryLabel, faceLabel })
@@ -20,15 +20,20 @@ test.each([
   ).toEqual(segments)
 })
 
-test('cuts a plan into tables that keep the numbers and the colours', () => {
+test('cuts a plan into tables that keep the numbers', () => {
   const segment = { start: 60, end: 75, ...labels('70m') }
   const model = { firstTarget: 21, targetCount: 60, segments: [segment] } as SessionPlanModel
   expect(splitModelIntoGridChunks(model)).toEqual([
     { chunkStart: 21, chunkEnd: 70, segments: [{ ...segment, start: 40, end: 50 }] },
     { chunkStart: 71, chunkEnd: 80, segments: [{ ...segment, start: 1, end: 5 }] },
   ])
-  expect(getSegmentColor({ start: 1, end: 1, ...labels() })).toBe('#d7f9d1')
-  expect(getSegmentColor({ start: 1, end: 1, ...labels('70m', 'CL S1 W', 'Blason 40cm') })).toBe('#bee1e6')
+})
+
+test('gives different things different colours, and the same thing its usual one', () => {
+  const colors = assignColors([labels(), labels('70m', 'CL S1 W', 'Blason 40cm'), labels()])
+  expect([...colors.values()]).toEqual(['#d7f9d1', '#bee1e6'])
+  const many = Array.from({ length: 16 }, (_, index) => labels(`${index}m`))
+  expect(new Set(assignColors(many).values()).size).toBe(16)
 })
 
 const roomy: Density = {
