@@ -1,8 +1,11 @@
-import { on } from '../../core/ui/dom'
+import { on, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { createMatches, phone } from './board.view'
+import { bindDraw } from './draw'
 import { renderEvent } from './event.view'
 import { renderEventList } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
+import { organisationTools } from './organisation'
 import { isKind } from './place'
 
 /** What the tabs of brackets show: the events, and the one that is open. */
@@ -10,9 +13,8 @@ export function renderBrackets(vm: FinalsViewModel): Html {
   const { t } = vm.i18n
   const { tab, events } = vm.place()
   const { brackets } = vm.state
-  if (!isKind(tab) || brackets?.kind !== tab) {
-    return html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
-  }
+  const loading = html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
+  if (!isKind(tab) || brackets?.kind !== tab) return loading
   if (!brackets.events.length) {
     return html`
       <section class="mw-card mw-empty">
@@ -20,19 +22,30 @@ export function renderBrackets(vm: FinalsViewModel): Html {
       </section>`
   }
   const { detail } = brackets
-  const isRead = detail?.event.EvCode === events[tab]
   return html`
     <div class="finals-columns">
       ${renderEventList(vm, tab, brackets.events)}
       <section class="mw-card finals-event" data-key="${events[tab]}">
-        ${isRead ? renderEvent(vm, detail) : html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`}
+        ${detail?.event.EvCode === events[tab] ? renderEvent(vm, detail) : loading}
       </section>
     </div>`
 }
 
+/** Lets the tabs of brackets work; answers what draws the matches after each drawing of the screen. */
 export function bindBrackets(screen: HTMLElement, vm: FinalsViewModel) {
   on(screen, 'click', '[data-event]', ({ dataset }) => {
     const { tab } = vm.place()
     if (isKind(tab)) vm.openEvent(tab, dataset.event!)
   })
+  on(screen, 'click', '[data-round]', ({ dataset }) => vm.openRound(Number(dataset.round)))
+  // The browser's own search has found somebody in a round that was folded away.
+  on(screen, 'beforematch', '[data-phase]', ({ dataset }) => vm.openRound(Number(dataset.phase)))
+  on(screen, 'click', '[data-tool]', ({ dataset }) =>
+    organisationTools(vm, vm.state.brackets!.detail!)
+      .find(({ id }) => id === dataset.tool)!
+      .open(),
+  )
+  bindDraw(screen, vm)
+  whileShown(screen, phone, 'change', vm.draw)
+  return createMatches(screen, vm)
 }

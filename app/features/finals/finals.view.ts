@@ -75,10 +75,15 @@ export function render(vm: FinalsViewModel | null, { i18n }: Pick<ScreenContext,
 export function bind(container: HTMLElement, vm: FinalsViewModel | null) {
   if (!vm) return
   const screen = find(container, 'finals')
-  const draw = () => redraw(screen, renderContent(vm))
+  const drawMatches = bindBrackets(screen, vm)
+  function draw() {
+    redraw(screen, renderContent(vm!))
+    drawMatches()
+  }
 
   on(screen, 'click', '[data-tab]', ({ dataset }) => vm.openTab(dataset.tab as TabName))
-  bindBrackets(screen, vm)
+  drawMatches()
   vm.onChange(screen, draw)
+  vm.saveService.onChange(screen, draw)
   vm.follow(screen)
 }

@@ -1,9 +1,14 @@
-import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
+import type { FinalsState } from '../../core/engine/finals/bracket'
+import type { BracketDetail, BracketEntrant } from '../../core/engine/finals/bracket-detail'
 import type { BracketSummary } from '../../core/engine/finals/bracket-list'
+import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
+import { shownBrackets } from '../../core/engine/finals/shown-brackets'
+import { operations } from '../../core/engine/operations/domains'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
 import { addressOf, type Kind, openPlace, type Place, type TabName } from './place'
+import { decisionOf, draftOf, type TieDrafts } from './tie-drafts'
 
 /** What the tabs show; each reads its own part. */
 interface Shown {
@@ -12,6 +17,21 @@ interface Shown {
     events: BracketSummary[]
     /** The open event; nothing where there is none. */
     detail?: BracketDetail
+  }
+}
+
+/** What has been decided of ties outlives the screen, by competition and event. */
+const drafts = new Map<string, TieDrafts>()
+
+/** The event with what the answer to a match says of it, or of a bracket below it. */
+function withAnswer(detail: BracketDetail, answer: BracketDetail): BracketDetail {
+  if (answer.event.EvCode === detail.event.EvCode) return answer
+  const { event, finals, entrants, classification } = answer
+  const told = new Map([{ event, finals }, ...classification].map((bracket) => [bracket.event.EvCode, bracket]))
+  return {
+    ...detail,
+    entrants,
+    classification: detail.classification.map((bracket) => ({ ...bracket, ...told.get(bracket.event.EvCode) })),
   }
 }
 
@@ -53,7 +73,7 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
 
   const competition = await followCompetition(locator, read)
   if (!competition) return null
-  const { draw, refresh } = competition
+  const { tournamentId, state, saveService, draw, show, refresh } = competition
 
   /** Shows another tab or event, with what is known of it until it is read. */
   async function goTo(change: Partial<Place>) {
@@ -63,11 +83,104 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
     await refresh()
   }
 
+  const kind = () => state.brackets!.kind
+  const service = () => repositories.create(kind())
+
+  /** Takes over what a change of the open event has answered, then reads what else that has changed. */
+  async function take(answer: BracketDetail) {
+    const { brackets } = state
+    const { detail } = brackets ?? {}
+    const isShown =
+      detail && [detail, ...detail.classification].some(({ event }) => event.EvCode === answer.event.EvCode)
+    if (isShown && answer.team === detail.team) show({ brackets: { ...brackets!, detail: withAnswer(detail, answer) } })
+    await refresh()
+  }
+
+  /** The matches that this page has entered and that are not stored yet. */
+  const pendingMatches = () =>
+    saveService.of(kind(), 'enterMatch').filter(({ args: [id], state }) => id === tournamentId && state !== 'refused')
+
+  let drawn: { of: unknown[]; brackets: ReadonlyMap<string, FinalsState> } | undefined
+
+  /** The open event's brackets by code, with what is on its way to the store already in them. */
+  function brackets(): ReadonlyMap<string, FinalsState> {
+    const { detail } = state.brackets!
+    const saves = pendingMatches()
+    const of = [detail, ...saves.map(({ id }) => id)]
+    if (drawn?.of.length === of.length && drawn.of.every((one, index) => one === of[index])) return drawn.brackets
+    const brackets = shownBrackets(saves.length ? structuredClone(detail!) : detail!)
+    for (const { args } of saves) {
+      const [, code, matchNo, entry] = args
+      const bracket = brackets.get(code)
+      if (bracket) enterMatch(bracket, matchNo, entry)
+    }
+    drawn = { of, brackets }
+    return brackets
+  }
+
+  let known: { of?: BracketDetail; entrants: ReadonlyMap<number, BracketEntrant> } = { entrants: new Map() }
+
+  function ties() {
+    const { event, pendingTies } = state.brackets!.detail!
+    const key = [tournamentId, kind(), event.EvCode].join('/')
+    const own: TieDrafts = drafts.get(key) ?? new Map()
+    drafts.set(key, own)
+    return pendingTies.map((tie) => [tie, draftOf(own, tie)] as const)
+  }
+
   return {
     ...competition,
     place: () => place,
-    openTab: (tab: TabName) => goTo({ tab }),
-    openEvent: (kind: Kind, code: string) => goTo({ events: { ...place.events, [kind]: code } }),
+    openTab: (tab: TabName) => goTo({ tab, round: undefined }),
+    openEvent: (kind: Kind, code: string) => goTo({ events: { ...place.events, [kind]: code }, round: undefined }),
+    openRound(round: number) {
+      place.round = round
+      draw()
+    },
+
+    /** What may be asked of the open kind of brackets. */
+    operations: () => operations[kind()],
+    brackets,
+    entrant(id: number): BracketEntrant | undefined {
+      const { detail } = state.brackets!
+      if (known.of !== detail) {
+        known = { of: detail, entrants: new Map(detail?.entrants.map((entrant) => [entrant.id, entrant])) }
+      }
+      return known.entrants.get(id)
+    },
+
+    /** The ties to settle before the draw, each with what has been decided of it. */
+    ties,
+
+    // These delete results, so that their user waits for them. `shotMatches` is what he knows to be shot.
+    async setSize(phase: number, shotMatches: number) {
+      await saveService.whenIdle()
+      place.round = undefined
+      await take(await service().setPhase(tournamentId, place.events[kind()], { phase, shotMatches, archers: false }))
+    },
+    async drawBracket(shotMatches: number) {
+      await saveService.whenIdle()
+      place.round = undefined
+      const draw = { ...decisionOf(ties()), shotMatches, archers: false }
+      await take(await service().shootOff(tournamentId, place.events[kind()], draw))
+    },
+    async startOver(shotMatches: number) {
+      await saveService.whenIdle()
+      place.round = undefined
+      await take(await service().reset(tournamentId, place.events[kind()], { shotMatches, archers: false }))
+    },
+
+    /** Enters a match of the open event, or of a bracket below it. */
+    enterMatch(
+      code: string,
+      matchNo: number,
+      entry: MatchEntry & { was: MatchEntry },
+      label: string,
+      shownIn: Element,
+    ) {
+      const args = [tournamentId, code, matchNo, { ...entry, archers: false }] as const
+      return saveService.save(kind(), 'enterMatch', [...args], { label, shownIn, onStored: take })
+    },
   }
 }
 export type FinalsViewModel = NonNullable<Awaited<ReturnType<typeof createFinalsViewModel>>>

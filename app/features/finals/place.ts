@@ -12,6 +12,8 @@ export interface Place {
   tab: TabName
   /** The event of either kind, empty until one is chosen. */
   events: Record<Kind, string>
+  /** The round that stands first in the bracket; without one, the round being shot. */
+  round?: number
 }
 
 /** Whoever comes back to a competition goes on where he was. */

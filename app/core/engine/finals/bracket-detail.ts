@@ -81,6 +81,8 @@ export interface BracketDetail {
   /** The competition's first day. */
   startDate: string
   keypad: Key[]
+  /** What is shot at, with the colours of its rings. */
+  face: TargetsRow | null
   grids: GridsRow[]
   finals: MatchRow[]
   /** Of a classification event, those of its main event. */
@@ -271,6 +273,7 @@ export async function readDetail(
     ...{ team, event, locRule },
     startDate: competition.ToWhenFrom.slice(0, 10),
     keypad: targetKeypad(face),
+    face: face ?? null,
     grids: grids.filter(({ GrMatchNo }) => slots.has(GrMatchNo)),
     finals: [...finals.values()],
     entrants,

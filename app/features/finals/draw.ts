@@ -1,0 +1,129 @@
+import { windowOf } from '../../core/engine/finals/bracket'
+import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
+import { suggestedSize } from '../../core/engine/finals/bracket-sizes'
+import { displayName } from '../../core/engine/finals/entrant-names'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { recordOf } from '../../core/records'
+import { on } from '../../core/ui/dom'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { FinalsViewModel } from './finals.vm'
+import { move, readArrows, setArrows, setClosest } from './tie-drafts'
+import { placesIn } from './ties.view'
+
+/** Lets the user settle ties, draw the bracket, and take the draw back. */
+export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
+  const { i18n, toastService } = vm
+  const { t } = i18n
+  const detail = () => vm.state.brackets!.detail!
+
+  interface Change {
+    title: string
+    /** What is lost besides the matches. */
+    message?: string
+    run: (shotMatches: number) => Promise<void>
+  }
+
+  /** Asks before results are deleted, and again where a colleague has entered more by then. */
+  async function replaceBracket({ title, message, run }: Change) {
+    let shot = detail().shotMatches
+    for (;;) {
+      const loss = shot && t('finals.loss', { n: shot }, 'The results of {n} matches will be deleted.')
+      if (message || loss) {
+        const question = [message, loss].filter(Boolean).join(' ')
+        const isConfirmed = await openConfirmDialog({
+          i18n,
+          title,
+          message: question,
+          confirmLabel: title,
+          danger: true,
+        })
+        if (!isConfirmed) return vm.draw()
+      }
+      try {
+        return await run(shot)
+      } catch (error) {
+        const { shotMatches } = recordOf(isCoded(error) ? error.stored : undefined)
+        if (typeof shotMatches === 'number') shot = shotMatches
+        else {
+          toastService.error(failureText(error, i18n))
+          return vm.draw()
+        }
+      }
+    }
+  }
+
+  function setSize(phase: number) {
+    const isDrawn = detail().event.EvShootOff === 1
+    return replaceBracket({
+      title: t('finals.resize', 'Change the size'),
+      message: isDrawn
+        ? t('finals.confirmResize', 'The bracket will be deleted and has to be drawn again.')
+        : undefined,
+      run: (shotMatches) => vm.setSize(phase, shotMatches),
+    })
+  }
+
+  /** Who would be out by the mere order of the list. */
+  function undecided({ event }: BracketDetail): string {
+    const window = windowOf(event)
+    return vm
+      .ties()
+      .filter(([tie, { isTouched }]) => tie.shootOff && !isTouched && placesIn(tie, window) < tie.ids.length)
+      .flatMap(([{ rank }, { order }]) => order.filter((_id, index) => rank + index > window.last))
+      .map((id) => displayName(vm.entrant(id)))
+      .join(', ')
+  }
+
+  async function drawBracket() {
+    const names = undecided(detail())
+    const title = t('finals.draw', 'Draw the bracket')
+    const message =
+      names &&
+      t(
+        'finals.undecided',
+        { names },
+        'Nobody has settled the tie for the last places. As listed now, these are out: {names}.',
+      )
+    await replaceBracket({ title, message, run: vm.drawBracket })
+  }
+
+  on(screen, 'change', '[name=size]', ({ value }) => setSize(Number(value)))
+  on(screen, 'click', '[data-role=add-finals]', () => {
+    const { entrants, team } = detail()
+    return setSize(suggestedSize(entrants.filter(({ rank }) => rank).length, team)!.phase)
+  })
+  on(screen, 'click', '[data-role=draw]', drawBracket)
+  on(screen, 'click', '[data-role=reset]', () =>
+    replaceBracket({
+      title: t('finals.reset', 'Start over'),
+      message: t('finals.confirmReset', 'The draw will be taken back, and ties have to be settled again.'),
+      run: vm.startOver,
+    }),
+  )
+
+  /** The tied archer that a control stands for, with the draft of his tie. */
+  function tied(control: Element) {
+    const { tied, tie } = control.closest<HTMLElement>('[data-tied]')!.dataset
+    const [, draft] = vm.ties().find(([{ rank }]) => rank === Number(tie))!
+    return { id: Number(tied), draft }
+  }
+  on(screen, 'input', '.finals-tied__arrows', (field) => {
+    field.ariaInvalid = readArrows(field.value, detail().keypad) === undefined ? 'true' : null
+  })
+  on(screen, 'change', '.finals-tied__arrows', (field) => {
+    const { id, draft } = tied(field)
+    setArrows(draft, id, readArrows(field.value, detail().keypad) ?? '')
+    vm.draw()
+  })
+  on(screen, 'change', '[data-role=closest]', (box) => {
+    const { id, draft } = tied(box)
+    setClosest(draft, id, box.checked)
+    vm.draw()
+  })
+  on<HTMLElement>(screen, 'click', '[data-move]', (button) => {
+    const { id, draft } = tied(button)
+    move(draft, id, Number(button.dataset.move) as 1 | -1)
+    vm.draw()
+  })
+}

@@ -1,0 +1,70 @@
+import medalIcon from 'lucide-static/icons/medal.svg?raw'
+import enterIcon from 'lucide-static/icons/pencil.svg?raw'
+import { type FinalsState, type Match, type MatchRow, phaseOf, WON_SHOOT_OFF } from '../../core/engine/finals/bracket'
+import { matchStatus } from '../../core/engine/finals/bracket-rounds'
+import { displayName, membersLine, shortName } from '../../core/engine/finals/entrant-names'
+import { roundName } from '../../core/engine/finals/round-names'
+import type { Translator } from '../../core/i18n/i18n'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import type { FinalsViewModel } from './finals.vm'
+
+/** Ianseo's codes of results that do not count, as the sport writes them. */
+const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
+export const irmName = (code: number) => IRM_NAMES[code] ?? 'IRM'
+
+/** What a side has, in the way that decides the match: set points, or the total. */
+export const scoreOf = ({ event }: FinalsState, side: MatchRow) =>
+  event.EvMatchMode ? side.FinSetScore : side.FinScore
+
+/** What is won in one of the last two matches: a medal, or a place. */
+function prizeOf({ event }: FinalsState, [{ FinMatchNo }]: Match, { t }: Translator) {
+  const phase = phaseOf(FinMatchNo)
+  if (phase > 1) return undefined
+  const first = event.EvWinnerFinalRank || 1
+  if (first > 1) return { text: t('finals.round.placeMatch', { n: first + 2 * phase }, 'Match for place {n}') }
+  return { text: roundName(phase, t), medal: phase ? 'bronze' : 'gold' }
+}
+
+function scoreText(state: FinalsState, side: MatchRow): string {
+  if (side.FinIrmType) return irmName(side.FinIrmType)
+  return `${scoreOf(state, side)}${side.FinTie === WON_SHOOT_OFF ? '*' : ''}`
+}
+
+/** A match of a bracket, which opens to be scored. */
+export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
+  const { i18n } = vm
+  const { t } = i18n
+  const status = matchStatus(match)
+  const isScored = status === 'live' || status === 'done'
+  const prize = prizeOf(state, match, i18n)
+
+  function renderSide(side: MatchRow): Html {
+    const entrant = vm.entrant(side.FinAthlete)
+    if (!entrant) {
+      const text = status === 'bye' ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
+      return html`<span class="finals-side is-open"><small></small><span>${text}</span></span>`
+    }
+    const { rank, members, club, clubCode, withdrawn } = entrant
+    const origin = members ? membersLine({ members }) : club || clubCode
+    const title = [displayName(entrant), origin, withdrawn && t('finals.withdrawn', 'withdrawn')]
+      .filter(Boolean)
+      .join(' — ')
+    return html`
+      <span class="finals-side ${side.FinWinLose === 1 && 'is-winner'}${withdrawn && ' is-withdrawn'}" title="${title}">
+        <small>${rank || ''}</small><span>${shortName(entrant)}</span>${isScored && html`<b>${scoreText(state, side)}</b>`}
+      </span>`
+  }
+
+  const [a, b] = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)) || '?')
+  const result = isScored && match.map((side) => scoreText(state, side)).join('–')
+  const label = [prize?.text, t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}'), result].filter(Boolean).join(', ')
+  return html`
+    ${prize && html`<span class="finals-match__prize">${prize.medal && html`<span class="finals-medal is-${prize.medal}">${icon(medalIcon)}</span>`}${prize.text}</span>`}
+    <button class="finals-match is-${status}" type="button" data-match="${match[0].FinMatchNo}" data-bracket="${state.event.EvCode}" aria-label="${label}"
+      ${!isScored && status !== 'ready' && html`disabled`}>
+      ${match.map(renderSide)}
+      ${status === 'ready' && html`<span class="finals-match__enter" title="${t('finals.enterScore', 'Enter score')}">${icon(enterIcon)}</span>`}
+      ${status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`}
+    </button>`
+}

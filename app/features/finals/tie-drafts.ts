@@ -1,0 +1,82 @@
+import type { Key } from '../../core/engine/finals/keypad'
+import type { PendingTie, Tiebreak } from '../../core/engine/finals/seeding'
+import { arrowValue } from '../../core/engine/scoring/arrows'
+
+/** What has been decided of a tie so far. */
+export interface TieDraft {
+  /** The tied archers or teams in the order in which they go into the bracket. */
+  order: number[]
+  /** The arrows of each shoot-off as letters, and who was closest to the centre. */
+  arrows: Record<number, string>
+  closest: number[]
+  /** Whether anybody has decided anything; else the order is that of a list. */
+  isTouched: boolean
+}
+
+export type TieDrafts = Map<number, TieDraft>
+
+/** The draft of a tie, begun anew where others are tied by now. */
+export function draftOf(drafts: TieDrafts, { rank, ids }: PendingTie): TieDraft {
+  const known = drafts.get(rank)
+  if (known?.order.length === ids.length && ids.every((id) => known.order.includes(id))) return known
+  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], isTouched: false }
+  drafts.set(rank, draft)
+  return draft
+}
+
+/** Arrows as people write them, "10 9 X", as letters; nothing where one of them is no value of the target. */
+export function readArrows(text: string, keypad: readonly Key[]): string | undefined {
+  const letters = text
+    .toUpperCase()
+    .split(/[\s,;/]+/)
+    .filter(Boolean)
+    .map((value) => keypad.find(({ label }) => label === (value === '0' ? 'M' : value))?.letter)
+  return letters.every((letter) => letter !== undefined) ? letters.join('') : undefined
+}
+
+export const writeArrows = (arrows: string, keypad: readonly Key[]) =>
+  [...arrows].map((arrow) => keypad.find(({ letter }) => letter === arrow.toUpperCase())?.label ?? arrow).join(' ')
+
+/** The better shoot-off first; whoever has not shot stands below a miss. */
+function sort(draft: TieDraft) {
+  const { arrows, closest } = draft
+  if (!Object.values(arrows).some(Boolean)) return
+  const pointsOf = (id: number) => (arrows[id] ? arrowValue(arrows[id]) : -1)
+  const isCloser = (id: number) => Number(closest.includes(id))
+  draft.order.sort((a, b) => pointsOf(b) - pointsOf(a) || isCloser(b) - isCloser(a))
+}
+
+export function setArrows(draft: TieDraft, id: number, arrows: string) {
+  draft.arrows[id] = arrows
+  draft.isTouched = true
+  sort(draft)
+}
+
+export function setClosest(draft: TieDraft, id: number, isClosest: boolean) {
+  draft.closest = draft.closest.filter((other) => other !== id)
+  if (isClosest) draft.closest.push(id)
+  draft.isTouched = true
+  sort(draft)
+}
+
+/** Changes places with the neighbour above or below. */
+export function move(draft: TieDraft, id: number, by: 1 | -1) {
+  const place = draft.order.indexOf(id)
+  const other = draft.order[place + by]
+  if (other === undefined) return
+  draft.order[place] = other
+  draft.order[place + by] = id
+  draft.isTouched = true
+}
+
+/** What the draw is told of the ties. */
+export function decisionOf(drafts: readonly (readonly [PendingTie, TieDraft])[]) {
+  const tiebreaks: Record<number, Tiebreak> = {}
+  for (const [, { order, arrows, closest }] of drafts) {
+    for (const id of order) {
+      const isClosest = closest.includes(id)
+      if (arrows[id] || isClosest) tiebreaks[id] = { arrows: arrows[id] ?? '', closest: Number(isClosest) }
+    }
+  }
+  return { order: Object.fromEntries(drafts.map(([{ rank }, { order }]) => [rank, order])), tiebreaks }
+}
