@@ -65,6 +65,12 @@ inBothEditions((create, db) => {
     expect(await set({ QuD2Score: 280, was: { QuD2Score: 0 } })).toMatchObject({ QuScore: 568 })
   })
 
+  test('a score for an archer who is gone is refused with its reason', async () => {
+    const gone = { code: 'NOT_FOUND', reason: 'archerGone' }
+    await expect(results().set(7, { QuId: 80_001, QuD1Score: 288 })).rejects.toMatchObject(gone)
+    await expect(shoot({ QuId: 80_001, arrowString: 'K' })).rejects.toMatchObject(gone)
+  })
+
   describe('by arrow', () => {
     test('two people fill one card', async () => {
       await shoot({ arrows: { 4: 'J', 5: 'j' }, was: { arrows: { 4: '', 5: '' } } })

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { QualificationsRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
+import { codedError } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
@@ -74,7 +75,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
 
   async function requireCard(db: Database, tournamentId: number, QuId: number) {
     const card = await readCard(db, tournamentId, QuId)
-    if (!card) throw new Error(texts.notFound)
+    if (!card) throw codedError('NOT_FOUND', texts.notFound, { status: 404, reason: 'archerGone' })
     return card
   }
 

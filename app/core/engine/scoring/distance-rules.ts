@@ -1,13 +1,4 @@
-import type {
-  DistanceInformationRow,
-  EntriesRow,
-  EventsRow,
-  TargetFacesRow,
-  TargetsRow,
-  TournamentRow,
-} from '../../db/schema'
-import type { Distance } from '../ranking/ranking'
-import { resolveTargetFaceLetters } from './arrows'
+import type { DistanceInformationRow, EntriesRow, EventsRow, TournamentRow } from '../../db/schema'
 
 /** How a distance is shot; both are 0 where nothing says it. */
 export interface DistanceLayout {
@@ -71,14 +62,3 @@ export const countingLetters = (
     tournament,
     events.find(({ EvCode, EvTeamEvent }) => !EvTeamEvent && EvCode === EnDivision + EnClass),
   )
-
-/** The letters of the face on which an archer shoots a distance; nothing where no face says it. */
-export function faceLetters(
-  faces: readonly TargetFacesRow[],
-  targets: readonly TargetsRow[],
-  { EnTargetFace }: Pick<EntriesRow, 'EnTargetFace'>,
-  distance: Distance,
-): Set<string> | null {
-  const target = faces.find(({ TfId }) => TfId === EnTargetFace)?.[`TfT${distance}`]
-  return resolveTargetFaceLetters(target ? targets.find(({ TarId }) => TarId === target) : null)
-}
