@@ -175,6 +175,7 @@ inBothEditions((create, db) => {
     expect(rows).toHaveLength(24)
     expect(rows[0]).toMatchObject({ QuId: FIRST, SerieScore: 288, SerieStatus: 1, SerieRank: 1 })
     await expect(results().listBySessionSerie(7, 1, 9)).rejects.toThrow('Invalid serie')
+    await expect(results().listBySessionSerie(7, 0, 1)).rejects.toMatchObject({ status: 400 })
     expect(await results().scores(7, { session: 2 })).toEqual([])
   })
 

@@ -1,6 +1,8 @@
+import { badRequest } from '../../errors'
+import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/locks'
 import { get, operationsOf, post } from '../operations/declare'
-import { positive, record, WAS } from '../operations/fields'
+import { type Field, positive, record, type Schema, WAS } from '../operations/fields'
 import { DISTANCES } from '../ranking/ranking'
 import type { ResultsStore } from './results.store'
 import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
@@ -20,6 +22,15 @@ const ARROWS = {
   example: { 4: 'K', 5: 'J', 6: '' },
 }
 const CHANGED = 'Where something else stands by now, 409 `SCORE_CHANGED` tells it as `stored`.'
+
+/** A record that says something. */
+const payload = <Value extends object>(schema: Schema): Field<Value> => ({
+  ...record<Value>(schema),
+  read(given) {
+    if (!isRecord(given) || !Object.keys(given).length) throw badRequest('Missing payload')
+    return given as Value
+  },
+})
 
 const distanceColumns = (distance: number) => ({
   ...Object.fromEntries(
@@ -64,7 +75,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     locks,
     keys: ['QuId'],
     kept: true,
-    takes: record<ScoreChange>({
+    takes: payload<ScoreChange>({
       required: ['QuId'],
       properties: {
         QuId: INTEGER,
@@ -91,7 +102,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     locks,
     keys: ['QuId', 'serie'],
     kept: true,
-    takes: record<ArrowsChange>({
+    takes: payload<ArrowsChange>({
       required: ['QuId', 'serie'],
       properties: {
         QuId: INTEGER,
@@ -114,7 +125,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     refusal,
     right,
     locks,
-    takes: record<TieBreakChange>({
+    takes: payload<TieBreakChange>({
       required: ['items'],
       properties: {
         items: {

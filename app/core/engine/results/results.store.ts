@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import type { QualificationsRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
-import { codedError } from '../../errors'
+import { badRequest, codedError } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
@@ -88,6 +88,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
     list: (tournamentId: number) => readQualifications(db, listed, { tournamentId }),
 
     async listBySessionSerie(tournamentId: number, session: number, serie: number) {
+      if (!session || !serie) throw badRequest('Invalid tournamentId, session or serie')
       if (!isDistance(serie)) throw new Error('Invalid serie')
       return readQualifications<SerieRow>(db, listed, { tournamentId, session }, serieColumns(serie))
     },
