@@ -47,6 +47,9 @@ describe("from the desktop's page", () => {
       await db.transaction(insertRows('LookUpEntries', rows))
       await writeWords(db)
     })
+    // The user has chosen the file before the import begins.
+    await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file" id="list">'))
+    await page.locator('#list').setInputFiles({ name: 'list', mimeType: '', buffer: file })
   }, 60_000)
 
   const db = {
@@ -60,9 +63,10 @@ describe("from the desktop's page", () => {
     atMost: 2.5,
     rounds: 5,
     work: () =>
-      page.evaluate(async (fileContentBase64) => {
-        await window.desktopAPI!.db.importLookupEntries({ fileContentBase64 })
-      }, file.toString('base64')),
+      page.evaluate(async () => {
+        const bytes = new Uint8Array(await document.querySelector<HTMLInputElement>('#list')!.files![0]!.arrayBuffer())
+        await window.desktopAPI!.db.importLookupEntries({ file: { name: '', type: '', bytes } })
+      }),
     baseline: () => withDatabase((db) => db.transaction(insertRows('LookUpEntries', rows))),
     before: () => withDatabase((db) => db.execute('DELETE FROM LookUpEntries')),
   })

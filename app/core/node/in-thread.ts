@@ -1,4 +1,4 @@
-import { once } from 'node:events'
+import { on, once } from 'node:events'
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { type ResourceLimits, Worker } from 'node:worker_threads'
@@ -14,17 +14,39 @@ function startThread(options: { workerData: unknown; resourceLimits?: ResourceLi
   return new Worker(code, { ...options, eval: true })
 }
 
-/**
- * Runs work that takes long without a pause, so that nobody else waits for it. With a limit, a file from outside can
- * use up no more memory than that.
- */
+interface Limits {
+  /** A file from outside can use up no more memory than that. */
+  megabytes?: number
+}
+
+const start = (name: keyof Jobs, args: unknown[], { megabytes }: Limits) =>
+  startThread({
+    workerData: { name, args },
+    resourceLimits: megabytes ? { maxOldGenerationSizeMb: megabytes } : undefined,
+  })
+
+/** Runs work that takes long without a pause, so that nobody else waits for it. */
 export async function inThread<Name extends keyof Jobs>(
   name: Name,
   args: Parameters<Jobs[Name]>,
-  { megabytes }: { megabytes?: number } = {},
+  limits: Limits = {},
 ): Promise<Awaited<ReturnType<Jobs[Name]>>> {
-  const resourceLimits = megabytes ? { maxOldGenerationSizeMb: megabytes } : undefined
-  const thread = startThread({ workerData: { name, args }, resourceLimits })
-  const [answer] = await once(thread, 'message')
+  const [answer] = await once(start(name, args, limits), 'message')
   return answer
+}
+
+type PartOf<Job> = Job extends (...args: never[]) => Generator<infer Part> ? Part : never
+
+/** The same for work that answers part by part: each can be used while the next one is made. */
+export async function* partsInThread<Name extends keyof Jobs>(
+  name: Name,
+  args: Parameters<Jobs[Name]>,
+  limits: Limits = {},
+): AsyncGenerator<PartOf<Jobs[Name]>, undefined> {
+  const thread = start(name, args, limits)
+  try {
+    for await (const [part] of on(thread, 'message', { close: ['exit'] })) yield part
+  } finally {
+    thread.terminate()
+  }
 }

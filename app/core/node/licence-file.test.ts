@@ -7,8 +7,9 @@ const ANNA = { Id: '1A', FamilyName: ' PETIT ', GivenName: 'Anna', Gender: '', C
 const MARC = { Id: '2B', FamilyName: 'ROY', GivenName: 'Marc', Gender: ' m', Status: 'x' }
 
 const file = (list: unknown) => Buffer.from(JSON.stringify(list))
-const read = (bytes: Uint8Array, rules = desktopList) =>
-  readLicenceFile(bytes, { iocCode: 'FRA', rules, dialect: 'mysql' })
+const read = (bytes: Uint8Array, rules = desktopList) => [
+  ...readLicenceFile(bytes, { iocCode: 'FRA', rules, dialect: 'mysql' }),
+]
 
 test.each([
   ['plain', Buffer.from],
@@ -16,9 +17,9 @@ test.each([
   ['as gzip', gzipSync],
   ['as raw deflate', deflateRawSync],
 ])('reads a list that comes %s, each archer once', (_form, pack) => {
-  const { inserts, total } = read(pack(file([ANNA, MARC, { ...ANNA, GivenName: 'Other' }])))
-  expect(total).toBe(2)
-  expect(inserts.flatMap(({ runs }) => JSON.parse(runs).flat())).toEqual([
+  const [found, insert, ...others] = read(pack(file([ANNA, MARC, { ...ANNA, GivenName: 'Other' }])))
+  expect([found, others]).toEqual([{ total: 2, skipped: 0 }, []])
+  expect(JSON.parse((insert as { runs: string }).runs).flat()).toEqual([
     ...['1A', 'FRA', '', '', 'PETIT', 'Anna', 1, null, '0751', '', '', 3, 1, 0],
     ...['2B', 'FRA', '', '', 'ROY', 'Marc', 0, null, '', '', '', 0, 1, 0],
   ])
@@ -37,6 +38,6 @@ test.each([
 })
 
 test('the web takes the complete archers of a list or an object', () => {
-  expect(read(file(incomplete), webList)).toMatchObject({ total: 1, skipped: 2 })
-  expect(read(file({ 1: ANNA, 2: MARC }), webList)).toMatchObject({ total: 2, skipped: 0 })
+  expect(read(file(incomplete), webList)[0]).toEqual({ total: 1, skipped: 2 })
+  expect(read(file({ 1: ANNA, 2: MARC }), webList)[0]).toEqual({ total: 2, skipped: 0 })
 })

@@ -3,7 +3,7 @@ import type { Database } from '../db/database'
 import { insertRows, type RowValues } from '../db/statements'
 import { wordsOf } from '../engine/lookup/archer-search'
 import { type ListRules, licenceRows, listIn } from '../engine/lookup/licence-list'
-import { inThread } from './in-thread'
+import { partsInThread } from './in-thread'
 
 /** Several times the largest federation's list. A small file could inflate to any size. */
 const MOST_BYTES = 400 * 1024 * 1024
@@ -30,10 +30,11 @@ const ROWS_AT_ONCE = 500
 interface Insert {
   sql: string
   runs: string
+  /** How many archers they are. */
+  count: number
 }
 
-export interface LicenceFile {
-  inserts: Insert[]
+interface Found {
   total: number
   /** How many archers lacked a licence or a name. */
   skipped: number
@@ -42,20 +43,25 @@ export interface LicenceFile {
 /** SQLite writes rows one by one fastest, and MariaDB together. All have the same columns. */
 function insertOf(rows: readonly RowValues[], dialect: Database['dialect']): Insert {
   const [{ sql = '', params } = {}] = insertRows('LookUpEntries', dialect === 'sqlite' ? rows.slice(0, 1) : rows)
-  return { sql, runs: JSON.stringify(dialect === 'sqlite' ? rows.map(Object.values) : [params]) }
+  return { sql, runs: JSON.stringify(dialect === 'sqlite' ? rows.map(Object.values) : [params]), count: rows.length }
 }
 
-/** Reads a federation's list of licensed archers, compressed in any way or not at all. */
-export function readLicenceFile(bytes: Uint8Array, { iocCode, rules, dialect }: Reading): LicenceFile {
+/**
+ * Reads a federation's list of licensed archers, compressed in any way or not at all: first how many it has, then what
+ * writes them.
+ */
+export function* readLicenceFile(bytes: Uint8Array, { iocCode, rules, dialect }: Reading): Generator<Found | Insert> {
   for (const plain of FORMS) {
     const list = listIn(contentOf(bytes, plain), rules)
     if (!list) continue
     const { rows, skipped } = licenceRows(list, iocCode, rules)
-    if (dialect === 'sqlite') for (const row of rows) row.LueWords = wordsOf(row)
-    const inserts = Array.from({ length: Math.ceil(rows.length / ROWS_AT_ONCE) }, (_, part) =>
-      insertOf(rows.slice(part * ROWS_AT_ONCE, (part + 1) * ROWS_AT_ONCE), dialect),
-    )
-    return { inserts, total: rows.length, skipped }
+    yield { total: rows.length, skipped }
+    for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
+      const part = rows.slice(start, start + ROWS_AT_ONCE)
+      if (dialect === 'sqlite') for (const row of part) row.LueWords = wordsOf(row)
+      yield insertOf(part, dialect)
+    }
+    return
   }
   throw new Error(rules.refusals.noList)
 }
@@ -69,5 +75,8 @@ function contentOf(bytes: Uint8Array, plain: (typeof FORMS)[number]): unknown {
 }
 
 /** The same in a thread of its own, where a hostile file can use up no more than its share of memory. */
-export const openLicenceFile = (bytes: Uint8Array, reading: Reading) =>
-  inThread('readLicenceFile', [bytes, reading], { megabytes: MOST_MEGABYTES })
+export async function openLicenceFile(bytes: Uint8Array, reading: Reading) {
+  const parts = partsInThread('readLicenceFile', [bytes, reading], { megabytes: MOST_MEGABYTES })
+  const { value } = await parts.next()
+  return { ...(value as Found), inserts: parts as AsyncIterable<Insert> }
+}

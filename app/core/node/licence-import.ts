@@ -1,4 +1,5 @@
 import type { Database, SqlValue } from '../db/database'
+import { withoutIndexes } from '../db/indexes'
 import { deleteRows } from '../db/statements'
 import { DEFAULT_COUNTRY } from '../engine/lookup/archer'
 import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
@@ -22,17 +23,24 @@ const running = new WeakMap<Database, ListProgress>()
 /** Fills the licence base from federations' lists, over the database that the desktop's host or the web's server has. */
 export function createLicenceImport(db: Database, rules: ListRules) {
   async function write(bytes: Uint8Array, iocCode: string, progress: ListProgress) {
-    const { inserts, total, skipped } = await openLicenceFile(bytes, { iocCode, rules, dialect: db.dialect })
+    const open = () => openLicenceFile(bytes, { iocCode, rules, dialect: db.dialect })
+    let opened: Awaited<ReturnType<typeof open>> | undefined = await open()
+    const { total, skipped } = opened
     await db.exclusive(async (db) => {
+      // After a collision, the file is read once more.
+      const { inserts } = opened ?? (await open())
+      opened = undefined
       Object.assign(progress, { stage: 'writing', done: 0, total })
-      const { sql, params } = deleteRows('LookUpEntries', { LueIocCode: iocCode })
-      await db.execute(sql, params)
-      for (const [position, { sql, runs }] of inserts.entries()) {
-        await db.transaction(JSON.parse(runs).map((params: SqlValue[]) => ({ sql, params })))
-        progress.done = Math.round((total * (position + 1)) / inserts.length)
-        // Others are answered in between: SQLite leaves them no turn by itself.
-        await new Promise(setImmediate)
-      }
+      await withoutIndexes(db, 'LookUpEntries', async () => {
+        const { sql, params } = deleteRows('LookUpEntries', { LueIocCode: iocCode })
+        await db.execute(sql, params)
+        for await (const { sql, runs, count } of inserts) {
+          await db.transaction(JSON.parse(runs).map((params: SqlValue[]) => ({ sql, params })))
+          progress.done += count
+          // Others are answered in between: SQLite leaves them no turn by itself.
+          await new Promise(setImmediate)
+        }
+      })
     }, LICENCES_LOCK)
     return { total, skipped }
   }

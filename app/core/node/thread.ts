@@ -1,3 +1,4 @@
+import { types } from 'node:util'
 import { parentPort, workerData } from 'node:worker_threads'
 import { inspectSnapshot } from './backup/snapshot'
 import { readLicenceFile } from './licence-file'
@@ -10,4 +11,6 @@ export type Jobs = typeof jobs
 type Job = (...args: unknown[]) => unknown
 
 const { name, args } = workerData as { name: keyof Jobs; args: unknown[] }
-parentPort!.postMessage(await (jobs[name] as Job)(...args))
+const answer = await (jobs[name] as Job)(...args)
+if (types.isGeneratorObject(answer)) for (const part of answer) parentPort!.postMessage(part)
+else parentPort!.postMessage(answer)
