@@ -3,9 +3,9 @@ const MARK = '\uFEFF'
 /** A line break would end the row for most programs, and any of these the cell. */
 function cellOf(text: string) {
   const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
-  return /[;"\t]/.test(line) ? `"${line.replaceAll('"', '""')}"` : line
+  return /[;,"\t]/.test(line) ? `"${line.replaceAll('"', '""')}"` : line
 }
 
 /** Rows as spreadsheet programs open them by a double click. */
-export const csvOf = (rows: readonly (readonly string[])[]) =>
-  MARK + rows.map((cells) => cells.map(cellOf).join(';')).join('\r\n')
+export const csvOf = (rows: readonly (readonly string[])[], separator: ';' | ',' = ';') =>
+  MARK + rows.map((cells) => cells.map(cellOf).join(separator)).join('\r\n')

@@ -6,6 +6,7 @@ import { designFeature } from '../../features/design/design.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
+import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
@@ -30,6 +31,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   roundRobinFeature,
   division1Feature,
   beursaultFeature,
+  leagueFeature,
   ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

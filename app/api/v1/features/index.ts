@@ -12,6 +12,7 @@ import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
 import { health } from './health/health.routes'
+import { answerLeague } from './league/league'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
@@ -32,6 +33,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
   fieldPlan: answerFieldPlan,
   clubBadges: answerClubBadges,
+  league: answerLeague,
   registration: answerRegistrations,
   results: ({ db }) => createResultsStore(db, webResults),
   rules: answerRules,

@@ -1,0 +1,200 @@
+import { groupBy } from '../../collections'
+import type { Database } from '../../db/database'
+import { LEVEL } from '../round-robin/round-robin'
+import {
+  type CategoryGrids,
+  type LeagueSettings,
+  resolvePointsForRank,
+  type TieBreakCriterion,
+} from './league-settings'
+
+/** What a club's team achieved in one leg. */
+export interface LegTeam {
+  mappingKey: string
+  coCode: string
+  teamName: string
+  categoryKey: string
+  qualRank: number
+  qualScore: number
+  bracketRank: number
+  /** By what may separate equal teams. */
+  values: Record<TieBreakCriterion, number>
+}
+
+const EVENT = /^(C[LO])([HF])$/
+/** "CLH" and "HCL" are one category. */
+export const categoryOfEvent = (code: string) => code.trim().toUpperCase().replace(EVENT, '$2$1')
+
+const CATEGORY_CORE = /[HF]C[LO]$/
+export const coreCategory = (categoryKey: string) => categoryKey.match(CATEGORY_CORE)?.[0] ?? categoryKey
+
+interface StoredTeam {
+  TeCoId: number
+  TeSubTeam: number
+  TeEvent: string
+  TeRank: number
+  TeScore: number
+  TeRankFinal: number
+  CoCode: string
+  CoName: string
+  CoNameComplete: string
+  EvFinalFirstPhase: number
+}
+
+interface Side {
+  event: string
+  club: number
+  subTeam: number
+  setScore: number
+  won: number
+  /** Both sides of a match have the same. */
+  match: string
+}
+
+const teamKeyOf = ({ club, subTeam, event }: Pick<Side, 'club' | 'subTeam' | 'event'>) => `${club}:${subTeam}:${event}`
+
+/** What each team won and lost in its matches. */
+function resultsOf(sides: readonly Side[]) {
+  const matches = groupBy(sides, ({ event, match }) => `${event}/${match}`)
+  const results = new Map<string, { points: number; difference: number; wins: number }>()
+  for (const side of sides.filter(({ club }) => club > 0)) {
+    const other = matches.get(`${side.event}/${side.match}`)!.find((other) => other !== side)
+    const before = results.get(teamKeyOf(side)) ?? { points: 0, difference: 0, wins: 0 }
+    results.set(teamKeyOf(side), {
+      points: before.points + side.setScore,
+      difference: before.difference + side.setScore - (other?.setScore ?? 0),
+      wins: before.wins + Number(side.won === 1),
+    })
+  }
+  return results
+}
+
+/** The ranked teams of a leg's competition, the best first. In an event of one pool, that takes the bracket's place. */
+export async function readLegTeams(db: Database, tournamentId: number): Promise<LegTeam[]> {
+  const teams = await db.query<StoredTeam>(
+    `SELECT TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, CoCode, CoName, CoNameComplete, EvFinalFirstPhase
+     FROM Teams
+       JOIN Events ON EvCode = TeEvent AND EvTeamEvent = 1 AND EvTournament = TeTournament
+       JOIN Countries ON CoId = TeCoId AND CoTournament = TeTournament
+     WHERE TeTournament = ? AND TeFinEvent = 1 AND TeRank > 0 ORDER BY TeEvent, TeRank, TeCoId, TeSubTeam`,
+    [tournamentId],
+  )
+  const places = await db.query<{ event: string; pool: number; club: number; rank: number }>(
+    `SELECT RrPartEvent AS event, RrPartGroup AS pool, RrPartParticipant AS club, RrPartGroupRank AS rank
+     FROM RoundRobinParticipants
+     WHERE RrPartTournament = ? AND RrPartTeam = 1 AND RrPartLevel = ${LEVEL} AND RrPartParticipant > 0`,
+    [tournamentId],
+  )
+  const ofOnePool = groupBy(places, ({ event }) => event)
+  for (const [event, own] of ofOnePool) if (new Set(own.map(({ pool }) => pool)).size > 1) ofOnePool.delete(event)
+
+  const matches = await db.query<Side>(
+    `SELECT TfEvent AS event, TfTeam AS club, TfSubTeam AS subTeam, TfSetScore AS setScore, TfWinLose AS won,
+       CAST(TfMatchNo - TfMatchNo % 2 AS CHAR) AS \`match\`
+     FROM TeamFinals WHERE TfTournament = ?`,
+    [tournamentId],
+  )
+  const poolMatches = await db.query<Omit<Side, 'match'> & { round: number; number: number }>(
+    `SELECT RrMatchEvent AS event, RrMatchAthlete AS club, RrMatchSubTeam AS subTeam, RrMatchSetScore AS setScore,
+       RrMatchWinLose AS won, RrMatchRound AS round, RrMatchMatchNo AS number
+     FROM RoundRobinMatches
+     WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchLevel = ${LEVEL}`,
+    [tournamentId],
+  )
+  // A win against nobody counts in the pool, not here.
+  const poolSides = [
+    ...groupBy(
+      poolMatches.filter(({ event }) => ofOnePool.has(event)),
+      ({ event, round, number }) => `${event}/${round}/${Math.floor(number / 2)}`,
+    ),
+  ].flatMap(([match, sides]) => (sides.every(({ club }) => club > 0) ? sides.map((side) => ({ ...side, match })) : []))
+  const results = resultsOf([...matches.filter(({ event }) => !ofOnePool.has(event)), ...poolSides])
+
+  return teams.map((team) => {
+    const { TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, EvFinalFirstPhase } = team
+    const categoryKey = categoryOfEvent(TeEvent)
+    const pool = ofOnePool.get(TeEvent)
+    const inPool = pool?.find(({ club }) => club === TeCoId)?.rank
+    const inBracket = EvFinalFirstPhase ? TeRankFinal : 0
+    const result = results.get(teamKeyOf({ club: TeCoId, subTeam: TeSubTeam, event: TeEvent }))
+    return {
+      mappingKey: [tournamentId, categoryKey, TeCoId, TeSubTeam].join(':'),
+      coCode: team.CoCode.trim().toUpperCase(),
+      teamName: [team.CoNameComplete.trim() || team.CoName.trim(), TeSubTeam || ''].join(' ').trim(),
+      categoryKey,
+      qualRank: TeRank,
+      qualScore: TeScore,
+      bracketRank: inPool || inBracket || TeRank,
+      values: {
+        match_points_total: result?.points ?? 0,
+        match_points_diff: result?.difference ?? 0,
+        qualification_score_total: TeScore,
+        match_wins_total: result?.wins ?? 0,
+      },
+    }
+  })
+}
+
+interface MasterTeam {
+  qualificationId: number
+  categoryKey: string
+  teamName: string
+  coCode: string
+}
+
+const NO_GRIDS: CategoryGrids = { qualificationPointsGrid: [], bracketPointsGrid: [] }
+
+/**
+ * Finds the master's entry for each team of a leg, and its points. An entry takes one team a leg: the one that somebody
+ * has matched with it, else the best.
+ */
+export function matchLegTeams(
+  legTeams: readonly LegTeam[],
+  masterTeams: readonly MasterTeam[],
+  { mappings, settings }: { mappings: Record<string, number>; settings: LeagueSettings },
+) {
+  const byId = new Map(masterTeams.map((team) => [team.qualificationId, team]))
+  const byClub = new Map(
+    masterTeams
+      .filter(({ coCode }) => coCode)
+      .map((team) => [`${coreCategory(team.categoryKey)}|${team.coCode}`, team]),
+  )
+  const matchOf = ({ mappingKey, categoryKey, coCode }: LegTeam) =>
+    byId.get(Number(mappings[mappingKey])) ?? (coCode ? byClub.get(`${categoryKey}|${coCode}`) : undefined)
+
+  const isByHand = ({ mappingKey }: LegTeam) => byId.has(Number(mappings[mappingKey]))
+  const taken = new Map<number, LegTeam>()
+  const inTurn = [...legTeams].sort((a, b) => Number(isByHand(b)) - Number(isByHand(a)) || a.qualRank - b.qualRank)
+  for (const team of inTurn) {
+    const match = matchOf(team)
+    if (match && !taken.has(match.qualificationId)) taken.set(match.qualificationId, team)
+  }
+  const isMatched = (team: LegTeam) => taken.get(matchOf(team)?.qualificationId ?? 0) === team
+
+  const matched = legTeams.filter(isMatched).map((team) => {
+    const master = matchOf(team)!
+    const { qualificationPointsGrid, bracketPointsGrid } =
+      settings.categoryPointSettings[master.categoryKey] ?? NO_GRIDS
+    const [goldValue = 0, xnineValue = 0, tieBreaker3Value = 0] = settings.tieBreakCriteria.map(
+      (criterion) => team.values[criterion],
+    )
+    const { mappingKey, coCode, qualRank, qualScore, bracketRank } = team
+    return {
+      qualificationId: master.qualificationId,
+      teamName: master.teamName,
+      legTeamName: team.teamName,
+      categoryKey: master.categoryKey,
+      ...{ mappingKey, coCode, qualRank, qualScore, bracketRank },
+      qualPoints: resolvePointsForRank(qualificationPointsGrid, qualRank),
+      bracketPoints: resolvePointsForRank(bracketPointsGrid, bracketRank),
+      ...{ goldValue, xnineValue, tieBreaker3Value },
+    }
+  })
+  const unmatched = legTeams
+    .filter((team) => !isMatched(team))
+    .map(({ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey }) => ({
+      ...{ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey },
+    }))
+  return { matched, unmatched }
+}
+export type MatchedTeam = ReturnType<typeof matchLegTeams>['matched'][number]
