@@ -160,13 +160,13 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /tournaments/#tournamentId/rules': ORGANIZERS,
   'POST /tournaments/#tournamentId/rules/reset': ORGANIZERS,
   'POST /league/create': ORGANIZERS,
-  'GET /league/#tournamentId/settings': TEAM,
+  'GET /league/#tournamentId/settings': ORGANIZERS,
   'PUT /league/#tournamentId/settings': ORGANIZERS,
   'POST /league/#tournamentId/sync/qualification': ORGANIZERS,
   'POST /league/#tournamentId/sync/leg/#order': ORGANIZERS,
-  'GET /league/#tournamentId/mappings': TEAM,
+  'GET /league/#tournamentId/mappings': ORGANIZERS,
   'PUT /league/#tournamentId/mappings': ORGANIZERS,
-  'GET /league/#tournamentId/standings/export': TEAM,
+  'GET /league/#tournamentId/standings/export': ORGANIZERS,
   'GET /tournaments/#tournamentId/ffta/d1': TEAM,
   'PUT /tournaments/#tournamentId/ffta/d1/team': ORGANIZERS,
   'PUT /tournaments/#tournamentId/ffta/d1/teams': ORGANIZERS,
@@ -291,7 +291,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 
 /** Tells routes whose path has no competition which one is meant. */
 const WITHOUT_IN_PATH =
-  /^(GET \/(categories|registration\/)|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications))/
+  /^(GET \/(categories|registration\/)|POST \/league|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

@@ -6,7 +6,14 @@ import { sentSchema } from './arguments'
 import type { Operation } from './declare'
 
 // Fields of these names tell which competition is meant, in paths, in what is sent along and in Ianseo's own rows.
-const COMPETITION_FIELDS = ['tournamentId', 'tournament_id', 'EnTournament', 'ToId', 'CoTournament']
+const COMPETITION_FIELDS = [
+  'tournamentId',
+  'masterTournamentId',
+  'tournament_id',
+  'EnTournament',
+  'ToId',
+  'CoTournament',
+]
 /** An archer's entry and its qualification have the same id. */
 const ENTRY_FIELDS = ['EnId', 'QuId', 'enId', 'entryId', 'qualificationId']
 
