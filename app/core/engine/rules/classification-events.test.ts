@@ -36,3 +36,10 @@ test.each([8, 16, 32])('played to the end, they give each of %i places once, bye
     }
   }
 })
+
+test.each([104, 90])('after a start at 1/48, they give each of %i places once', (archers) => {
+  const main = drawnBracketOf(48, archers, { places: 104 })
+  expect(treeOf(main).map(({ event }) => event.EvEventName)).toContain('Recurve Men - 57-104')
+  for (const event of treeOf(main)) for (const phase of STANDARD_PHASES) playRound(event, phase)
+  expect(finalRanks(main).sort((a, b) => a - b)).toEqual(Array.from({ length: archers }, (_, index) => index + 1))
+})

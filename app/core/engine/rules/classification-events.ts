@@ -15,6 +15,13 @@ export function makeRankingEventCode(mainCode: string, first: number, inUse: Rea
 /** The largest power of two that divides a number. */
 export const largestPowerOfTwoIn = (number: number) => number & -number
 
+/** Behind which places a bracket has eight slots that nobody can reach, by its first round. */
+const GAPS: Record<number, readonly number[]> = { 48: [56, 80, 104] }
+
+/** The slot for a place, from 1, among the losers of a bracket that begins with this round. */
+const slotFor = (place: number, firstPhase: unknown) =>
+  place + 8 * (GAPS[Number(firstPhase)] ?? []).filter((last) => place > last).length
+
 /**
  * The events in which whoever has lost in a main event plays on, until all its first `places` are told apart. Each
  * takes the losers of one round: 5-8 those of the quarter-finals, 9-16 those of the round before, and 13-16 those who
@@ -27,24 +34,29 @@ export function classificationEvents<Main extends RuleRow<EventsRow> & Pick<Even
   kept: ReadonlyMap<number, string> = new Map(),
 ) {
   const inUse = new Set([...codesInUse].map((code) => code.toUpperCase()))
-  const codes = new Map<number, string>()
+  /** By their first slot. */
+  const codes = new Map([[1, main.EvCode]])
+  const slotOf = (place: number) => slotFor(place, main.EvFinalFirstPhase)
   const events = []
   for (let first = 5; first < places; first += 4) {
-    const archers = largestPowerOfTwoIn(first - 1)
+    const slot = slotOf(first)
+    const archers = largestPowerOfTwoIn(slot - 1)
+    let last = first + archers - 1
+    while (slotOf(last) >= slot + archers) last -= 8
     const EvCode = kept.get(first) ?? makeRankingEventCode(main.EvCode, first, inUse)
     inUse.add(EvCode)
-    codes.set(first, EvCode)
+    codes.set(slot, EvCode)
     events.push({
       ...main,
       EvCode,
-      EvEventName: `${main.EvEventName || main.EvCode} - ${first}-${first + archers - 1}`,
+      EvEventName: `${main.EvEventName || main.EvCode} - ${first}-${last}`,
       EvProgr: Number(main.EvProgr) + events.length + 1,
       EvFinalFirstPhase: archers / 2,
       EvNumQualified: archers,
       EvFirstQualified: first,
       EvWinnerFinalRank: first,
       EvMedals: 0,
-      EvCodeParent: first - 1 === archers ? main.EvCode : codes.get(first - archers)!,
+      EvCodeParent: codes.get(slot - archers)!,
       EvCodeParentWinnerBranch: 0,
       // A copy of a drawn event is not drawn yet.
       EvShootOff: 0,

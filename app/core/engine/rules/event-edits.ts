@@ -147,9 +147,11 @@ function classificationOf(row: EventsRow, edit: EventEdit): EventsRow[] {
   const standing = new Map(below.map((event) => [firstPlaceOf(event), event]))
   const codes = rules.events.filter((event) => event.EvTeamEvent === row.EvTeamEvent).map(({ EvCode }) => EvCode)
   const kept = new Map([...standing].map(([place, { EvCode }]) => [place, EvCode]))
-  return classificationEvents(row, places, [...codes, row.EvCode], kept).map(
-    (event) => standing.get(event.EvFirstQualified) ?? event,
-  )
+  return classificationEvents(row, places, [...codes, row.EvCode], kept).map((event) => {
+    const stands = standing.get(event.EvFirstQualified)
+    // A place may take the losers of another round in a bracket of another size.
+    return stands?.EvNumQualified === event.EvNumQualified ? stands : event
+  })
 }
 
 /** What an edit changes of how an event is shot; its classification events follow. */
