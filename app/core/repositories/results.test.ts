@@ -141,6 +141,8 @@ inBothEditions((create, db) => {
     expect(answer).toEqual({ ok: true, items: 2, previous: expect.arrayContaining([{ ...former, QuId: FIRST }]) })
     expect(await stored()).toMatchObject({ QuGold: 13, QuTieBreaker3: 29, QuTieBreak: 'KLJ' })
     expect(await stored(THIRD)).toMatchObject({ QuGold: 0, QuTieBreaker3: 28, QuTieBreak: '' })
+    await set({ QuIrmType: 5 })
+    expect(await stored()).toMatchObject({ QuGold: 13 })
     const listed = await results().list(7)
     expect(listed.filter(({ QuTbClosest }) => QuTbClosest).map(({ QuId }) => QuId)).toEqual([FIRST])
   })

@@ -87,7 +87,7 @@ function impliedBy(values: ScoreValues, distance: Distance, { letters }: CardRul
   const score = values[`QuD${distance}Score`]
   const arrows = values[`QuD${distance}Arrowstring`]
   if (score === undefined) return arrows ? arrowColumns(distance, normalizeArrowString(arrows), letters) : {}
-  if (score !== null) return { [`QuD${distance}Status`]: 1 }
+  if (String(score ?? '').trim()) return { [`QuD${distance}Status`]: 1 }
   return Object.fromEntries(Object.entries(NOTHING_SHOT).map(([kind, value]) => [`QuD${distance}${kind}`, value]))
 }
 
@@ -108,11 +108,14 @@ export function totalsOf(row: CardRow, before: CardRow, typed: Partial<Sums> = {
   return Object.fromEntries(totals)
 }
 
-/** The columns that change with what was typed of a card. */
+const isSummed = (column: string) => KINDS.some((kind) => column.endsWith(kind))
+
+/** The columns that change with what was typed of a card. What says nothing of the scores leaves the totals alone. */
 export function changeCard(stored: CardRow, values: ScoreValues, rules: CardRules): RowValues {
   const typed = readScoreValues(values, rules)
   const implied = DISTANCES.map((distance) => impliedBy(values, distance, rules))
   const changes: RowValues = Object.assign({}, ...implied, typed)
+  if (!Object.keys(changes).some(isSummed)) return changes
   return { ...changes, ...totalsOf({ ...stored, ...changes } as CardRow, stored, typed as Partial<Sums>) }
 }
 
