@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
+import { optOutParameter, PRIVACY_MODULE } from '../../app/core/engine/entries/entry-privacy'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { textsOf } from '../support/pdf-text'
@@ -32,6 +33,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       const competition = createCompetition({ archers: 8 })
       Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
       await insertCompetition(db, competition)
+      await createSettingsStore(db, PRIVACY_MODULE, 1).setSetting(optOutParameter(10001), '1')
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
@@ -48,8 +50,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(await print(page, 'Results', 'All clubs')).toEqual(
       expect.arrayContaining(['Qualification results', 'BERTRAND Anaïs', '664']),
     )
+    expect(await print(page, 'Results for publication (anonymised)')).toContain('Archer #10001')
     await open('#/field', 'Field of play')
-    expect(await print(page, 'Generate field plan PDF', 'Current session - auto layout')).toContain('CL S1F W')
+    expect(await print(page, 'Generate field plan PDF', 'Current session - auto layout')).toContain('70m')
     await open('#/tournament', 'Grand Prix')
     expect(await print(page, 'Export tournament schedule PDF')).toContain('Grand Prix du Val de Loire')
   })
