@@ -15,6 +15,17 @@ async function drag(page: Page, from: Locator, to: Locator) {
   await page.mouse.up()
 }
 
+/** Keeps a finger on something until a menu opens. */
+async function hold(page: Page, element: Locator) {
+  const { x, y, width, height } = (await element.boundingBox())!
+  const fingers = await page.context().newCDPSession(page)
+  await fingers.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+  await page.getByRole('menu').waitFor()
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
 
@@ -77,5 +88,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.reload()
     await waiting.getByText('No unassigned archer').waitFor()
     expect(await board.getByRole('button', { name: /ARCHER/ }).count()).toBe(10)
+
+    await hold(page, board.getByRole('button', { name: /^1A/ }))
+    await page.getByRole('menuitem', { name: 'Remove from this target' }).click()
+    await waiting.getByRole('button', { name: 'ARCHER' }).waitFor()
   })
 })

@@ -10,7 +10,7 @@ import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { placeAll } from './changes'
 import type { FieldViewModel } from './field.vm'
-import { dataLocked, sessionLabel } from './field-texts'
+import { dataLocked } from './field-texts'
 import { countField } from './shown'
 
 /** Places the whole session anew. Whoever has placed archers before is asked first. */
@@ -125,6 +125,3 @@ export function fieldActions(vm: FieldViewModel, { push }: { push: ActionItem })
     { ...push, icon: sendIcon },
   ]
 }
-
-export const sessionName = ({ state: { field }, i18n }: FieldViewModel) =>
-  [sessionLabel(field.session.order, i18n), field.session.name].filter(Boolean).join(' · ')

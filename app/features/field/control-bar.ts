@@ -48,13 +48,13 @@ export function renderControlBar(vm: FieldViewModel): Html {
       <div class="msc-row">
         <h1 class="mw-page__title">${t('field.title', 'Field of play')}</h1>
         <div class="msc-controls">
+          <span data-role="filter"></span>
           ${popover('sessions', t('field.sessions', 'Sessions'), html`<button class="mw-btn mw-btn--secondary field-bar__session" type="button" aria-expanded="false" data-role="session"></button>`)}
           ${popover('views', t('field.view.title', 'Display'), html`<button class="mw-btn mw-btn--secondary field-bar__view" type="button" aria-expanded="false">${icon(viewIcon)}<span class="mw-visually-hidden">${t('field.viewMode', 'Display')}:</span><span data-role="view"></span></button>`)}
           ${popover('stats', stats, html`<button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" aria-expanded="false" aria-label="${stats}" title="${stats}">${icon(statesIcon)}<span data-role="attention"></span></button>`, true)}
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="faces" aria-label="${faces}" title="${faces}">${icon(facesIcon)}</button>
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="print" aria-label="${print}" title="${print}">${icon(printIcon)}</button>
           ${lockToggleMarkup({ ...lockOf(vm), compact: true })}
-          <span data-role="filter"></span>
           ${helpTooltipMarkup({
             label: t('field.help.aria', 'Help with the field of play'),
             title: t('field.help.title', 'How to place archers'),
@@ -148,6 +148,8 @@ export function createControlBar(root: HTMLElement, vm: FieldViewModel, { openFa
   on(root, 'click', '[data-state]', ({ dataset }) => {
     state.filter = dataset.state === state.filter ? null : (dataset.state as typeof state.filter)
     vm.draw()
+    // One of a hundred may be far away.
+    root.querySelector('.field-targets > li:not(.is-dimmed) > .field-target')?.scrollIntoView({ block: 'nearest' })
   })
   on(root, 'click', '[data-role=clear-filter]', () => {
     state.filter = null

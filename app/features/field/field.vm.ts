@@ -92,7 +92,10 @@ export async function createFieldViewModel(locator: ServiceLocator) {
   }
 
   function draw() {
+    const { moves } = state
     state.field = showField(shownBoard(), state.field)
+    // Somebody else has placed him.
+    if (!state.field.waiting.some(({ QuId }) => String(QuId) === moves.chosen)) moves.chosen = null
     for (const [listener, element] of listeners) {
       if (element.isConnected) listener()
       else listeners.delete(listener)
@@ -117,6 +120,8 @@ export async function createFieldViewModel(locator: ServiceLocator) {
 
   /** Says why an action was refused, and shows what is stored instead. */
   async function tellRefusal(error: unknown) {
+    // On any other screen, the list of unsaved changes says it.
+    if (!screen?.isConnected) return
     if (isCoded(error, 'FIELD_CHANGED')) {
       const { field, found } = error as unknown as { field: SessionField; found: FoundElsewhere[] }
       stored = withPlaces(stored, field)

@@ -8,7 +8,7 @@ import { archerOf, openArcherSelector, placeArcher, readPlace, unplaceArcher } f
 import { NOWHERE } from './shown'
 
 /** Within so long, a second click makes one double click of both. */
-const DOUBLE_CLICK_MILLISECONDS = 260
+const DOUBLE_CLICK_MILLISECONDS = 300
 const LONG_PRESS_MILLISECONDS = 550
 
 const numberIn = (thing: string, kind: 'target' | 'gap') =>
@@ -67,10 +67,13 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
       return true
     }
     const archer = archerOf(vm, slot.dataset.thing)
-    if (archer && detail > 0) {
-      clearTimeout(opening)
-      if (detail > 1) unplaceArcher(vm, archer)
-      else opening = setTimeout(() => openArcherSelector(vm, at), DOUBLE_CLICK_MILLISECONDS)
+    clearTimeout(opening)
+    if (detail > 1) {
+      if (archer) unplaceArcher(vm, archer)
+      return true
+    }
+    if (archer && detail === 1) {
+      opening = setTimeout(() => openArcherSelector(vm, at), DOUBLE_CLICK_MILLISECONDS)
       return true
     }
     if (chosen) return false
