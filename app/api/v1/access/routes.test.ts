@@ -159,6 +159,29 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /tournaments/#tournamentId/team-brackets/:code/lineup/#teamKey': SCORERS,
   'POST /tournaments/#tournamentId/rules': ORGANIZERS,
   'POST /tournaments/#tournamentId/rules/reset': ORGANIZERS,
+  'GET /devices/monitor': SCORERS,
+  'GET /devices': SCORERS,
+  'GET /devices/targets/:key': SCORERS,
+  'POST /devices/:deviceId/refresh': SCORERS,
+  'POST /devices/:deviceId/toggle-active': SCORERS,
+  'POST /devices/:deviceId/toggle-personal': SCORERS,
+  'POST /devices/:deviceId/toggle-link': SCORERS,
+  'PUT /devices/:deviceId/assign': SCORERS,
+  'GET /devices/groups': SCORERS,
+  'PUT /devices/groups/#groupIndex/sequence': SCORERS,
+  'PUT /devices/groups/#groupIndex/grouping': SCORERS,
+  'POST /devices/groups/#groupIndex/resend': SCORERS,
+  'GET /devices/provisioning': SCORERS,
+  'POST /devices/provisioning': SCORERS,
+  'GET /devices/locks': SCORERS,
+  'POST /devices/locks/toggle': SCORERS,
+  'POST /devices/locks/all': SCORERS,
+  'GET /devices/import-status': SCORERS,
+  'POST /devices/import-now': SCORERS,
+  'POST /devices/import-discard': SCORERS,
+  'POST /devices/recalc-now': SCORERS,
+  'PUT /devices/calc-modes': SCORERS,
+  'POST /devices/offline-import': SCORERS,
   'POST /league/create': ORGANIZERS,
   'GET /league/#tournamentId/settings': ORGANIZERS,
   'PUT /league/#tournamentId/settings': ORGANIZERS,
@@ -291,7 +314,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 
 /** Tells routes whose path has no competition which one is meant. */
 const WITHOUT_IN_PATH =
-  /^(GET \/(categories|registration\/)|POST \/league|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications))/
+  /^(GET \/(categories|registration\/)|POST \/league|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications)|\w+ \/devices)/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

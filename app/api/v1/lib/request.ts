@@ -144,5 +144,7 @@ async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 
 /** What an operation takes of a request: from the address or from the body, which some programs wrap as `json`. */
 export function sentWith({ method, operation, query, body }: ApiRequest): Fields {
   if (method === 'GET' || operation.from === 'query') return query
-  return isRecord(body.json) ? body.json : body
+  const sent = isRecord(body.json) ? body.json : body
+  const named = operation.namedInAddress && !('tournamentId' in sent)
+  return named ? { ...sent, tournamentId: query.tournamentId } : sent
 }

@@ -42,6 +42,8 @@ interface Declaration<Takes extends Taken> {
   refusal?: string
   /** Where a write finds its fields in the address. */
   from?: 'query'
+  /** Other programs say in the address of a write which competition they mean, whatever they send. */
+  namedInAddress?: true
   /**
    * The fields that name, together with the path, the one thing that it changes; none where the path says it all. Of
    * several saves of that thing that have not been sent yet, only the last one goes out. A POST without them makes

@@ -4,6 +4,7 @@ import { division1Operations } from '../division-1/division-1.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
+import { deviceOperations } from '../isk-ng/devices.operations'
 import { leagueOperations } from '../league/league.operations'
 import { archerOperations } from '../lookup/archers.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
@@ -27,6 +28,7 @@ export const operations = {
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
   finals: finalsGroupOperations,
+  devices: deviceOperations,
   fftaD1: division1Operations,
   league: leagueOperations,
   onlineRegistrations: onlineRegistrationOperations,

@@ -7,6 +7,7 @@ import { createBracketStore } from '../finals/bracket.store'
 import { createFinalsGroupsStore } from '../finals/finals-groups.store'
 import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { createLineupsStore } from '../finals/lineups.store'
+import { createDevicesStore } from '../isk-ng/devices.store'
 import { createLeagueStore } from '../league/league.store'
 import { createArchersStore } from '../lookup/archers.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
@@ -30,6 +31,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
   finals: createFinalsGroupsStore,
+  devices: createDevicesStore,
   fftaD1: createDivision1Store,
   league: createLeagueStore,
   onlineRegistrations: createOnlineRegistrationsStore,

@@ -8,12 +8,12 @@ type Row = QualificationsRow &
   Pick<TournamentRow, 'ToMaxDistScore' | 'ToGoldsChars' | 'ToXNineChars'> &
   Partial<Pick<EventsRow, 'EvGoldsChars' | 'EvXNineChars'>> & { now: string }
 
-const CARD = `
+const CARDS = `
   SELECT Qualifications.*, ToMaxDistScore, ToGoldsChars, ToXNineChars, EvGoldsChars, EvXNineChars,
     CURRENT_TIMESTAMP AS now
   FROM Entries JOIN Qualifications ON QuId = EnId JOIN Tournament ON ToId = EnTournament
     LEFT JOIN Events ON EvTournament = EnTournament AND EvTeamEvent = 0 AND EvCode = CONCAT(EnDivision, EnClass)
-  WHERE EnId = ? AND EnTournament = ?`
+  WHERE EnTournament = ?`
 
 /** An archer's card as it is stored, with the rules by which it is scored. */
 export interface Card extends CardRules {
@@ -23,23 +23,34 @@ export interface Card extends CardRules {
   now: string
 }
 
-/** The card of an archer of the competition. */
-export async function readCard(db: Database, tournamentId: number, QuId: number): Promise<Card | undefined> {
-  const [[found], layouts] = await Promise.all([
-    db.query<Row>(CARD, [QuId, tournamentId]),
+async function readCardsWhere(
+  db: Database,
+  tournamentId: number,
+  condition = '',
+  params: number[] = [],
+): Promise<Card[]> {
+  const [rows, layouts] = await Promise.all([
+    db.query<Row>(CARDS + condition, [tournamentId, ...params]),
     db.query<LayoutRow>(
       'SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ?',
       [tournamentId],
     ),
   ])
-  if (!found) return undefined
-  const { ToMaxDistScore, ToGoldsChars, ToXNineChars, EvGoldsChars, EvXNineChars, now, ...row } = found
-  const layoutOf = (distance: Distance) => distanceLayout(layouts, row.QuSession, distance)
-  return {
-    row,
-    now,
-    layoutOf,
-    limitsOf: (distance) => scoreLimits({ ToMaxDistScore }, layoutOf(distance)),
-    letters: lettersOf({ ToGoldsChars, ToXNineChars }, { EvGoldsChars, EvXNineChars }),
-  }
+  return rows.map(({ ToMaxDistScore, ToGoldsChars, ToXNineChars, EvGoldsChars, EvXNineChars, now, ...row }) => {
+    const layoutOf = (distance: Distance) => distanceLayout(layouts, row.QuSession, distance)
+    return {
+      row,
+      now,
+      layoutOf,
+      limitsOf: (distance) => scoreLimits({ ToMaxDistScore }, layoutOf(distance)),
+      letters: lettersOf({ ToGoldsChars, ToXNineChars }, { EvGoldsChars, EvXNineChars }),
+    }
+  })
 }
+
+/** The cards of all archers of the competition. */
+export const readCards = (db: Database, tournamentId: number) => readCardsWhere(db, tournamentId)
+
+/** The card of an archer of the competition. */
+export const readCard = async (db: Database, tournamentId: number, QuId: number): Promise<Card | undefined> =>
+  (await readCardsWhere(db, tournamentId, ' AND EnId = ?', [QuId]))[0]

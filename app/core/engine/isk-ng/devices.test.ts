@@ -1,0 +1,217 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { rowOf } from '../../db/rows'
+import { IskData, IskDevices } from '../../db/schema/devices'
+import { insertRows } from '../../db/statements'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { expandTargetRanges, parseOfflinePayload, parseRefKey, targetRequestPayload } from './device-codes'
+import { deviceSetupView, normalizeDeviceSetup } from './device-setup'
+import { normalizeTarget } from './device-target'
+import { createDevicesStore } from './devices.store'
+import { anyRecalcWanted, normalizeCalcModes } from './recalculation'
+import { isFullDistance, mergeDistanceArrows, mergeEndArrows } from './staged-arrows'
+
+test('an end is written at its place, and a blank leaves what was there', () => {
+  const end = { end: 2, arrowsPerEnd: 3, total: 9 }
+  expect(mergeEndArrows('', 'LJ ', end)).toBe('   LJ    ')
+  expect(mergeEndArrows('AAABBB', 'L CX', end)).toBe('AAALBC   ')
+  expect(mergeDistanceArrows('ABC', '  X  ')).toBe('ABX  ')
+  expect([isFullDistance('AL', { ends: 1, arrows: 2 }), isFullDistance('AL', { ends: 0, arrows: 0 })]).toEqual([
+    true,
+    false,
+  ])
+})
+
+test.each([
+  [{}, false, true],
+  [{ clDivInd: 2, clDivTeam: 2, finInd: 2, finTeam: 2 }, true, false],
+  [{ clDivInd: '2', clDivTeam: 2, finInd: 1, finTeam: 2 }, false, false],
+  [{ clDivInd: 2, clDivTeam: 2, finInd: 1, finTeam: 2 }, true, true],
+])('with %j and a distance that is complete: %s, ranks follow an import: %s', (modes, isComplete, isWanted) => {
+  expect(anyRecalcWanted(modes, isComplete)).toBe(isWanted)
+})
+
+test.each([
+  ['12B', 2, 1, [12, 'B', '012B']],
+  ['12', 'C', 1, [12, 'C', '012C']],
+  ['1012B', null, 1, [12, 'B', '012B']],
+  ['1012B', null, 2, [1012, 'B', '1012B']],
+  ['X12', null, 1, [null, null, 'X12']],
+  ['0', 'A', 1, [null, 'A', null]],
+])('the target %j of group %j in session %i', (raw, group, session, expected) => {
+  const { target, letter, text } = normalizeTarget(raw, typeof group === 'string' ? group : null, session)
+  expect([target, letter, text]).toEqual(expected)
+})
+
+test('codes that devices show and read', () => {
+  expect(expandTargetRanges('1-3, 2, 10-, abc, 9-7', 12)).toEqual([1, 2, 3, 10, 11, 12])
+  expect(expandTargetRanges('5-')).toEqual([5])
+  expect(expandTargetRanges('1-5000')).toHaveLength(2000)
+  expect(parseRefKey(' 1.12a ')).toEqual({ session: 1, target: 12, letter: 'A' })
+  expect(parseRefKey('1.12')).toBeNull()
+  expect(targetRequestPayload('CUP', 12, 0)).toBe(
+    '{"payload":"{\\"scanTrigger\\":\\"TargetRequest\\",\\"Target\\":12,\\"ToCode\\":\\"CUP\\",\\"Group\\":0}"}',
+  )
+  expect(parseOfflinePayload('[]')).toEqual({ kind: 'invalid' })
+  expect(parseOfflinePayload('{"action":"sendall","type":"M","archers":[]}')).toEqual({
+    kind: 'unsupported',
+    type: 'M',
+  })
+})
+
+test('the options of devices keep what only Ianseo writes', () => {
+  const stored = { wifi: 'x', gpsFrequency: 30, enableWIFIManagement: 1 }
+  const setup = normalizeDeviceSetup(
+    { enableGPS: true, gpsFrequency: 5, settingsPinCode: '123', askSignature: 1, regexSignature: '^1' },
+    stored,
+  )
+  expect(setup).toMatchObject({
+    wifi: 'x',
+    enableGPS: 1,
+    gpsFrequency: 10,
+    settingsPinCode: '',
+    regexSignature: '^1',
+    enableWIFIManagement: 1,
+  })
+  expect(Object.keys(setup).slice(0, 2)).toEqual(['wifi', 'gpsFrequency'])
+  expect(normalizeDeviceSetup({}, stored)).not.toHaveProperty('gpsFrequency')
+  expect(deviceSetupView({})).toMatchObject({ configured: false, gpsFrequency: 60, askTotals: false })
+})
+
+describe.each(DIALECTS)('on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const store = createDevicesStore(db)
+  const competition = { tournamentId: 1 }
+
+  const staged = (place: string, end: number, arrows: string, values = {}) =>
+    rowOf(IskData, {
+      ...{
+        IskDtTournament: 1,
+        IskDtType: 'Q',
+        IskDtTargetNo: place,
+        IskDtDistance: 1,
+        IskDtEndNo: end,
+        IskDtSession: 1,
+      },
+      ...{ IskDtArrowstring: arrows, IskDtDevice: 'tablet-1' },
+      ...values,
+    })
+  const cardOn = async (letter: string) => {
+    const [card] = await db.query<Record<string, number | string>>(
+      'SELECT * FROM Qualifications WHERE QuSession = 1 AND QuTarget = 1 AND QuLetter = ?',
+      [letter],
+    )
+    return card!
+  }
+
+  beforeEach(async () => {
+    await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
+    const devices = [
+      {
+        IskDvDevice: 'tablet-1',
+        IskDvTournament: 1,
+        IskDvCode: 'AB12',
+        IskDvTarget: '1',
+        IskDvSchedKey: 'Q1',
+        IskDvGroup: 0,
+        IskDvBattery: -45,
+      },
+      { IskDvDevice: 'tablet-2', IskDvTournament: 7, IskDvCode: 'CD34', IskDvGroup: 9 },
+    ]
+    await db.transaction(
+      insertRows(
+        'IskDevices',
+        devices.map((device) => rowOf(IskDevices, device)),
+      ),
+    )
+  })
+
+  test('sent ends are written as typed ones; who cannot be placed waits, and a corrected end is not lost', async () => {
+    await db.execute("UPDATE Qualifications SET QuConfirm = 2 WHERE QuTarget = 1 AND QuLetter = 'C'")
+    await db.transaction(
+      insertRows('IskData', [
+        staged('10001A', 2, 'jjjjjj'),
+        staged('10001A', 1, 'LKKAAA', { IskDtIsSigned: 1 }),
+        staged('10001', 1, 'LLLLLL'),
+        staged('10001C', 1, 'LLLLLL'),
+        staged('10099A', 1, 'LLLLLL'),
+        staged('10001A', 1, 'LLLLLL', { IskDtType: 'M' }),
+      ]),
+    )
+    expect(await store.importStatus(competition)).toMatchObject({ pendingRows: 5, pendingArrows: 30 })
+    expect(await store.importNow(competition)).toEqual({ imported: 2, left: 2, dropped: 1, skipped: 3, ranked: true })
+    const card = await cardOn('A')
+    expect(card).toMatchObject({ QuD1Hits: 12, QuSigned: 2, QuArrow: 9 })
+    expect(String(card.QuD1Arrowstring).trimEnd()).toBe('LKKAAAJJJJJJ')
+    const ranks = await db.query('SELECT QuClRank FROM Qualifications ORDER BY QuId')
+    await recomputeQualificationRanking(db, 1)
+    expect(await db.query('SELECT QuClRank FROM Qualifications ORDER BY QuId')).toEqual(ranks)
+    expect(await store.discardPending(competition)).toMatchObject({ pendingRows: 0 })
+
+    await store.saveCalcModes({
+      ...competition,
+      ...normalizeCalcModes({ clDivInd: 2, clDivTeam: 2, finInd: 2, finTeam: 2 }),
+    })
+    await db.transaction(insertRows('IskData', [staged('10001B', 1, 'LLLLLL')]))
+    expect(await store.importNow(competition)).toMatchObject({ imported: 1, ranked: false })
+    expect(await cardOn('B')).toMatchObject({ QuScore: 60, QuClRank: 0 })
+  })
+
+  test('a device without a network hands its card over as a code', async () => {
+    const scoring = [
+      { distance: 1, arrowstring: 'll', signed: 1 },
+      { distance: 2, arrowstring: 'kk' },
+    ]
+    const text = JSON.stringify({
+      action: 'sendall',
+      device: 't',
+      archers: [
+        { refKey: '1.1A', scoring },
+        { refKey: '1.99A', scoring: [scoring[0]] },
+      ],
+    })
+    await store.toggleLock({ ...competition, key: 'Q|1|2' })
+    expect(await store.importOffline({ ...competition, text })).toMatchObject({
+      kind: 'sendall',
+      applied: 1,
+      refused: [
+        { distance: 2, reason: 'locked' },
+        { refKey: '1.99A', reason: 'unknownTarget' },
+      ],
+    })
+    expect(await cardOn('A')).toMatchObject({ QuScore: 20, QuSigned: 2 })
+    expect(await store.importOffline({ ...competition, text: text.replace('{', '{"tocode":"OTHER",') })).toMatchObject({
+      kind: 'otherTournament',
+    })
+  })
+
+  test('devices are watched, moved by their code and freed; groups and locks are changed by several at once', async () => {
+    await db.transaction(insertRows('IskData', [staged('10001A', 1, 'LLLLLL')]))
+    const { devices, targetRoster } = await store.monitor(competition)
+    expect(devices).toMatchObject([
+      { targetNo: '001A', session: 1, battery: { level: 45, charging: true }, arrowsReceived: 6, arrowsExpected: 72 },
+    ])
+    expect(targetRoster).toHaveLength(8)
+
+    await expect(store.assign('tablet-2', { ...competition, target: 2 })).rejects.toThrow('Device not found')
+    const moved = await store.assign('unassigned', { ...competition, target: 2, group: 'b', deviceCode: 'cd34' })
+    expect(moved).toEqual({ id: 'tablet-2', target: 2, group: 'B' })
+    expect(await store.toggleActive('tablet-2', competition)).toEqual({ id: 'tablet-2', active: true })
+
+    await Promise.all([
+      store.setGroupSequence(0, { ...competition, session: 1, distance: 1 }),
+      store.setGroupSequence(1, { ...competition, session: 1 }),
+      store.setGroupGrouping(1, { ...competition, enabled: true }),
+    ])
+    expect(await store.listGroups(competition)).toMatchObject([
+      { letter: 'A', session: 1, distance: 1, grouping: false },
+      { letter: 'B', session: 1, distance: null, grouping: true },
+    ])
+    await store.toggleLock({ ...competition, key: 'I|1|1' })
+    expect((await store.setAllLocks({ ...competition, locked: true })).locked).toEqual(['I|1|1', 'Q|1|1', 'Q|1|2'])
+    expect((await store.setAllLocks({ ...competition, locked: false })).locked).toEqual(['I|1|1'])
+    await store.toggleLink('tablet-2', competition)
+    expect((await store.monitor(competition)).devices).toHaveLength(1)
+  })
+})
