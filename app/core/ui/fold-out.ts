@@ -11,7 +11,7 @@ interface FoldOut {
 
 /** A section that its user unfolds. A redraw leaves it as it is, until `isOpen` says something else than before. */
 export const foldOut = ({ id, title, note, isOpen }: FoldOut, content: Html): Html => html`
-  <details class="mw-fold" id="${id}" ${isOpen && html`open`}>
+  <details class="mw-fold" id="${id}" ${isOpen && html`open data-open`}>
     <summary><span class="mw-fold__head"><span class="mw-fold__title">${title}</span>${note && html`<span class="mw-muted">${note}</span>`}</span></summary>
     <div class="mw-fold__content">${content}</div>
   </details>`

@@ -110,21 +110,9 @@ function patchSelect(select: HTMLSelectElement, drawn: HTMLSelectElement) {
   if (select.selectedIndex < 0) showSaid(select)
 }
 
-/** The sections that their user has folded or unfolded, with what the markup had said of them. */
-const folded = new WeakMap<Element, boolean>()
-
-document.addEventListener(
-  'click',
-  ({ target }) => {
-    const section = (target as Element).closest('summary')?.parentElement
-    if (section instanceof HTMLDetailsElement && !folded.has(section)) folded.set(section, section.open)
-  },
-  true,
-)
-
+/** Users fold sections, and the browser's search unfolds them: `data-open` says what the markup had wanted. */
 function patchSection(section: HTMLDetailsElement, drawn: HTMLDetailsElement) {
-  if (drawn.open === (folded.get(section) ?? section.open)) drawn.open = section.open
-  else folded.delete(section)
+  if (drawn.dataset.open === section.dataset.open) drawn.open = section.open
   patchContent(section, drawn)
 }
 

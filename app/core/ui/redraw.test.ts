@@ -102,7 +102,8 @@ test('keeps focus and text with their row when rows come and change places', asy
 })
 
 test('leaves sections as their user folds them, until the markup says something else', async () => {
-  const section = (open: string, title = 'More') => `<details ${open}><summary>${title}</summary>Text</details>`
+  const section = (open: string, title = 'More') =>
+    `<details ${open && 'open data-open'}><summary>${title}</summary>Text</details>`
   const isOpen = () => page.locator('details').evaluate((details) => (details as HTMLDetailsElement).open)
   await call('start', section(''))
   await page.locator('summary').click()

@@ -8,6 +8,7 @@ import {
   countLeft,
   currentRound,
   finalRanking,
+  isOpen,
 } from '../../core/engine/finals/bracket-rounds'
 import { displayName } from '../../core/engine/finals/entrant-names'
 import { roundName } from '../../core/engine/finals/round-names'
@@ -50,7 +51,7 @@ function renderRounds(vm: FinalsViewModel, state: FinalsState, rounds: readonly 
         const left = countLeft(round)
         return html`
           <button class="mw-chip" type="button" data-round="${round.phase}" ${round.phase === first && html`aria-current="true"`}>
-            ${headingOf(round, state, vm.i18n)}
+            ${round.named > 4 ? t('finals.round.short', { n: round.named }, '1/{n}') : headingOf(round, state, vm.i18n)}
             ${left ? html`<span class="mw-pill">${left}<span class="mw-visually-hidden"> ${t('finals.left', 'left')}</span></span>` : html`<span aria-label="${t('finals.status.done', 'Finished')}">✓</span>`}
           </button>`
       })}
@@ -84,13 +85,14 @@ function renderClassification(vm: FinalsViewModel, { event, isLevel, from, to }:
     : event.EvShootOff === 1
       ? t('finals.classificationHelp', 'Played by the archers knocked out in the main bracket, for these places.')
       : t('finals.classificationWaiting', 'Filled automatically with the archers knocked out in the main bracket.')
+  const open = buildBracket(state).flatMap(({ matches }) => matches.filter(isOpen)).length
   return foldOut(
     {
       id: `finals-${event.EvCode}`,
       title: t('finals.classification', { from, to }, 'Places {from} to {to}'),
-      note: help,
+      note: open ? t('finals.toScore', { n: open }, 'To score: {n}') : undefined,
     },
-    renderBracket(vm, state),
+    html`<p class="mw-muted">${help}</p>${renderBracket(vm, state)}`,
   )
 }
 

@@ -5,8 +5,14 @@ import { bindDraw } from './draw'
 import { renderEvent } from './event.view'
 import { renderEventList } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
+import { openMatchDialog } from './match-dialog'
 import { organisationTools } from './organisation'
 import { isKind } from './place'
+
+/** Too narrow for the events beside one of them. */
+const narrow = matchMedia('(width <= 900px)')
+
+const hidesEvents = (vm: FinalsViewModel) => vm.place().hidesEvents ?? narrow.matches
 
 /** What the tabs of brackets show: the events, and the one that is open. */
 export function renderBrackets(vm: FinalsViewModel): Html {
@@ -23,7 +29,7 @@ export function renderBrackets(vm: FinalsViewModel): Html {
   }
   const { detail } = brackets
   return html`
-    <div class="finals-columns">
+    <div class="finals-columns ${hidesEvents(vm) && 'is-folded'}">
       ${renderEventList(vm, tab, brackets.events)}
       <section class="mw-card finals-event" data-key="${events[tab]}">
         ${detail?.event.EvCode === events[tab] ? renderEvent(vm, detail) : loading}
@@ -35,17 +41,22 @@ export function renderBrackets(vm: FinalsViewModel): Html {
 export function bindBrackets(screen: HTMLElement, vm: FinalsViewModel) {
   on(screen, 'click', '[data-event]', ({ dataset }) => {
     const { tab } = vm.place()
-    if (isKind(tab)) vm.openEvent(tab, dataset.event!)
+    if (!isKind(tab)) return
+    if (narrow.matches) vm.place().hidesEvents = true
+    vm.openEvent(tab, dataset.event!)
   })
-  on(screen, 'click', '[data-round]', ({ dataset }) => vm.openRound(Number(dataset.round)))
+  on(screen, 'click', '[data-role=events]', () => vm.turn({ hidesEvents: !hidesEvents(vm) }))
+  on(screen, 'click', '[data-role=organisation]', () => vm.turn({ showsOrganisation: !vm.place().showsOrganisation }))
+  on(screen, 'click', '[data-round]', ({ dataset }) => vm.turn({ round: Number(dataset.round) }))
   // The browser's own search has found somebody in a round that was folded away.
-  on(screen, 'beforematch', '[data-phase]', ({ dataset }) => vm.openRound(Number(dataset.phase)))
+  on(screen, 'beforematch', '[data-phase]', ({ dataset }) => vm.turn({ round: Number(dataset.phase) }))
   on(screen, 'click', '[data-tool]', ({ dataset }) =>
     organisationTools(vm, vm.state.brackets!.detail!)
       .find(({ id }) => id === dataset.tool)!
       .open(),
   )
+  on(screen, 'click', '[data-match]', ({ dataset }) => openMatchDialog(vm, dataset.bracket!, Number(dataset.match)))
   bindDraw(screen, vm)
-  whileShown(screen, phone, 'change', vm.draw)
+  for (const size of [phone, narrow]) whileShown(screen, size, 'change', vm.draw)
   return createMatches(screen, vm)
 }

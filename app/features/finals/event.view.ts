@@ -1,3 +1,4 @@
+import eventsIcon from 'lucide-static/icons/panel-left.svg?raw'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { finalRanking } from '../../core/engine/finals/bracket-rounds'
 import { bracketSizes, suggestedSize } from '../../core/engine/finals/bracket-sizes'
@@ -6,8 +7,8 @@ import { ianseoEliminationStage } from '../../core/engine/finals/match-settings'
 import { roundName } from '../../core/engine/finals/round-names'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Translator } from '../../core/i18n/i18n'
-import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { renderSteps } from '../../core/ui/steps'
@@ -135,24 +136,20 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
   const step = !event.EvFinalFirstPhase ? 0 : !isDrawn ? 1 : isDone ? 3 : 2
   const format = formatText(event, event.EvFinalFirstPhase || 2, i18n)
   const ranked = entrants.filter(({ rank }) => rank).length
+  const showsOrganisation = vm.place().showsOrganisation === true
   const byes = { n: ranked, q: event.EvNumQualified }
   return html`
-    <header class="finals-event__head">
+    <header class="finals-event__head ${isDrawn && 'is-drawn'}">
+      <button class="mw-btn mw-btn--ghost finals-fold" type="button" data-role="events" aria-label="${t('finals.events', 'Events')}" title="${t('finals.events', 'Events')}">${icon(eventsIcon)}</button>
       <div>
         <h2 class="mw-card__title">${event.EvEventName || event.EvCode}</h2>
         <p class="mw-muted">${countText(entrants.length, team, i18n)} · ${format}</p>
       </div>
       ${renderSteps(t('finals.steps', 'Steps of the finals'), steps, step)}
+      ${isDrawn && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="organisation" aria-expanded="${String(showsOrganisation)}">${t('finals.setup.tools', 'Organisation')}</button>`}
     </header>
     ${renderIanseoStage(detail, i18n)}
-    ${
-      isDrawn
-        ? foldOut(
-            { id: 'finals-organisation', title: t('finals.setup.tools', 'Organisation') },
-            renderOrganisation(vm, detail),
-          )
-        : renderOrganisation(vm, detail)
-    }
+    ${(!isDrawn || showsOrganisation) && renderOrganisation(vm, detail)}
     ${
       !isDrawn &&
       event.EvFinalFirstPhase > 0 &&

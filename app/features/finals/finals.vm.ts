@@ -133,8 +133,9 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
     place: () => place,
     openTab: (tab: TabName) => goTo({ tab, round: undefined }),
     openEvent: (kind: Kind, code: string) => goTo({ events: { ...place.events, [kind]: code }, round: undefined }),
-    openRound(round: number) {
-      place.round = round
+    /** Shows the open event in another way. */
+    turn(change: Partial<Pick<Place, 'round' | 'hidesEvents' | 'showsOrganisation'>>) {
+      Object.assign(place, change)
       draw()
     },
 
@@ -168,6 +169,13 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
       await saveService.whenIdle()
       place.round = undefined
       await take(await service().reset(tournamentId, place.events[kind()], { shotMatches, archers: false }))
+    },
+
+    /** Lets the opponents of a match change places, before it is shot. */
+    async swap(code: string, matchNo: number) {
+      await saveService.whenIdle()
+      await service().swap(tournamentId, code, matchNo)
+      await refresh()
     },
 
     /** Enters a match of the open event, or of a bracket below it. */

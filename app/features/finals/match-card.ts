@@ -8,14 +8,11 @@ import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { FinalsViewModel } from './finals.vm'
+import { scoreOf } from './match-draft'
 
 /** Ianseo's codes of results that do not count, as the sport writes them. */
 const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
 export const irmName = (code: number) => IRM_NAMES[code] ?? 'IRM'
-
-/** What a side has, in the way that decides the match: set points, or the total. */
-export const scoreOf = ({ event }: FinalsState, side: MatchRow) =>
-  event.EvMatchMode ? side.FinSetScore : side.FinScore
 
 /** What is won in one of the last two matches: a medal, or a place. */
 function prizeOf({ event }: FinalsState, [{ FinMatchNo }]: Match, { t }: Translator) {

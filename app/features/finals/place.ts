@@ -14,6 +14,10 @@ export interface Place {
   events: Record<Kind, string>
   /** The round that stands first in the bracket; without one, the round being shot. */
   round?: number
+  /** Whether the list of events is folded away; without a choice, it is where there is no room beside it. */
+  hidesEvents?: boolean
+  /** Whether what is organised around a drawn bracket is unfolded. */
+  showsOrganisation?: boolean
 }
 
 /** Whoever comes back to a competition goes on where he was. */

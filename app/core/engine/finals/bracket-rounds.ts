@@ -36,15 +36,16 @@ export function buildBracket(state: FinalsState): BracketRound[] {
   return rounds.filter(({ matches }) => matches.length)
 }
 
+/** Whether a match waits to be scored. */
+export const isOpen = (match: Match) => ['ready', 'live'].includes(matchStatus(match))
+
 /** How many matches of a round are still to be won. */
 export const countLeft = ({ matches }: BracketRound) =>
   matches.filter((match) => !['bye', 'done'].includes(matchStatus(match))).length
 
 /** The round being shot: the first that has a match to score, else the first with any left, else the last. */
 export const currentRound = (rounds: readonly BracketRound[]) =>
-  rounds.find(({ matches }) => matches.some((match) => ['ready', 'live'].includes(matchStatus(match)))) ??
-  rounds.find(countLeft) ??
-  rounds.at(-1)
+  rounds.find(({ matches }) => matches.some(isOpen)) ?? rounds.find(countLeft) ?? rounds.at(-1)
 
 /** Whoever has a final rank, the winner first. */
 export const finalRanking = <Entrant extends Pick<BracketEntrant, 'rank' | 'finalRank'>>(

@@ -99,6 +99,18 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', isCare
   return reason === 'confirm'
 }
 
+/** Asks before a dialog closes over what was typed in it. */
+export const confirmDrop = (i18n: Translator) =>
+  openConfirmDialog({
+    i18n,
+    title: i18n.t('form.drop.title', 'Close without saving?'),
+    message: i18n.t('form.drop.message', 'What you have typed here will be lost.'),
+    confirmLabel: i18n.t('form.drop.confirm', 'Close without saving'),
+    cancelLabel: i18n.t('form.drop.cancel', 'Go on typing'),
+    danger: true,
+    isCareful: true,
+  })
+
 export interface Choice<Value> {
   label: string
   description?: string

@@ -6,7 +6,7 @@ import { bindForm, createForm, type Form, type FormHandlers, submitButton, submi
 import { type Html, html } from '../html'
 import { lockScope } from '../lock/lock-scope'
 import { type LockToggle, lockNotice } from '../lock/lock-toggle'
-import { openConfirmDialog } from './dialogs'
+import { confirmDrop, openConfirmDialog } from './dialogs'
 import { renderFrame } from './frame'
 import { createModalController, createModalRoot } from './modal'
 
@@ -124,16 +124,7 @@ export function openFormDialog<Values extends object, Saved>(
     })
 
     async function askToDrop() {
-      const isDropped = await openConfirmDialog({
-        i18n,
-        title: t('form.drop.title', 'Close without saving?'),
-        message: t('form.drop.message', 'What you have typed here will be lost.'),
-        confirmLabel: t('form.drop.confirm', 'Close without saving'),
-        cancelLabel: t('form.drop.cancel', 'Go on typing'),
-        danger: true,
-        isCareful: true,
-      })
-      if (isDropped) controller.close('dropped')
+      if (await confirmDrop(i18n)) controller.close('dropped')
     }
 
     async function removeIt({ title, message, run }: NonNullable<typeof remove>) {

@@ -1,0 +1,237 @@
+import { matchAt, phaseOf } from '../../core/engine/finals/bracket'
+import { matchStatus } from '../../core/engine/finals/bracket-rounds'
+import { displayName, membersLine } from '../../core/engine/finals/entrant-names'
+import type { MatchEntry } from '../../core/engine/finals/match-entry'
+import { namePhase } from '../../core/engine/finals/phases'
+import { roundName } from '../../core/engine/finals/round-names'
+import { type HandedOver, handedOver } from '../../core/engine/finals/shown-brackets'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { failureText } from '../../core/i18n/failures'
+import { storedInstead } from '../../core/services/save-failures'
+import { find, on, redraw } from '../../core/ui/dom'
+import { html } from '../../core/ui/html'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { confirmDrop, openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { renderFrame } from '../../core/ui/modal/frame'
+import { createModalController, createModalRoot } from '../../core/ui/modal/modal'
+import { confirm, createScoreEntry, startEntry, step } from '../../core/ui/scores/entry'
+import { bindScores } from '../../core/ui/scores/scores'
+import { renderKeypad } from '../../core/ui/scores/scores.view'
+import type { FinalsViewModel } from './finals.vm'
+import { matchCells, type ShownMatch } from './match-cells'
+import { bannerOf, renderCard, renderConflict, renderModes, renderSides } from './match-dialog.view'
+import {
+  clearedEntry,
+  type DraftMode,
+  draftMatch,
+  entryFrom,
+  isChanged,
+  isEmptied,
+  openMatch,
+  setClosest,
+} from './match-draft'
+
+/** A save that takes longer goes on without the dialog, so that the next match can be entered. */
+const PATIENCE_MILLISECONDS = 1_000
+
+const roundOf = (vm: FinalsViewModel, code: string, matchNo: number) =>
+  roundName(namePhase(vm.brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), vm.i18n.t)
+
+function describe(vm: FinalsViewModel, code: string, matchNo: number): ShownMatch {
+  const { i18n, tournamentId, state } = vm
+  const { team, face } = state.brackets!.detail!
+  const bracket = vm.brackets().get(code)!
+  const match = matchAt(bracket, matchNo)!
+  const opened = openMatch(bracket, match)
+  return {
+    ...{ i18n, opened, face },
+    draft: draftMatch(opened),
+    entry: createScoreEntry('match'),
+    isReadOnly:
+      !vm.may(vm.operations().enterMatch) ||
+      lockedPhase(tournamentId, phaseNamed(team ? 'teamFinals' : 'individualFinals')),
+    sides: match.map(({ FinAthlete }) => {
+      const entrant = vm.entrant(FinAthlete)
+      const origin = entrant?.members ? membersLine(entrant) : entrant?.club || entrant?.clubCode
+      return { name: displayName(entrant) || '?', origin: origin ?? '', seed: entrant?.rank ?? 0 }
+    }),
+  }
+}
+
+/** Opens a match to be scored or corrected; whoever may only read sees its ends. */
+export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: number) {
+  const { i18n, tournamentId } = vm
+  const { t } = i18n
+  const shown = describe(vm, code, matchNo)
+  const { opened, draft, entry, isReadOnly } = shown
+  const title = roundOf(vm, code, matchNo)
+  const label = `${title}: ${shown.sides.map(({ name }) => name).join(' – ')}`
+  const phase = phaseNamed(vm.state.brackets!.detail!.team ? 'teamFinals' : 'individualFinals')
+  let isSaving = false
+  let problem = ''
+  let theirs: MatchEntry | undefined
+
+  const modal = createModalRoot('match-dialog')
+  modal.innerHTML = renderFrame(
+    { i18n, id: 'match-title', title },
+    html`
+      <div class="mw-modal__form" ${lockScope(tournamentId, phase)}>
+        ${lockNotice({ i18n, tournamentId, phase })}
+        <div class="match" data-role="match">
+          <div class="match-modes" data-role="modes"></div>
+          <div class="match-sides" data-role="sides"></div>
+          <div class="match-card" data-role="card"></div>
+          <div class="match-keypad" data-role="keypad"></div>
+        </div>
+        <div class="mw-modal__footer" data-role="footer"></div>
+      </div>`,
+  ).toString()
+  document.body.append(modal)
+
+  function renderFooter() {
+    const status = matchStatus(opened.match)
+    const isScored = status === 'live' || status === 'done'
+    if (isReadOnly) {
+      return html`<button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="cancel">${t('common.close', 'Close')}</button>`
+    }
+    return html`
+      ${isScored && html`<button class="mw-btn mw-btn--ghost match-clear" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
+      ${status === 'ready' && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
+      <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(shown)}</p>
+      <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
+      <button class="mw-btn mw-btn--primary" type="button" data-role="save" data-lock-write ${isSaving && html`aria-busy="true"`}>${t('common.save', 'Save')}</button>`
+  }
+
+  function draw() {
+    const grid = matchCells(shown)
+    find(modal, 'match').inert = isSaving
+    redraw(find(modal, 'modes'), renderModes(shown))
+    redraw(find(modal, 'sides'), renderSides(shown))
+    redraw(find(modal, 'card'), html`${theirs && renderConflict(shown, theirs)}${renderCard(shown, grid)}`)
+    redraw(find(modal, 'keypad'), isReadOnly ? html`` : renderKeypad(i18n, grid.keys))
+    redraw(find(modal, 'footer'), renderFooter())
+  }
+
+  /** Says whose arrows others would take over, and asks whether that is meant. */
+  async function mayHandOver(entry: MatchEntry): Promise<boolean> {
+    const later = handedOver(opened.state, matchNo, entry)
+    if (!later.length) return true
+    const describeOne = ({ code, matchNo, leaves, comes }: HandedOver) => {
+      const [from, to] = [leaves, comes].map((id) => displayName(vm.entrant(id)))
+      const round = roundOf(vm, code, matchNo)
+      return to
+        ? t('finals.handOver.one', { round, from, to }, '{round}: {from} → {to}')
+        : t('finals.handOver.nobody', { round, from }, '{round}: {from} leaves')
+    }
+    return openConfirmDialog({
+      i18n,
+      title: t('finals.handOver.title', 'Hand over later matches?'),
+      message: `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${later.map(describeOne).join(' · ')}`,
+      confirmLabel: t('common.save', 'Save'),
+      danger: true,
+    })
+  }
+
+  async function save(entry: MatchEntry, was: MatchEntry = opened.was) {
+    if (isSaving || !(await mayHandOver(entry))) return
+    isSaving = true
+    problem = ''
+    theirs = undefined
+    draw()
+    const saving = vm.enterMatch(code, matchNo, { ...entry, was }, label, modal)
+    const patience = new Promise((go) => setTimeout(go, PATIENCE_MILLISECONDS))
+    try {
+      await Promise.race([vm.saveService.isStored(saving), patience])
+      controller.close('saved')
+    } catch (error) {
+      theirs = storedInstead(error) as MatchEntry | undefined
+      if (!theirs) problem = failureText(error, i18n)
+      isSaving = false
+      draw()
+    }
+  }
+
+  function saveDraft() {
+    scores.settle()
+    if (isEmptied(draft, opened)) {
+      problem = t('finals.emptied', 'Nothing is entered. To delete the result, use “Clear match”.')
+      return draw()
+    }
+    if (isChanged(draft, opened)) return save(entryFrom(draft, opened))
+    controller.close('unchanged')
+  }
+
+  const controller = createModalController(modal, {
+    isOfScreen: true,
+    initialFocus: '[data-scores]',
+    onBeforeClose(reason) {
+      if (['saved', 'dropped', 'unchanged'].includes(reason) || isReadOnly) return
+      if (!isSaving && !isChanged(draft, opened)) return
+      if (!isSaving) {
+        confirmDrop(i18n).then((isDropped) => {
+          if (isDropped) controller.close('dropped')
+        })
+      }
+      return false
+    },
+    onClose: () => modal.remove(),
+  })
+
+  const scores = bindScores(find(modal, 'match'), () => ({
+    ...matchCells(shown),
+    i18n,
+    entry,
+    redraw: draw,
+    /** Enter goes on in the order of typing, and saves once there is nothing left to type. */
+    confirm() {
+      const grid = { ...matchCells(shown), entry }
+      if (!entry.at) saveDraft()
+      else if (typeof grid.keys === 'number') {
+        if (!step(grid, 1)) entry.at = null
+      } else confirm(grid)
+    },
+  }))
+
+  function start() {
+    startEntry({ entry, cells: matchCells(shown).cells })
+    draw()
+  }
+
+  on(modal, 'click', '[data-mode]', ({ dataset }) => {
+    draft.mode = dataset.mode as DraftMode
+    start()
+    scores.focus()
+  })
+  on(modal, 'change', '[name^=irm-]', ({ name, value }) => {
+    draft.sides[Number(name.at(-1)) as 0 | 1].irm = Number(value)
+    draw()
+  })
+  on(modal, 'change', '[name^=closest-]', ({ name, checked }) => {
+    setClosest(draft, Number(name.at(-1)), checked)
+    draw()
+  })
+  on(modal, 'click', '[data-role=save]', saveDraft)
+  on(modal, 'click', '[data-role=mine]', () => save(entryFrom(draft, opened), theirs))
+  on(modal, 'click', '[data-role=theirs]', () => {
+    controller.close('dropped')
+    vm.refresh()
+  })
+  on(modal, 'click', '[data-role=clear]', async () => {
+    const isConfirmed = await openConfirmDialog({
+      i18n,
+      title: t('finals.clearMatch', 'Clear match'),
+      message: t('finals.confirmClear', 'Clear every score of this match?'),
+      danger: true,
+    })
+    if (isConfirmed) await save(clearedEntry(opened.match))
+  })
+  on(modal, 'click', '[data-role=swap]', async () => {
+    controller.close('dropped')
+    await vm.swap(code, matchNo)
+  })
+
+  start()
+  controller.open()
+}

@@ -1,0 +1,158 @@
+import {
+  bothSides,
+  type FinalsState,
+  hasResult,
+  type Match,
+  type MatchRow,
+  winnerOf,
+} from '../../core/engine/finals/bracket'
+import { formatOf, type MatchFormat } from '../../core/engine/finals/match'
+import { entryOf, holds, type MatchEntry, previewMatch } from '../../core/engine/finals/match-entry'
+
+type Entry = Required<Pick<MatchEntry, 'mode' | 'sides'>>
+
+/** Arrow by arrow, or by the totals of the ends. */
+export type DraftMode = 'arrows' | 'totals'
+
+/** What stands in the dialog for one side of a match. */
+interface SideDraft {
+  matchNo: number
+  athlete: number
+  /** A letter each, empty where none is entered. */
+  arrows: string[]
+  ends: string[]
+  tiebreak: string[]
+  closest: boolean
+  irm: number
+}
+
+export interface MatchDraft {
+  /** In which way it is shown. */
+  mode: DraftMode
+  /** In which way somebody has typed last: that is what counts, whatever he looks at afterwards. */
+  typed?: DraftMode
+  sides: [SideDraft, SideDraft]
+}
+
+/** A match as its dialog was opened. */
+export interface OpenedMatch {
+  state: FinalsState
+  match: Match
+  format: MatchFormat
+  /** What stood there, which a save may replace. */
+  was: Entry
+}
+
+export const openMatch = (state: FinalsState, match: Match): OpenedMatch => ({
+  ...{ state, match },
+  format: formatOf(state, match),
+  was: entryOf(state, match),
+})
+
+const cellsOf = (letters: string, count: number) =>
+  Array.from({ length: Math.max(count, letters.trimEnd().length) }, (_, index) => (letters[index] ?? '').trim())
+
+const endsOf = ({ FinSetPoints }: MatchRow, { ends }: MatchFormat) => {
+  const totals = FinSetPoints.split('|')
+  return Array.from({ length: ends }, (_, end) => totals[end] ?? '')
+}
+
+/** What is stored, to be gone on with. */
+export const draftMatch = ({ match, format, was }: OpenedMatch): MatchDraft => ({
+  mode: was.mode === 'totals' ? 'totals' : 'arrows',
+  sides: bothSides(match, (row) => ({
+    matchNo: row.FinMatchNo,
+    athlete: row.FinAthlete,
+    arrows: cellsOf(row.FinArrowstring, format.maxArrows),
+    ends: endsOf(row, format),
+    tiebreak: cellsOf(row.FinTiebreak, Math.max(1, format.so)),
+    closest: row.FinTbClosest === 1,
+    irm: row.FinIrmType,
+  })),
+})
+
+const lettersOf = (cells: readonly string[]) =>
+  cells
+    .map((cell) => cell || ' ')
+    .join('')
+    .trimEnd()
+
+/** What the draft would enter. Where no score was typed, the stored one stays beside another shoot-off or status. */
+export const entryFrom = ({ typed, sides }: MatchDraft, { was }: OpenedMatch): Entry => ({
+  mode: typed ?? was.mode,
+  sides: sides.map(({ matchNo, athlete, arrows, ends, tiebreak, closest, irm }, index) => {
+    const { golds, xnines, ...stored } = was.sides[index]!
+    const rest = { matchNo, athlete, tiebreak: lettersOf(tiebreak), closest: Number(closest), irm }
+    if (typed === 'arrows') return { ...rest, arrows: lettersOf(arrows) }
+    return { ...rest, ...(typed ? { ends } : { ...stored, ...rest }), golds, xnines }
+  }),
+})
+
+/** The match as it would stand once the draft is saved. */
+export const previewOf = (draft: MatchDraft, opened: OpenedMatch): Match =>
+  previewMatch(opened.state, opened.match, entryFrom(draft, opened))
+
+export const isChanged = (draft: MatchDraft, opened: OpenedMatch) =>
+  !holds(opened.state, opened.match, entryFrom(draft, opened))
+
+/** Whether a stored score was deleted by hand, which is what clearing the match is for. */
+export const isEmptied = ({ typed, sides }: MatchDraft, { match }: OpenedMatch) =>
+  hasResult(match) &&
+  typed !== undefined &&
+  !sides.some((side) => side[typed === 'arrows' ? 'arrows' : 'ends'].some(Boolean))
+
+/** Takes back all that was entered. */
+export const clearedEntry = (match: Match): Entry => ({
+  mode: 'arrows',
+  sides: match.map(({ FinMatchNo: matchNo, FinAthlete: athlete }) => ({
+    ...{ matchNo, athlete },
+    ...{ arrows: '', tiebreak: '', closest: 0, irm: 0 },
+  })),
+})
+
+export function setArrow(draft: MatchDraft, side: number, arrow: number, letter: string) {
+  draft.sides[side]!.arrows[arrow] = letter
+  draft.typed = 'arrows'
+}
+
+/** The ends as shown: their own totals, or those of the arrows. */
+export const shownEnds = (draft: MatchDraft, opened: OpenedMatch): [string[], string[]] =>
+  draft.typed === 'totals'
+    ? [draft.sides[0].ends, draft.sides[1].ends]
+    : bothSides(previewOf(draft, opened), (row) => endsOf(row, opened.format))
+
+export function setEnd(draft: MatchDraft, opened: OpenedMatch, side: number, end: number, total: string) {
+  const shown = shownEnds(draft, opened)
+  for (const [index, own] of draft.sides.entries()) own.ends = [...shown[index]!]
+  draft.sides[side]!.ends[end] = total
+  draft.typed = 'totals'
+}
+
+export function setClosest(draft: MatchDraft, side: number, isClosest: boolean) {
+  for (const [index, own] of draft.sides.entries()) own.closest = isClosest && index === side
+}
+
+/** After how many ends the match was over; 0 while none is too many. */
+export function decisionEnd(preview: Match, { winAt, ends }: MatchFormat): number {
+  const [first, second] = bothSides(preview, ({ FinSetPointsByEnd }) => FinSetPointsByEnd.split('|').map(Number))
+  let [a, b] = [0, 0]
+  for (let end = 1; winAt && end < Math.min(ends, first.length + 1, second.length + 1); end++) {
+    a += first[end - 1]!
+    b += second[end - 1]!
+    if (a >= winAt || b >= winAt) return end
+  }
+  return 0
+}
+
+export const scoreOf = ({ event }: FinalsState, side: MatchRow) =>
+  event.EvMatchMode ? side.FinSetScore : side.FinScore
+
+/** Whether a shoot-off has to decide, or has begun to. */
+export function hasShootOff(draft: MatchDraft, preview: Match, { state, was }: OpenedMatch): boolean {
+  if (draft.sides.some(({ tiebreak, closest }) => closest || tiebreak.some(Boolean))) return true
+  const mode = draft.typed ?? was.mode
+  const isComplete =
+    mode !== 'result' && draft.sides.every((side) => side[mode === 'arrows' ? 'arrows' : 'ends'].every(Boolean))
+  const [a, b] = bothSides(preview, (side) => scoreOf(state, side))
+  return isComplete && a === b && !winnerOf(preview)
+}
