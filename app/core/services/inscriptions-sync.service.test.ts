@@ -36,3 +36,13 @@ test.each([
     message: expect.stringMatching(message),
   })
 })
+
+test('the places of archers go out as one list', async () => {
+  const fetcher = answering('{"ok":true,"updated":10,"notFound":["1","2"]}')
+  const targets = [{ fftaLicence: '0398765B', targetNumber: '07B' }]
+  expect(await service.pushTargets('abc', targets)).toEqual({ updated: 10, notFound: 2 })
+  expect(fetcher).toHaveBeenCalledWith(
+    'https://online.example/api/v1/registrations/sync/targets',
+    expect.objectContaining({ method: 'POST', body: JSON.stringify({ targets }) }),
+  )
+})

@@ -106,7 +106,10 @@ export function createDock(root: HTMLElement, vm: FieldViewModel, { assignAll }:
       const card = element.firstElementChild as HTMLElement
       card.ariaPressed = String(card.dataset.thing === moves.chosen)
     }
-    redraw(find(root, 'nobody'), html`${!found.length && t('field.noUnassignedArcher', 'No unassigned archer')}`)
+    const nobody = elements.length
+      ? t('field.archerSelector.empty', 'No available archer')
+      : t('field.noUnassignedArcher', 'No unassigned archer')
+    redraw(find(root, 'nobody'), html`${!found.length && nobody}`)
   }
 
   function draw() {
