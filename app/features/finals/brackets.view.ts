@@ -1,11 +1,11 @@
 import { on, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { openMatchDialog } from '../../core/ui/match/match-dialog'
 import { createMatches, phone } from './board.view'
 import { bindDraw } from './draw'
 import { renderEvent } from './event.view'
 import { renderEventList } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
-import { openMatchDialog } from './match-dialog'
 import { organisationTools } from './organisation'
 import { isKind } from './place'
 

@@ -2,7 +2,6 @@ import eventsIcon from 'lucide-static/icons/panel-left.svg?raw'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { finalRanking } from '../../core/engine/finals/bracket-rounds'
 import { bracketSizes, suggestedSize } from '../../core/engine/finals/bracket-sizes'
-import { arrowsParams } from '../../core/engine/finals/match'
 import { ianseoEliminationStage } from '../../core/engine/finals/match-settings'
 import { roundName } from '../../core/engine/finals/round-names'
 import { phaseNamed } from '../../core/engine/locks/locks'
@@ -11,6 +10,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { formatText } from '../../core/ui/match/match-texts'
 import { renderSteps } from '../../core/ui/steps'
 import { renderBoard } from './board.view'
 import { countText } from './event-list.view'
@@ -19,14 +19,6 @@ import { organisationTools } from './organisation'
 import { renderTies } from './ties.view'
 
 const TOURNAMENT_DATA = phaseNamed('tournamentData')
-
-/** "Set system: 5 ends of 3 arrows". */
-export function formatText(event: BracketDetail['event'], phase: number, { t }: Translator): string {
-  const { ends, arrows, winAt } = arrowsParams(event, phase)
-  return winAt
-    ? t('finals.format.sets', { ends, arrows }, 'Set system: {ends} ends of {arrows} arrows')
-    : t('finals.format.total', { ends, arrows }, 'Total score: {ends} ends of {arrows} arrows')
-}
 
 /** Says of some field and 3D events that a stage comes before, which is shot elsewhere. */
 function renderIanseoStage({ event }: BracketDetail, { t }: Translator) {

@@ -1,5 +1,4 @@
 import './finals.css'
-import './match-dialog.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'

@@ -141,6 +141,8 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
 
     /** What may be asked of the open kind of brackets. */
     operations: () => operations[kind()],
+    detail: () => state.brackets!.detail!,
+    mayEnterMatches: () => competition.may(operations[kind()].enterMatch),
     brackets,
     entrant(id: number): BracketEntrant | undefined {
       const { detail } = state.brackets!

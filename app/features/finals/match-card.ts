@@ -7,12 +7,9 @@ import { roundName } from '../../core/engine/finals/round-names'
 import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { scoreOf } from '../../core/ui/match/match-draft'
+import { irmName } from '../../core/ui/match/match-texts'
 import type { FinalsViewModel } from './finals.vm'
-import { scoreOf } from './match-draft'
-
-/** Ianseo's codes of results that do not count, as the sport writes them. */
-const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
-export const irmName = (code: number) => IRM_NAMES[code] ?? 'IRM'
 
 /** What is won in one of the last two matches: a medal, or a place. */
 function prizeOf({ event }: FinalsState, [{ FinMatchNo }]: Match, { t }: Translator) {

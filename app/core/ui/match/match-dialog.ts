@@ -1,25 +1,28 @@
-import { matchAt, phaseOf } from '../../core/engine/finals/bracket'
-import { matchStatus } from '../../core/engine/finals/bracket-rounds'
-import { displayName, membersLine } from '../../core/engine/finals/entrant-names'
-import type { MatchEntry } from '../../core/engine/finals/match-entry'
-import { namePhase } from '../../core/engine/finals/phases'
-import { roundName } from '../../core/engine/finals/round-names'
-import { type HandedOver, handedOver } from '../../core/engine/finals/shown-brackets'
-import { phaseNamed } from '../../core/engine/locks/locks'
-import { failureText } from '../../core/i18n/failures'
-import { storedInstead } from '../../core/services/save-failures'
-import { find, on, redraw } from '../../core/ui/dom'
-import { html } from '../../core/ui/html'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockedPhase } from '../../core/ui/lock/lock-state'
-import { lockNotice } from '../../core/ui/lock/lock-toggle'
-import { confirmDrop, openConfirmDialog } from '../../core/ui/modal/dialogs'
-import { renderFrame } from '../../core/ui/modal/frame'
-import { createModalController, createModalRoot } from '../../core/ui/modal/modal'
-import { confirm, createScoreEntry, startEntry, step } from '../../core/ui/scores/entry'
-import { bindScores } from '../../core/ui/scores/scores'
-import { renderKeypad } from '../../core/ui/scores/scores.view'
-import type { FinalsViewModel } from './finals.vm'
+import './match-dialog.css'
+import { type FinalsState, matchAt, phaseOf } from '../../engine/finals/bracket'
+import type { BracketDetail, BracketEntrant } from '../../engine/finals/bracket-detail'
+import { matchStatus } from '../../engine/finals/bracket-rounds'
+import { displayName, membersLine } from '../../engine/finals/entrant-names'
+import type { MatchEntry } from '../../engine/finals/match-entry'
+import { namePhase } from '../../engine/finals/phases'
+import { roundName } from '../../engine/finals/round-names'
+import { type HandedOver, handedOver } from '../../engine/finals/shown-brackets'
+import { phaseNamed } from '../../engine/locks/locks'
+import { failureText } from '../../i18n/failures'
+import type { Translator } from '../../i18n/i18n'
+import type { SaveService } from '../../services/save.service'
+import { storedInstead } from '../../services/save-failures'
+import { find, on, redraw } from '../dom'
+import { html } from '../html'
+import { lockScope } from '../lock/lock-scope'
+import { lockedPhase } from '../lock/lock-state'
+import { lockNotice } from '../lock/lock-toggle'
+import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
+import { renderFrame } from '../modal/frame'
+import { createModalController, createModalRoot } from '../modal/modal'
+import { confirm, createScoreEntry, startEntry, step } from '../scores/entry'
+import { bindScores } from '../scores/scores'
+import { renderKeypad } from '../scores/scores.view'
 import { matchCells, type ShownMatch } from './match-cells'
 import { bannerOf, renderCard, renderConflict, renderModes, renderSides } from './match-dialog.view'
 import {
@@ -36,24 +39,47 @@ import {
 /** A save that takes longer goes on without the dialog, so that the next match can be entered. */
 const PATIENCE_MILLISECONDS = 1_000
 
-const roundOf = (vm: FinalsViewModel, code: string, matchNo: number) =>
-  roundName(namePhase(vm.brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), vm.i18n.t)
+/** A screen that shows brackets, as far as the dialog of a match asks it. */
+export interface MatchScreen {
+  i18n: Translator
+  tournamentId: number
+  saveService: Pick<SaveService, 'isStored'>
+  /** The event as it was read. */
+  detail(): Pick<BracketDetail, 'team' | 'face'>
+  /** Its brackets by code, with what is on its way to the store already in them. */
+  brackets(): ReadonlyMap<string, FinalsState>
+  entrant(id: number): BracketEntrant | undefined
+  mayEnterMatches(): boolean
+  enterMatch(
+    code: string,
+    matchNo: number,
+    entry: MatchEntry & { was: MatchEntry },
+    label: string,
+    shownIn: Element,
+  ): Promise<unknown>
+  refresh(): unknown
+  /** Lets the opponents change places, where the screen offers that. */
+  swap?(code: string, matchNo: number): Promise<unknown>
+}
 
-function describe(vm: FinalsViewModel, code: string, matchNo: number): ShownMatch {
-  const { i18n, tournamentId, state } = vm
-  const { team, face } = state.brackets!.detail!
-  const bracket = vm.brackets().get(code)!
+const phaseFor = ({ team }: Pick<BracketDetail, 'team'>) => phaseNamed(team ? 'teamFinals' : 'individualFinals')
+
+const roundOf = (screen: MatchScreen, code: string, matchNo: number) =>
+  roundName(namePhase(screen.brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), screen.i18n.t)
+
+function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatch {
+  const { i18n, tournamentId } = screen
+  const detail = screen.detail()
+  const bracket = screen.brackets().get(code)!
   const match = matchAt(bracket, matchNo)!
   const opened = openMatch(bracket, match)
   return {
-    ...{ i18n, opened, face },
+    ...{ i18n, opened, face: detail.face },
     draft: draftMatch(opened),
     entry: createScoreEntry('match'),
-    isReadOnly:
-      !vm.may(vm.operations().enterMatch) ||
-      lockedPhase(tournamentId, phaseNamed(team ? 'teamFinals' : 'individualFinals')),
+    isReadOnly: !screen.mayEnterMatches() || lockedPhase(tournamentId, phaseFor(detail)),
     sides: match.map(({ FinAthlete }) => {
-      const entrant = vm.entrant(FinAthlete)
+      const entrant = screen.entrant(FinAthlete)
       const origin = entrant?.members ? membersLine(entrant) : entrant?.club || entrant?.clubCode
       return { name: displayName(entrant) || '?', origin: origin ?? '', seed: entrant?.rank ?? 0 }
     }),
@@ -61,14 +87,14 @@ function describe(vm: FinalsViewModel, code: string, matchNo: number): ShownMatc
 }
 
 /** Opens a match to be scored or corrected; whoever may only read sees its ends. */
-export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: number) {
-  const { i18n, tournamentId } = vm
+export function openMatchDialog(screen: MatchScreen, code: string, matchNo: number) {
+  const { i18n, tournamentId } = screen
   const { t } = i18n
-  const shown = describe(vm, code, matchNo)
+  const shown = describe(screen, code, matchNo)
   const { opened, draft, entry, isReadOnly } = shown
-  const title = roundOf(vm, code, matchNo)
+  const title = roundOf(screen, code, matchNo)
   const label = `${title}: ${shown.sides.map(({ name }) => name).join(' – ')}`
-  const phase = phaseNamed(vm.state.brackets!.detail!.team ? 'teamFinals' : 'individualFinals')
+  const phase = phaseFor(screen.detail())
   let isSaving = false
   let problem = ''
   let theirs: MatchEntry | undefined
@@ -98,7 +124,7 @@ export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: numb
     }
     return html`
       ${isScored && html`<button class="mw-btn mw-btn--ghost match-clear" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
-      ${status === 'ready' && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
+      ${status === 'ready' && screen.swap && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
       <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(shown)}</p>
       <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
       <button class="mw-btn mw-btn--primary" type="button" data-role="save" data-lock-write ${isSaving && html`aria-busy="true"`}>${t('common.save', 'Save')}</button>`
@@ -119,8 +145,8 @@ export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: numb
     const later = handedOver(opened.state, matchNo, entry)
     if (!later.length) return true
     const describeOne = ({ code, matchNo, leaves, comes }: HandedOver) => {
-      const [from, to] = [leaves, comes].map((id) => displayName(vm.entrant(id)))
-      const round = roundOf(vm, code, matchNo)
+      const [from, to] = [leaves, comes].map((id) => displayName(screen.entrant(id)))
+      const round = roundOf(screen, code, matchNo)
       return to
         ? t('finals.handOver.one', { round, from, to }, '{round}: {from} → {to}')
         : t('finals.handOver.nobody', { round, from }, '{round}: {from} leaves')
@@ -140,10 +166,10 @@ export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: numb
     problem = ''
     theirs = undefined
     draw()
-    const saving = vm.enterMatch(code, matchNo, { ...entry, was }, label, modal)
+    const saving = screen.enterMatch(code, matchNo, { ...entry, was }, label, modal)
     const patience = new Promise((go) => setTimeout(go, PATIENCE_MILLISECONDS))
     try {
-      await Promise.race([vm.saveService.isStored(saving), patience])
+      await Promise.race([screen.saveService.isStored(saving), patience])
       controller.close('saved')
     } catch (error) {
       theirs = storedInstead(error) as MatchEntry | undefined
@@ -216,7 +242,7 @@ export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: numb
   on(modal, 'click', '[data-role=mine]', () => save(entryFrom(draft, opened), theirs))
   on(modal, 'click', '[data-role=theirs]', () => {
     controller.close('dropped')
-    vm.refresh()
+    screen.refresh()
   })
   on(modal, 'click', '[data-role=clear]', async () => {
     const isConfirmed = await openConfirmDialog({
@@ -229,7 +255,7 @@ export function openMatchDialog(vm: FinalsViewModel, code: string, matchNo: numb
   })
   on(modal, 'click', '[data-role=swap]', async () => {
     controller.close('dropped')
-    await vm.swap(code, matchNo)
+    await screen.swap!(code, matchNo)
   })
 
   start()

@@ -1,14 +1,13 @@
-import { type Match, phaseOf, winnerOf } from '../../core/engine/finals/bracket'
-import { type MatchEntry, previewMatch } from '../../core/engine/finals/match-entry'
-import type { Translator } from '../../core/i18n/i18n'
-import { type Html, html } from '../../core/ui/html'
-import type { ScoreCell } from '../../core/ui/scores/entry'
-import { faceKeys } from '../../core/ui/scores/face-keys'
-import { renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
-import { formatText } from './event.view'
-import { irmName } from './match-card'
+import { type Match, phaseOf, winnerOf } from '../../engine/finals/bracket'
+import { type MatchEntry, previewMatch } from '../../engine/finals/match-entry'
+import type { Translator } from '../../i18n/i18n'
+import { type Html, html } from '../html'
+import type { ScoreCell } from '../scores/entry'
+import { faceKeys } from '../scores/face-keys'
+import { renderScoreCell, scoresAttributes } from '../scores/scores.view'
 import { isOfSide, type MatchCells, overText, type ShownMatch } from './match-cells'
 import { hasShootOff, previewOf, scoreOf, shownEnds } from './match-draft'
+import { formatText, irmName } from './match-texts'
 
 /** What the scorer may say of a side; a code that only others give stays until he chooses one of these. */
 const STATUSES = [0, 5, 10, 15]

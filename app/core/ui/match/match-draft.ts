@@ -5,9 +5,9 @@ import {
   type Match,
   type MatchRow,
   winnerOf,
-} from '../../core/engine/finals/bracket'
-import { formatOf, type MatchFormat } from '../../core/engine/finals/match'
-import { entryOf, holds, type MatchEntry, previewMatch } from '../../core/engine/finals/match-entry'
+} from '../../engine/finals/bracket'
+import { formatOf, type MatchFormat } from '../../engine/finals/match'
+import { entryOf, holds, type MatchEntry, previewMatch } from '../../engine/finals/match-entry'
 
 type Entry = Required<Pick<MatchEntry, 'mode' | 'sides'>>
 

@@ -1,8 +1,8 @@
-import type { TargetsRow } from '../../core/db/schema'
-import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
-import type { Translator } from '../../core/i18n/i18n'
-import type { ScoreCell, ScoreEntry, ScoreGrid } from '../../core/ui/scores/entry'
-import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
+import type { TargetsRow } from '../../db/schema'
+import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../engine/scoring/arrows'
+import type { Translator } from '../../i18n/i18n'
+import type { ScoreCell, ScoreEntry, ScoreGrid } from '../scores/entry'
+import { faceKeys, printOf } from '../scores/face-keys'
 import {
   decisionEnd,
   hasShootOff,
