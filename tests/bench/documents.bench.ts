@@ -3,9 +3,10 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import PDFDocument from 'pdfkit'
 import { beforeEach, describe } from 'vitest'
-import type { Block, DocumentDescription, Shape } from '../../app/core/pdf/description'
+import type { Block, DocumentDescription, PlainShape } from '../../app/core/pdf/description'
 import { buildScoreCardsDocument } from '../../app/core/pdf/documents/score-cards/score-cards'
 import { drawDocument } from '../../app/core/pdf/library/draw-document'
+import { plainShapes } from '../../app/core/pdf/library/plain-shapes'
 import type { TournamentBundle } from '../../app/core/pdf/pdf-context'
 import { useDatabase } from '../support/databases'
 import { createBundle, documentContext } from '../support/document-context'
@@ -13,7 +14,7 @@ import { benchRatio } from './support/ratio'
 
 const fonts = join(createRequire(import.meta.url).resolve('pdfmake/package.json'), '../fonts/Roboto')
 
-function drawShape(pdf: PDFKit.PDFDocument, shape: Shape) {
+function drawShape(pdf: PDFKit.PDFDocument, shape: PlainShape) {
   if (shape.type === 'rect') pdf.rect(shape.x, shape.y, shape.w, shape.h)
   if (shape.type === 'line') pdf.moveTo(shape.x1, shape.y1).lineTo(shape.x2, shape.y2)
   if (shape.color) pdf.fill(shape.color)
@@ -21,7 +22,7 @@ function drawShape(pdf: PDFKit.PDFDocument, shape: Shape) {
 }
 
 function drawBlock(pdf: PDFKit.PDFDocument, block: Block) {
-  if ('canvas' in block) for (const shape of block.canvas) drawShape(pdf, shape)
+  if ('canvas' in block) for (const shape of block.canvas.flatMap(plainShapes)) drawShape(pdf, shape)
   if (!('text' in block) || !block.absolutePosition) return
   const { text, bold, italics, fontSize = 8, absolutePosition, alignment, width } = block
   pdf.font(bold && italics ? 'bolditalics' : bold ? 'bold' : italics ? 'italics' : 'normal').fontSize(fontSize)

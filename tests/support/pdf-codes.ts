@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import type { Block } from '../../app/core/pdf/description'
+import { plainShapes } from '../../app/core/pdf/library/plain-shapes'
 
 const engine = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'))
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(engine)).buffer } })
@@ -15,7 +16,7 @@ export async function codesOn(content: readonly Block[]): Promise<string[]> {
   const data = new Uint8ClampedArray(4 * WIDTH * HEIGHT).fill(255)
   const next = content.findIndex(({ pageBreak }) => pageBreak)
   for (const block of content.slice(0, next > 0 ? next : undefined)) {
-    for (const shape of 'canvas' in block ? block.canvas : []) {
+    for (const shape of 'canvas' in block ? block.canvas.flatMap(plainShapes) : []) {
       if (shape.type !== 'rect' || shape.color !== '#000000') continue
       const [left, top, right, bottom] = [shape.x, shape.y, shape.x + shape.w, shape.y + shape.h].map((side) =>
         Math.round(side * SCALE),

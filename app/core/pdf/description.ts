@@ -79,12 +79,41 @@ export interface TableRules {
   padding?: Sides
 }
 
-export type Shape = { lineWidth?: number; lineColor?: string; color?: string; dash?: { length: number } } & (
-  | { type: 'rect'; x: number; y: number; w: number; h: number; r?: number }
-  | { type: 'line'; x1: number; y1: number; x2: number; y2: number }
-  | { type: 'ellipse'; x: number; y: number; r1: number; r2: number }
-  | { type: 'polyline'; points: { x: number; y: number }[]; closePath?: boolean }
-)
+interface ShapeLook {
+  lineWidth?: number
+  lineColor?: string
+  color?: string
+  dash?: { length: number }
+}
+
+export type PlainShape = ShapeLook &
+  (
+    | { type: 'rect'; x: number; y: number; w: number; h: number; r?: number }
+    | { type: 'line'; x1: number; y1: number; x2: number; y2: number }
+    | { type: 'ellipse'; x: number; y: number; r1: number; r2: number }
+    | { type: 'polyline'; points: { x: number; y: number }[]; closePath?: boolean }
+  )
+
+/** Many rectangles of one look, which would be long to describe one by one. */
+export type Pattern = ShapeLook &
+  (
+    | {
+        type: 'bars'
+        x: number
+        y: number
+        h: number /** Of bars and the spaces between them in turn. */
+        widths: number[]
+      }
+    | {
+        type: 'squares'
+        x: number
+        y: number
+        side: number /** The dark ones of each row as 1, the others as 0. */
+        rows: string[]
+      }
+  )
+
+export type Shape = PlainShape | Pattern
 export interface DrawingBlock extends Placed {
   canvas: Shape[]
 }

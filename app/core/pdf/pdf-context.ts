@@ -139,6 +139,7 @@ function mergeEntriesAndQualifications(
   const clubs = new Map(countries.map((row) => [row.CoId, row]))
   return entries.flatMap((entry) => {
     const qualification = shot.get(entry.EnId)
-    return qualification ? [{ ...entry, ...qualification, ...clubNames(clubs.get(entry.EnCountry)) }] : []
+    // Spread out, so many columns would take a hundred times as long.
+    return qualification ? [Object.assign({}, entry, qualification, clubNames(clubs.get(entry.EnCountry)))] : []
   })
 }

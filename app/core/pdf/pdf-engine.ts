@@ -1,5 +1,4 @@
-import type { DocumentDescription } from './description'
-import type { DrawingNews } from './library/pdf-worker'
+import type { Drawable, DrawingNews } from './library/pdf-worker'
 
 type Progress = (done: number) => void
 type DrawingWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>
@@ -36,9 +35,9 @@ export function createPdfEngine(start = startWorker) {
     return started
   }
 
-  async function drawNow(description: DocumentDescription, onProgress: Progress) {
+  async function drawNow(document: Drawable, onProgress: Progress) {
     const worker = await ensurePdfEngine()
-    worker.postMessage(description)
+    worker.postMessage(document)
     return hear(worker, (news) => {
       if ('done' in news) onProgress(news.done)
       return 'bytes' in news ? news.bytes : undefined
@@ -48,8 +47,8 @@ export function createPdfEngine(start = startWorker) {
   return {
     ensurePdfEngine,
 
-    draw(description: DocumentDescription, onProgress: Progress = () => {}): Promise<Uint8Array<ArrayBuffer>> {
-      const drawn = turn.then(() => drawNow(description, onProgress))
+    draw(document: Drawable, onProgress: Progress = () => {}): Promise<Uint8Array<ArrayBuffer>> {
+      const drawn = turn.then(() => drawNow(document, onProgress))
       turn = drawn.catch(() => {})
       return drawn
     },

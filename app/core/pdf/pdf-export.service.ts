@@ -21,12 +21,12 @@ import {
 import type { RegistrationPdfContext } from './documents/registration-rows'
 import { buildSchedulerDocument } from './documents/schedule-document'
 import { archersWithoutCard } from './documents/score-cards/lanes'
-import { buildScoreCardsDocument } from './documents/score-cards/score-cards'
 import { buildTargetPlanDocument, type TargetPlanRequest } from './documents/target-plan'
 import { type DocumentLabels, documentLabels } from './labels'
+import type { Drawable } from './library/pdf-worker'
 import { buildPdfContextFromBundle, type PdfContext, type PdfOptions } from './pdf-context'
 import { createPdfEngine, type PdfEngine } from './pdf-engine'
-import { type PictureSources, withPictures } from './score-card-pictures'
+import { type PictureSources, scoreCardContext } from './score-card-context'
 
 /** How a document reached the user, and under which name. */
 export interface ShownDocument {
@@ -73,7 +73,7 @@ export function createPdfExportService({
   engine = createPdfEngine(),
 }: Collaborators) {
   /** Opens the document's window at once, and closes it again when there is no document to show in it. */
-  async function present<Described extends { description: DocumentDescription; filename: string }>(
+  async function present<Described extends { description: Drawable; filename: string }>(
     title: string,
     describe: () => Promise<Described>,
   ): Promise<Omit<Described, 'description'> & ShownDocument> {
@@ -147,9 +147,9 @@ export function createPdfExportService({
     /** The cards of a session; its answer names the archers who have none. */
     exportScoreCards: (options: PdfOptions = {}) =>
       present(i18n.t('pdf.scorecards.title', 'Score cards'), async () => {
-        const context = await withPictures(await reportContext(options), { tournamentService, clubBadges })
+        const context = await scoreCardContext(await reportContext(options), { tournamentService, clubBadges })
         return {
-          description: buildScoreCardsDocument(context),
+          description: { scoreCards: context },
           filename: documentName(context.tournament?.ToName ?? '', 'score-cards'),
           withoutCard: options.printMode === 'template' ? [] : archersWithoutCard(context),
         }

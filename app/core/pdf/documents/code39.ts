@@ -47,16 +47,13 @@ const PATTERNS: Record<string, string> = {
 }
 const WIDE = 2.5
 
-/** A bar or a space, in units of a narrow one. */
-interface Element {
-  bar: boolean
-  w: number
-}
-
-/** A text in Code 39, which has no small letters and writes what it lacks as a hyphen. */
-export const code39Bars = (text: string): Element[] =>
+/**
+ * A text in Code 39, which has no small letters and writes what it lacks as a hyphen: the widths of its bars and of the
+ * spaces between them in turn, in units of a narrow one.
+ */
+export const code39Widths = (text: string): number[] =>
   [...text.toUpperCase()].flatMap((character) => {
     const pattern = PATTERNS[character] ?? PATTERNS['-']!
     // A narrow space parts the characters.
-    return [...`${pattern}n`].map((width, index) => ({ bar: index % 2 === 0, w: width === 'w' ? WIDE : 1 }))
+    return [...`${pattern}n`].map((width) => (width === 'w' ? WIDE : 1))
   })

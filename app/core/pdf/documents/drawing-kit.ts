@@ -1,5 +1,5 @@
 import type { Alignment, Block, DrawingBlock, Shape } from '../description'
-import { code39Bars } from './code39'
+import { code39Widths } from './code39'
 import { MM, textWidth } from './text-width'
 
 // Forms whose lines and texts stand at exact places on the paper. Places and sizes are millimetres from the page's top
@@ -197,13 +197,16 @@ export function kit(nodes: Block[], { showTemplate, showData }: Layers) {
     /** The text in Code 39, as wide and as high as it is said. */
     barcode(text: string, x: number, y: number, w: number, h: number) {
       if (!showData) return
-      const elements = code39Bars(`*${text}*`)
-      const unit = w / elements.reduce((total, element) => total + element.w, 0)
-      let left = x
-      for (const { bar, w: units } of elements) {
-        if (bar) draw({ ...rect(left, y, units * unit, h), lineWidth: 0, color: '#000000' })
-        left += units * unit
-      }
+      const widths = code39Widths(`*${text}*`)
+      const unit = (w * MM) / widths.reduce((total, width) => total + width, 0)
+      draw({
+        type: 'bars',
+        x: x * MM,
+        y: y * MM,
+        h: h * MM,
+        widths: widths.map((width) => width * unit),
+        color: '#000000',
+      })
     },
   }
 }

@@ -1,7 +1,8 @@
 import pdfMake from 'pdfmake/build/pdfmake'
 import roboto from 'pdfmake/build/vfs_fonts'
 import type { Content, ContentTable, CustomTableLayout, TDocumentDefinitions } from 'pdfmake/interfaces'
-import type { Block, DocumentDescription, Shape, TableBlock, TableRules, TextStyle } from '../description'
+import type { Block, DocumentDescription, PlainShape, TableBlock, TableRules, TextStyle } from '../description'
+import { plainShapes } from './plain-shapes'
 
 pdfMake.addVirtualFileSystem(roboto)
 // A document brings all that it shows.
@@ -19,7 +20,7 @@ function inked(color: string): string {
 const inkedText = <Style extends TextStyle>(style: Style): Style =>
   style.color ? { ...style, color: inked(style.color) } : style
 
-const inkedShape = (shape: Shape): Shape =>
+const drawn = (shape: PlainShape): PlainShape =>
   shape.lineColor ? { ...shape, lineColor: inked(shape.lineColor) } : { ...shape }
 
 /** French amounts are grouped by a narrow blank, which the typeface lacks. */
@@ -72,7 +73,7 @@ function nodeOf(described: Block): Content {
   if ('stack' in node) return { ...node, stack: node.stack.map(nodeOf) } as Content
   if ('columns' in node) return { ...node, columns: node.columns.map(nodeOf) } as Content
   if ('table' in node) return tableNode(node) as Content
-  if ('canvas' in node) return { ...node, canvas: node.canvas.map(inkedShape) } as Content
+  if ('canvas' in node) return { ...node, canvas: node.canvas.flatMap(plainShapes).map(drawn) } as Content
   if (!('text' in node)) return node as Content
   const text = { ...node, text: textOf(node.text) }
   // Only as a column does a text keep to a width.

@@ -2,8 +2,9 @@ import { dayOf } from '../../../days'
 import type { SessionRow } from '../../../db/schema'
 import type { TournamentDetails } from '../../../engine/tournaments/tournament-details'
 import type { DocumentLabels } from '../../labels'
-import type { ArcherRow, PdfContext } from '../../pdf-context'
+import type { ArcherRow } from '../../pdf-context'
 import type { Branding, ClubBadges } from '../../pictures'
+import type { ScoreCardContext } from '../../score-card-context'
 import type { Layers } from '../drawing-kit'
 import type { CardOptions } from './card-options'
 import type { Lane } from './lanes'
@@ -13,7 +14,7 @@ export interface CardSet {
   labels: DocumentLabels
   layers: Layers
   options: CardOptions
-  tournament: PdfContext['tournament']
+  tournament: ScoreCardContext['tournament']
   session?: SessionRow
   sessionOrder: number
   branding?: Branding

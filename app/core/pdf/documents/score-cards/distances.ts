@@ -1,6 +1,7 @@
 import type { DistanceInformationRow } from '../../../db/schema'
 import { distancesFor } from '../../../engine/rules/category-distances'
-import type { ArcherRow, PdfContext } from '../../pdf-context'
+import type { ArcherRow } from '../../pdf-context'
+import type { ScoreCardContext } from '../../score-card-context'
 
 const USUAL = 6
 
@@ -18,7 +19,7 @@ export interface CardDistance {
 }
 
 /** The distances of the session, each as it is laid down, or else as the first one or the competition says. */
-export function sessionDistances({ distanceInfo, selectedSessionId, tournament }: PdfContext): CardDistance[] {
+export function sessionDistances({ distanceInfo, selectedSessionId, tournament }: ScoreCardContext): CardDistance[] {
   const rows = distanceInfo.filter(
     ({ DiSession, DiType }) => DiSession === selectedSessionId && (DiType === 'Q' || !DiType.trim()),
   )
@@ -42,7 +43,7 @@ export function sessionDistances({ distanceInfo, selectedSessionId, tournament }
 export const NOT_SHOT = '-'
 
 /** Names the distances of a category as the competition's rules do: "70m". */
-export function buildDistanceNamer({ tournament, tournamentDistances }: PdfContext) {
+export function buildDistanceNamer({ tournament, tournamentDistances }: ScoreCardContext) {
   const type = tournament?.ToType ?? 0
   const rules = tournamentDistances.filter(({ TdType }) => !type || TdType === type)
   const names = new Map<string, string[]>()

@@ -1,5 +1,5 @@
 import { qrMatrix } from '../../../ui/qr'
-import type { Block, Orientation, Shape } from '../../description'
+import type { Block, Orientation } from '../../description'
 import { sizeWithin, widthAt } from '../../pictures'
 import { kit } from '../drawing-kit'
 import { MM } from '../text-width'
@@ -41,21 +41,14 @@ export function drawPageHeader(nodes: Block[], pageOrientation: Orientation, set
 
 /** The code by which scorekeeper devices open the target, module by module: the engine's own codes come out smaller. */
 export function drawScorekeeperQr(nodes: Block[], { x, y }: { x: number; y: number }, text: string) {
-  const matrix = qrMatrix(text, 'L')
-  const pitch = (QR.side * MM) / matrix.length
-  const start = { x: (x + QR.quiet) * MM, y: (y + QR.quiet) * MM }
-  // They overlap a little, so that no printer leaves a line between them.
-  const side = pitch + 0.05
-  const modules = matrix.flatMap((row, down) =>
-    row.flatMap((isDark, across): Shape[] =>
-      isDark
-        ? [{ type: 'rect', x: start.x + across * pitch, y: start.y + down * pitch, w: side, h: side, color: '#000000' }]
-        : [],
-    ),
-  )
+  const rows = qrMatrix(text, 'L').map((row) => row.map(Number).join(''))
   const frame = { x: x * MM, y: y * MM, w: QR_SIDE * MM, h: QR_SIDE * MM, lineWidth: 0.2 * MM, lineColor: QR.frame }
+  const start = { x: (x + QR.quiet) * MM, y: (y + QR.quiet) * MM }
   nodes.push({
     absolutePosition: { x: 0, y: 0 },
-    canvas: [{ type: 'rect', ...frame, color: '#ffffff' }, ...modules],
+    canvas: [
+      { type: 'rect', ...frame, color: '#ffffff' },
+      { type: 'squares', ...start, side: (QR.side * MM) / rows.length, rows, color: '#000000' },
+    ],
   })
 }

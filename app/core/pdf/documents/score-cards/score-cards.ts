@@ -1,6 +1,7 @@
 import { scorekeeperQrPayload } from '../../../engine/isk-ng/scorekeeper-qr'
 import { type Block, type DocumentDescription, documentInfo } from '../../description'
-import type { ArcherRow, PdfContext } from '../../pdf-context'
+import type { ArcherRow } from '../../pdf-context'
+import type { ScoreCardContext } from '../../score-card-context'
 import type { CardSet } from './card'
 import { badgeName } from './card-heading'
 import { getPrintLayers, resolveOptions } from './card-options'
@@ -15,7 +16,7 @@ import { drawTargetCard } from './target-card'
 const FIELD_OR_3D = 4 | 8
 
 /** The golds and the tens, or whatever the archer's face counts. */
-function buildFaceLabels({ tournament, targetFaces }: PdfContext): CardSet['faceLabels'] {
+function buildFaceLabels({ tournament, targetFaces }: ScoreCardContext): CardSet['faceLabels'] {
   const faces = new Map(targetFaces.map((face) => [face.TfId, face]))
   return (archer?: ArcherRow) => {
     const face = archer && faces.get(archer.EnTargetFace)
@@ -24,7 +25,7 @@ function buildFaceLabels({ tournament, targetFaces }: PdfContext): CardSet['face
 }
 
 /** Only Ianseo's own devices read the codes, and the newest of them find their target without. */
-function wantsQrCode({ scorekeeper, tournament, pdfOptions }: PdfContext) {
+function wantsQrCode({ scorekeeper, tournament, pdfOptions }: ScoreCardContext) {
   if (!scorekeeper.serverUrl || !tournament?.ToCode || scorekeeper.mode === 'ng-live') return false
   return pdfOptions.qrCode ?? scorekeeper.mode !== 'ng-pro'
 }
@@ -36,13 +37,15 @@ const inPieces = <Item>(items: readonly Item[], length: number) =>
   )
 
 /** The blank lanes of a target that nobody knows yet. */
-const blankLanes = (context: PdfContext): Lane[][] => [laneLetters(context).map((letter) => ({ target: 0, letter }))]
+const blankLanes = (context: ScoreCardContext): Lane[][] => [
+  laneLetters(context).map((letter) => ({ target: 0, letter })),
+]
 
 /**
  * The cards on which a session's arrows are written: a page for each target and distance. Blank cards and what is printed
  * onto them later fall on the same places as whole cards.
  */
-export function buildScoreCardsDocument(context: PdfContext): DocumentDescription {
+export function buildScoreCardsDocument(context: ScoreCardContext): DocumentDescription {
   const { tournament, selectedSession, selectedSessionId, pdfOptions, preferences, labels } = context
   const { branding = {}, clubBadges, scorekeeper } = context
   const layers = getPrintLayers(pdfOptions.printMode ?? 'complete')

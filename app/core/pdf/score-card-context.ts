@@ -22,13 +22,17 @@ async function pictureOf(read: Promise<FileContent | undefined>, { width, height
 const found = (pictures: (readonly [name: string, picture: Picture | undefined])[]) =>
   Object.fromEntries(pictures.filter((entry): entry is [string, Picture] => entry[1] !== undefined))
 
-/** The context with the competition's logos and the badges of the clubs that shoot, which score cards alone show. */
-export async function withPictures(
+/** Functions cannot be sent to a worker, and rows that cards do without would take their time. */
+const sendable = ({ t, entries, qualifications, finals, teamFinals, grids, ...context }: PdfContext) => context
+export type ScoreCardContext = ReturnType<typeof sendable>
+
+/** What score cards are made of, with the logos and the badges of clubs that they alone show. */
+export async function scoreCardContext(
   context: PdfContext,
   { tournamentService, clubBadges }: PictureSources,
-): Promise<PdfContext> {
+): Promise<ScoreCardContext> {
   const { tournament, archers, selectedSessionId } = context
-  if (!tournament) return context
+  if (!tournament) return sendable(context)
   const tournamentId = tournament.ToId
   const slots: Record<keyof Branding, string> = { logoLeft: 'L', logoRight: 'R', logoBottom: 'B' }
   const logos = Object.entries(slots).map(
@@ -42,5 +46,9 @@ export async function withPictures(
   const badges = clubs.map(
     async (club) => [club, await pictureOf(clubBadges.getClubBadge(club, { tournamentId }), BADGE)] as const,
   )
-  return { ...context, branding: found(await Promise.all(logos)), clubBadges: found(await Promise.all(badges)) }
+  return {
+    ...sendable(context),
+    branding: found(await Promise.all(logos)),
+    clubBadges: found(await Promise.all(badges)),
+  }
 }
