@@ -1,4 +1,5 @@
 import './finals.css'
+import './set-up/set-up.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'

@@ -130,6 +130,7 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
 
   return {
     ...competition,
+    repositories,
     place: () => place,
     openTab: (tab: TabName) => goTo({ tab, round: undefined }),
     openEvent: (kind: Kind, code: string) => goTo({ events: { ...place.events, [kind]: code }, round: undefined }),
@@ -139,7 +140,9 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
       draw()
     },
 
-    /** What may be asked of the open kind of brackets. */
+    /** The open kind of brackets. */
+    kind,
+    /** What may be asked of it. */
     operations: () => operations[kind()],
     detail: () => state.brackets!.detail!,
     mayEnterMatches: () => competition.may(operations[kind()].enterMatch),

@@ -136,7 +136,7 @@ export function warmupRows(warmups: readonly Partial<Warmup>[]): Warmup[] {
 }
 
 /** The first moment of each round, "2027-06-13 14:30". */
-function startsOf(rows: Iterable<ScheduleRow>): Map<number, string> {
+export function startsOf(rows: Iterable<ScheduleRow>): Map<number, string> {
   const starts = new Map<number, string>()
   for (const { matchNo, date, time } of rows) {
     if (!date || !time) continue
@@ -147,10 +147,15 @@ function startsOf(rows: Iterable<ScheduleRow>): Map<number, string> {
   return starts
 }
 
-/** Moves the warm-ups along with the rounds that they precede. */
-function follow(warmups: readonly Warmup[], before: ReadonlyMap<number, string>, after: ReadonlyMap<number, string>) {
+/** The warm-ups of an event once its matches have moved: each goes along with the round that it precedes. */
+export function followRounds(
+  warmups: readonly Warmup[],
+  rowsBefore: Iterable<ScheduleRow>,
+  rowsAfter: Iterable<ScheduleRow>,
+): Warmup[] {
+  const [before, after] = [startsOf(rowsBefore), startsOf(rowsAfter)]
   const stays = new Set(after.values())
-  return warmups.map((warmup): Warmup => {
+  return warmups.map((warmup) => {
     const start = `${warmup.day} ${warmup.matchTime}`
     const phase = [...before].find(([, former]) => former === start)?.[0]
     const next = phase === undefined ? undefined : after.get(phase)
@@ -200,7 +205,7 @@ export async function scheduleChanges(
     ]
   })
   const kept = warmups ? warmupRows(warmups) : stored.warmups.map(readWarmup)
-  const moved = warmupRows(follow(kept, startsOf(before.values()), startsOf(after.values())))
+  const moved = warmupRows(followRounds(kept, before.values(), after.values()))
   return [
     ...alignRows('FinSchedule', [...Object.keys(ofEvent), 'FSMatchNo'], stored.rows, wanted, { FSTimestamp: now }),
     ...alignRows(

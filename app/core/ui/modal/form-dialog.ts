@@ -32,8 +32,14 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   save: (values: Values) => Saved | Promise<Saved>
   /** Deletes what the dialog is about, once the user has confirmed it. */
   remove?: { title: string; message: string; run: () => Promise<unknown> }
+  /** Stays open after a save, for another one. */
+  isLasting?: boolean
+  /** Whether the user has changed something that no field holds, which closing would lose. */
+  isChanged?: () => boolean
   /** At the window's side, beside the list that it is about. */
   isDrawer?: boolean
+  /** For tables of fields. */
+  isWide?: boolean
 }
 
 let dialogs = 0
@@ -69,12 +75,15 @@ export function openFormDialog<Values extends object, Saved>(
     remove,
     check,
     change,
+    isLasting,
+    isChanged,
     isDrawer,
+    isWide,
   } = options
   const { t } = i18n
   const id = `mw-form-${++dialogs}`
   const form = createForm({ id, i18n, values })
-  const modal = createModalRoot(isDrawer ? 'mw-form-dialog mw-drawer' : 'mw-form-dialog')
+  const modal = createModalRoot(`mw-form-dialog ${isDrawer ? 'mw-drawer' : ''} ${isWide ? 'is-wide' : ''}`)
   modal.innerHTML = renderFrame(
     { i18n, id, title },
     html`<form class="mw-modal__form" data-form="${id}" data-role="form" novalidate autocomplete="off" ${lock && lockScope(lock.tournamentId, lock.phase)}></form>`,
@@ -91,7 +100,7 @@ export function openFormDialog<Values extends object, Saved>(
         <div class="mw-modal__footer">
           ${remove && html`<button class="mw-btn mw-btn--secondary mw-form-dialog__remove" type="button" data-role="remove" data-lock-write>${t('common.delete', 'Delete')}</button>`}
           ${submitProblem(form)}
-          <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
+          <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${isLasting ? t('common.close', 'Close') : t('common.cancel', 'Cancel')}</button>
           ${submitButton(form, saveLabel || t('common.save', 'Save'))}
         </div>`,
     )
@@ -106,14 +115,14 @@ export function openFormDialog<Values extends object, Saved>(
   return new Promise((answer) => {
     let saved: Saved | null = null
     draw()
-    const untouched = isTyped ? '' : typed()
+    let untouched = isTyped ? '' : typed()
 
     const controller = createModalController(modal, {
       isOfScreen: true,
       initialFocus: firstField,
       onBeforeClose(reason) {
         if (reason === 'saved' || reason === 'dropped') return
-        if (!form.isSaving && typed() === untouched) return
+        if (!form.isSaving && typed() === untouched && !isChanged?.()) return
         if (!form.isSaving) askToDrop()
         return false
       },
@@ -153,7 +162,8 @@ export function openFormDialog<Values extends object, Saved>(
         // The fields, which had it, take no more until the answer is there.
         modal.querySelector<HTMLElement>('[role=dialog]')!.focus()
         saved = await save(draft)
-        controller.close('saved')
+        if (isLasting) untouched = typed()
+        else controller.close('saved')
       },
     })
     controller.open()

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import type { ScheduleRow } from '../../../core/engine/finals/match-schedule'
+import {
+  changesOf,
+  clashes,
+  draftSchedule,
+  replaceWarmup,
+  rowOf,
+  setMoment,
+  setRound,
+  setTarget,
+  targetText,
+  warmupsOf,
+} from './schedule-draft'
+
+const DAY = '2027-06-13'
+const row = (matchNo: number, more: Partial<ScheduleRow> = {}): ScheduleRow => ({
+  ...{ matchNo, target: '', letter: '', date: '', time: '', len: 0 },
+  ...more,
+})
+const WARMUP = { day: DAY, matchTime: '14:30', time: '14:00', duration: 20, targets: '1-8', options: '' }
+
+/** Quarter-finals that are planned, and semi-finals that are not. */
+const read = () => ({
+  rows: [8, 9, 10, 11, 12, 13, 14, 15].map((matchNo) => row(matchNo, { date: DAY, time: '14:30' })),
+  warmups: [WARMUP],
+})
+const layout = { twoPerTarget: true, twoMatches: false }
+
+test('sends what was typed alone, with what stood there', () => {
+  const stored = read()
+  const draft = draftSchedule(stored)
+  expect(changesOf(draft, stored)).toBeUndefined()
+  expect(setTarget(draft, 8, '12b', layout, new Set())).toBe(true)
+  expect(setTarget(draft, 9, 'twelve', layout, new Set())).toBe(false)
+  expect(changesOf(draft, stored)).toEqual({
+    rows: [{ matchNo: 8, target: '0012', letter: 'B', was: { target: '', letter: '' } }],
+  })
+})
+
+test('a round takes its day from the one before, and "+20" counts from there', () => {
+  const draft = draftSchedule(read())
+  expect(setRound(draft, [4, 6], { date: '', time: '+20', len: 15 }, DAY)).toBeUndefined()
+  expect(rowOf(draft, 7)).toMatchObject({ date: DAY, time: '14:50', len: 15 })
+  expect(setRound(draft, [4, 6], { date: 'd2', time: '', len: null }, DAY)).toBeUndefined()
+  expect(rowOf(draft, 4)).toMatchObject({ date: '2027-06-14', time: '14:50', len: 15 })
+  expect(setRound(draft, [4, 6], { date: '31/02/2027', time: '', len: null }, DAY)).toBe('date')
+  expect(setRound(draft, [8], { date: '', time: '+20', len: null }, DAY)).toBe('time')
+})
+
+test('warm-ups follow their round, also through a moment without a time', () => {
+  const stored = read()
+  const draft = draftSchedule(stored)
+  const matches = [8, 10, 12, 14]
+  for (const matchNo of matches) setMoment(draft, matchNo, { time: '' })
+  expect(warmupsOf(draft, 4)).toEqual([])
+  for (const matchNo of matches) setMoment(draft, matchNo, { time: '15:30' })
+  expect(warmupsOf(draft, 4)).toEqual([{ ...WARMUP, matchTime: '15:30', time: '15:00' }])
+  expect(changesOf(draft, stored)).not.toHaveProperty('warmups')
+
+  const added = { ...WARMUP, matchTime: '15:30', time: '15:00', duration: 10 }
+  replaceWarmup(draft, added, [added])
+  expect(changesOf(draft, stored)?.warmups).toEqual([added])
+})
+
+test('marks who shoots on one place at the same time', () => {
+  const draft = draftSchedule(read())
+  setTarget(draft, 8, '5+', layout, new Set())
+  expect(targetText(rowOf(draft, 11))).toBe('6B')
+  setTarget(draft, 14, '5A', layout, new Set())
+  expect([...clashes(draft)].sort()).toEqual([14, 8])
+})

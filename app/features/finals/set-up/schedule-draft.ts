@@ -1,0 +1,172 @@
+import { groupBy } from '../../../core/collections'
+import type { Day } from '../../../core/days'
+import { phaseOf } from '../../../core/engine/finals/bracket'
+import {
+  followRounds,
+  type MatchSchedule,
+  type ScheduleChange,
+  type ScheduleRow,
+  startsOf,
+  type Warmup,
+} from '../../../core/engine/finals/match-schedule'
+import { previousRoundTime, resolveDate, resolveTime } from '../../../core/engine/finals/round-times'
+import { fillTargets, padTarget, type TargetLayout } from '../../../core/engine/finals/target-filling'
+
+/** The targets and times of an event's matches while the organiser works on them. */
+export interface ScheduleDraft {
+  rows: readonly ScheduleRow[]
+  /** The warm-ups as the organiser has left them, with the matches as they stood then. */
+  warmed: MatchSchedule
+  hasOtherWarmups: boolean
+}
+
+export const draftSchedule = (read: MatchSchedule): ScheduleDraft => ({
+  rows: read.rows,
+  warmed: read,
+  hasOtherWarmups: false,
+})
+
+const EMPTY = { target: '', letter: '', date: '', time: '', len: 0 }
+
+type Rows = Pick<ScheduleDraft, 'rows'>
+
+export const rowOf = ({ rows }: Rows, matchNo: number): ScheduleRow =>
+  rows.find((row) => row.matchNo === matchNo) ?? { matchNo, ...EMPTY }
+
+/** "12B", as it is typed and read. */
+export const targetText = ({ target, letter }: Pick<ScheduleRow, 'target' | 'letter'>) =>
+  target && `${Number(target)}${letter}`
+
+function change(draft: ScheduleDraft, changes: readonly (Partial<ScheduleRow> & Pick<ScheduleRow, 'matchNo'>)[]) {
+  const rows = new Map(draft.rows.map((row) => [row.matchNo, row]))
+  for (const one of changes) rows.set(one.matchNo, { ...rowOf(draft, one.matchNo), ...one })
+  draft.rows = [...rows.values()]
+}
+
+const bothSides = (matchNo: number) => [matchNo - (matchNo % 2), matchNo - (matchNo % 2) + 1]
+
+/** A match is one line of the programme: both of its sides begin together. */
+export function setMoment(
+  draft: ScheduleDraft,
+  matchNo: number,
+  moment: Partial<Pick<ScheduleRow, 'date' | 'time' | 'len'>>,
+) {
+  change(
+    draft,
+    bothSides(matchNo).map((matchNo) => ({ matchNo, ...moment })),
+  )
+}
+
+/** Takes up what was typed as the target of one side, "12B" or "12+"; false where it is not understood. */
+export function setTarget(
+  draft: ScheduleDraft,
+  matchNo: number,
+  typed: string,
+  layout: TargetLayout,
+  byes: ReadonlySet<number>,
+): boolean {
+  const text = typed.trim().toUpperCase()
+  const [, target, letter] = /^(\d{1,3})([A-Z])$/.exec(text) ?? []
+  const places = target
+    ? [{ matchNo, target: padTarget(target), letter: letter! }]
+    : fillTargets({ phase: phaseOf(matchNo), matchNo, input: text, layout, byes })
+  if (places) change(draft, places)
+  return places !== undefined
+}
+
+/** What was typed for a whole round. */
+export interface RoundMoment {
+  date: string
+  time: string
+  len: number | null
+}
+
+/** Gives all matches of a round a day, a time and a length; answers which of them is not understood. */
+export function setRound(
+  draft: ScheduleDraft,
+  matches: readonly number[],
+  { date, time, len }: RoundMoment,
+  firstDay: Day,
+): 'date' | 'time' | undefined {
+  const previous = previousRoundTime(draft.rows, phaseOf(matches[0]!))
+  const day = resolveDate(date, firstDay)
+  if (day === undefined) return 'date'
+  const start = resolveTime(time, previous?.time)
+  if (start === undefined) return 'time'
+
+  const isLater = time.trim().startsWith('+')
+  const dayFor = (row: ScheduleRow) => {
+    if (day) return day
+    if (date.trim()) return (isLater && previous?.date) || ''
+    return row.date || (start && previous?.date) || ''
+  }
+  change(
+    draft,
+    matches.flatMap(bothSides).map((matchNo) => {
+      const row = rowOf(draft, matchNo)
+      return { ...row, date: dayFor(row), time: start || row.time, len: len ?? row.len }
+    }),
+  )
+  return undefined
+}
+
+/** When a round begins, as its warm-ups know it; nothing before it has a day and a time. */
+export function slotOf({ rows }: Rows, phase: number): Pick<Warmup, 'day' | 'matchTime'> | undefined {
+  const [day, matchTime] = startsOf(rows).get(phase)?.split(' ') ?? []
+  return day && matchTime ? { day, matchTime } : undefined
+}
+
+const isSameSlot = (one: Pick<Warmup, 'day' | 'matchTime'>, other: Pick<Warmup, 'day' | 'matchTime'>) =>
+  one.day === other.day && one.matchTime === other.matchTime
+
+/** All warm-ups, each moved along with its round. */
+const warmupsIn = ({ rows, warmed }: ScheduleDraft) => followRounds(warmed.warmups, warmed.rows, rows)
+
+export function warmupsOf(draft: ScheduleDraft, phase: number): Warmup[] {
+  const slot = slotOf(draft, phase)
+  return slot ? warmupsIn(draft).filter((warmup) => isSameSlot(warmup, slot)) : []
+}
+
+/** Puts a warm-up in place of one at the same time before the same matches; with nothing to add, takes that one away. */
+export function replaceWarmup(draft: ScheduleDraft, gone: Warmup, added: readonly Warmup[] = []) {
+  const others = warmupsIn(draft).filter((warmup) => !isSameSlot(warmup, gone) || warmup.time !== gone.time)
+  draft.warmed = { rows: [...draft.rows], warmups: [...others, ...added] }
+  draft.hasOtherWarmups = true
+}
+
+/** The sides that share their place with another one at the same time. */
+export function clashes({ rows }: Rows): ReadonlySet<number> {
+  const taken = groupBy(
+    rows.filter(({ target }) => target),
+    ({ date, time, target, letter }) => [date, time, target, letter].join('|'),
+  )
+  return new Set(
+    [...taken.values()].filter(({ length }) => length > 1).flatMap((rows) => rows.map((row) => row.matchNo)),
+  )
+}
+
+const FIELDS = ['target', 'letter', 'date', 'time', 'len'] as const
+
+/** What differs from what was read, with what stood there; nothing where all is the same. */
+export function changesOf(draft: ScheduleDraft, read: MatchSchedule) {
+  const { rows, hasOtherWarmups } = draft
+  const changed = rows.flatMap((row): ScheduleChange[] => {
+    const before = rowOf(read, row.matchNo)
+    const names = FIELDS.filter((name) => row[name] !== before[name])
+    const pick = (from: ScheduleRow) => Object.fromEntries(names.map((name) => [name, from[name]]))
+    return names.length ? [{ matchNo: row.matchNo, ...pick(row), was: pick(before) }] : []
+  })
+  return changed.length || hasOtherWarmups
+    ? { rows: changed, ...(hasOtherWarmups && { warmups: warmupsIn(draft) }) }
+    : undefined
+}
+
+/** Begins anew with what somebody else has stored, and puts the own changes over it. */
+export function keepOwn(draft: ScheduleDraft, changes: readonly ScheduleChange[], stored: MatchSchedule) {
+  draft.rows = stored.rows
+  if (!draft.hasOtherWarmups) draft.warmed = stored
+  change(
+    draft,
+    changes.map(({ was, ...row }) => row),
+  )
+}

@@ -1,0 +1,32 @@
+import { isCoded } from '../../../core/errors'
+import type { Translator } from '../../../core/i18n/i18n'
+import type { FinalsViewModel } from '../finals.vm'
+
+/** Why the organisation of an event stays as it is, by the code of the refusal. */
+const refusals = ({ t }: Translator): Record<string, string> => ({
+  MATCHES_STARTED: t('finals.setup.err.matchesStarted', 'Matches have been scored: the format can no longer change.'),
+  BRACKET_DRAWN: t('finals.setup.teamLocked', 'The bracket is drawn: start it over to change how teams are made.'),
+  MATCH_STARTED: t('finals.setup.err.matchStarted', 'This match has been scored: its opponents can no longer swap.'),
+  LINEUP_INVALID: t(
+    'finals.setup.err.lineup',
+    'Pick a member of the team and an archer of the same club who can replace them.',
+  ),
+  LINEUP_GROUP: t(
+    'finals.setup.err.lineupGroup',
+    'The substitute must fill the same place in the team (same category group).',
+  ),
+  BRACKET_NOT_READY: t('finals.setup.err.notDrawn', 'The bracket has not been drawn yet.'),
+})
+
+/**
+ * Waits for what a dialog has changed, then reads again what follows from it. While nobody answers, the change waits in
+ * the page's list and is sent later; a refusal fails in the words of the screen.
+ */
+export async function storeChange(vm: FinalsViewModel, saving: Promise<unknown>) {
+  try {
+    if (await vm.saveService.isStored(saving)) await vm.refresh()
+  } catch (error) {
+    const text = isCoded(error) && refusals(vm.i18n)[error.code]
+    throw text ? new Error(text) : error
+  }
+}
