@@ -22,6 +22,8 @@ const REGISTRARS: Person[] = ['desk', 'organizer', 'everywhere', 'owner']
 const SPECTATORS: Person[] = ['reader', 'referee', 'scorer', 'organizer', 'everywhere', 'owner']
 /** Who may enter them. */
 const SCORERS: Person[] = ['scorer', 'organizer', 'everywhere', 'owner']
+/** Who may do so on a phone. */
+const JUDGES: Person[] = ['referee', ...SCORERS]
 const ORGANIZERS: Person[] = ['organizer', 'everywhere', 'owner']
 const OF_ALL_COMPETITIONS: Person[] = ['everywhere', 'owner']
 const OWNER: Person[] = ['owner']
@@ -271,6 +273,15 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /tournaments/#tournamentId/field-plan/board': DESK,
   'PUT /tournaments/#tournamentId/field-plan/assign': ORGANIZERS,
   'PUT /tournaments/#tournamentId/field-plan/places': ORGANIZERS,
+  'GET /zedazire/live': SPECTATORS,
+  'GET /zedazire/scoring-context': SPECTATORS,
+  'GET /zedazire/match': SPECTATORS,
+  'GET /zedazire/info': SPECTATORS,
+  'POST /zedazire/qualification-score': JUDGES,
+  'POST /zedazire/match-score': JUDGES,
+  'POST /zedazire/match-confirm': JUDGES,
+  'POST /zedazire/match-advance': JUDGES,
+
   'GET /results/#tournamentId': SPECTATORS,
   'GET /results/#tournamentId/session/#session/serie/#serie': SPECTATORS,
   'GET /results/#tournamentId/scores': SPECTATORS,
@@ -314,7 +325,7 @@ const ACCESS: Record<string, readonly Person[]> = {
 
 /** Tells routes whose path has no competition which one is meant. */
 const WITHOUT_IN_PATH =
-  /^(GET \/(categories|registration\/)|POST \/league|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications)|\w+ \/devices)/
+  /^(GET \/(categories|registration\/)|POST \/league|(POST|DELETE|PATCH) \/(registrations?|entries|qualifications)|\w+ \/(devices|zedazire))/
 const named = { tournamentId: '1' }
 
 const REFUSALS = [

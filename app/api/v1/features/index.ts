@@ -1,5 +1,6 @@
 import { type Api, operations } from '../../../core/engine/operations/domains'
 import { createResultsStore, webResults } from '../../../core/engine/results/results.store'
+import { createZedazireStore, webZedazire } from '../../../core/engine/zedazire/zedazire.store'
 import { guardAccess } from '../access/guard'
 import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
@@ -39,6 +40,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,
+  zedazire: ({ db }) => createZedazireStore(db, webZedazire),
 }
 
 /** Routes are tried in this order, and the first that matches answers. */

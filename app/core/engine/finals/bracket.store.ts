@@ -26,7 +26,11 @@ interface EnteredMatch extends MatchEntry, Asked {
 }
 
 /** Refuses to overwrite a score that whoever enters one has not seen. One that is stored already may come again. */
-function requireSeenMatch({ state }: StoredBrackets, matchNo: number, { was, ...entry }: EnteredMatch) {
+export function requireSeenMatch(
+  { state }: Pick<StoredBrackets, 'state'>,
+  matchNo: number,
+  { was, ...entry }: MatchEntry & { was?: MatchEntry },
+) {
   const match = matchAt(state, matchNo)
   if (!was || !match || holds(state, match, was) || holds(state, match, entry)) return
   throw codedError('SCORE_CHANGED', 'errors.SCORE_CHANGED', { status: 409, stored: entryOf(state, match) })

@@ -47,6 +47,8 @@ export interface MatchEntry {
   sides: readonly EnteredSide[]
   /** Whether this is the final word, as on a signed score card. */
   confirm?: boolean
+  /** Whether the winner goes on only when somebody sends him. */
+  isHeld?: boolean
 }
 
 const isBlank = (value: string | number = '') => `${value}`.trim() === ''
@@ -179,7 +181,7 @@ export function enterMatch(state: FinalsState, matchNo: number, entry: MatchEntr
   if (!match || hasBye(match)) return false
   const isEntered = entry.sides.some((side) => match.some((row) => row.FinMatchNo === side.matchNo))
   if (!isEntered) return true
-  changeMatch(state, match, () => write(state, match, entry, () => decide(state, match)))
+  changeMatch(state, match, () => write(state, match, entry, () => decide(state, match)), entry.isHeld)
   computeFinalRanks(state)
   return true
 }

@@ -111,15 +111,18 @@ function entrantFor(way: Way, state: FinalsState, match: Match): Entrant | undef
 
 /**
  * Changes a match and brings all that follows from it up to date: its winner and its loser go on, and an open match
- * takes back whom it had sent. What was shot in later matches stands.
+ * takes back whom it had sent. What was shot in later matches stands. Of a match that `isHeld`, nobody goes on yet; who
+ * had, and would not any more, is taken back all the same.
  */
-export function changeMatch(state: FinalsState, match: Match, change: () => void) {
+export function changeMatch(state: FinalsState, match: Match, change: () => void, isHeld = false) {
   // Who stands where tells the ways, and that may be about to change.
   const ways = waysFrom(state, match)
   change()
   for (const way of ways) {
     const entrant = entrantFor(way, state, match)
-    if (entrant) fill(way, entrant)
+    if (!entrant) continue
+    if (!isHeld) fill(way, entrant)
+    else if (way.isTaken && entrant.FinAthlete !== way.slot.FinAthlete) fill(way, NOBODY)
   }
 }
 

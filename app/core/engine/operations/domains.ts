@@ -18,6 +18,7 @@ import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
 import { teamOperations } from '../teams/teams.operations'
 import { tournamentOperations } from '../tournaments/tournament.operations'
+import { zedazireOperations } from '../zedazire/zedazire.operations'
 import type { ApiOf } from './declare'
 
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
@@ -43,6 +44,7 @@ export const operations = {
   teams: teamOperations,
   teamBrackets: teamBracketOperations,
   tournament: tournamentOperations,
+  zedazire: zedazireOperations,
 }
 
 /** The functions behind it. Screens call the same ones on both editions. */

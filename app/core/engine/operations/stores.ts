@@ -21,6 +21,7 @@ import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
 import { createTeamsStore } from '../teams/teams.store'
 import { createTournamentStore } from '../tournaments/tournament.store'
+import { createZedazireStore } from '../zedazire/zedazire.store'
 import type { Api } from './domains'
 
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
@@ -50,4 +51,5 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
     ...createLineupsStore(db),
   }),
   tournament: createTournamentStore,
+  zedazire: createZedazireStore,
 }

@@ -7,10 +7,11 @@ import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { DISTANCES, type Distance } from '../ranking/ranking'
-import { arrowValue, normalizeArrowString } from '../scoring/arrows'
-import { changeArrows, placeArrows, requireSeenScore } from '../scoring/placed-arrows'
+import { normalizeArrowString } from '../scoring/arrows'
+import { requireSeenScore } from '../scoring/placed-arrows'
 import { placeNumber } from '../sessions/session-places'
 import { readCard } from './card.store'
+import { enterArrows } from './entered-arrows'
 import { readTiedEvents } from './pending-ties'
 import { changeCard, changeDistance, readScoreValues } from './score-card'
 import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
@@ -52,17 +53,6 @@ export const webResults: ResultsEdition = {
 }
 
 const isDistance = (value: unknown): value is Distance => DISTANCES.includes(value as Distance)
-
-/** The arrow string of a distance with the given arrows. They do not replace a score that somebody else has typed. */
-function enterArrows(row: QualificationsRow, serie: Distance, { arrows = {}, was }: ArrowsChange, length: number) {
-  const stored = row[`QuD${serie}Arrowstring`]
-  const score = row[`QuD${serie}Score`]
-  const typedScore = score === arrowValue(stored) ? 0 : score
-  if (was) {
-    requireSeenScore({ arrows: placeArrows(stored, length), typedScore }, { arrows, was: { typedScore: 0, ...was } })
-  }
-  return changeArrows(stored, arrows, length)
-}
 
 /** The scores of a competition's qualification. */
 export function createResultsStore(db: Database, { listed, fitsArrows, texts }: ResultsEdition = desktopResults) {

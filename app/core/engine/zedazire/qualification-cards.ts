@@ -1,0 +1,281 @@
+import { groupBy } from '../../collections'
+import type { Database } from '../../db/database'
+import { folded } from '../../db/folded'
+import type { EntriesRow, QualificationsRow, TargetFacesRow, TargetsRow, TournamentRow } from '../../db/schema'
+import { placeholders } from '../../db/statements'
+import { DISTANCES, type Distance } from '../ranking/ranking'
+import { type DistanceStatus, distanceStatus } from '../results/completeness'
+import { isSameCode } from '../rules/codes'
+import { type DistanceLayout, distanceLayout, type LayoutRow, scoreLimits } from '../scoring/distance-rules'
+
+const ENTRY_COLUMNS = ['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnDivision', 'EnClass', 'EnTargetFace'] as const
+const CARD_COLUMNS = [
+  ...(['QuId', 'QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo', 'QuIrmType', 'QuConfirm'] as const),
+  ...(['QuScore', 'QuHits', 'QuGold', 'QuXnine'] as const),
+  ...DISTANCES.flatMap((distance) =>
+    (['Score', 'Hits', 'Gold', 'Xnine', 'Status', 'Arrowstring'] as const).map(
+      (column) => `QuD${distance}${column}` as const,
+    ),
+  ),
+]
+
+/** An archer with his score card. */
+export type CardRow = Pick<EntriesRow, (typeof ENTRY_COLUMNS)[number]> &
+  Pick<QualificationsRow, (typeof CARD_COLUMNS)[number]>
+
+/** The cards of a competition in the order of their places, with what decides how far each is shot. */
+export interface Cards {
+  rows: CardRow[]
+  layouts: LayoutRow[]
+}
+
+export async function loadCards(db: Database, tournamentId: number): Promise<Cards> {
+  const [rows, layouts] = await Promise.all([
+    db.query<CardRow>(
+      `SELECT ${[...ENTRY_COLUMNS, ...CARD_COLUMNS].join(', ')} FROM Entries JOIN Qualifications ON QuId = EnId
+       WHERE EnTournament = ? AND EnAthlete = 1 ORDER BY QuSession, QuTarget, QuLetter, EnFirstName, EnName, EnId`,
+      [tournamentId],
+    ),
+    db.query<LayoutRow>(
+      "SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ? AND DiType = 'Q'",
+      [tournamentId],
+    ),
+  ])
+  return { rows, layouts }
+}
+
+const isScored = (row: CardRow, distance: Distance) =>
+  row[`QuD${distance}Score`] > 0 || row[`QuD${distance}Arrowstring`].trim() !== ''
+
+/** How many distances an archer shoots: those of his session, else as many as have a score. */
+export function expectedDistances(row: CardRow, layouts: readonly LayoutRow[]): number {
+  const ofSession = layouts.filter(({ DiSession }) => DiSession > 0 && DiSession === row.QuSession)
+  const most = ofSession.length
+    ? Math.max(...ofSession.map(({ DiDistance }) => DiDistance))
+    : (DISTANCES.findLast((distance) => isScored(row, distance)) ?? 1)
+  return Math.min(DISTANCES.length, Math.max(1, most))
+}
+
+const distancesOf = (row: CardRow, layouts: readonly LayoutRow[]) => DISTANCES.slice(0, expectedDistances(row, layouts))
+
+/** Whether something of a card is still to be scored. */
+export const isQualificationPending = (row: CardRow, layouts: readonly LayoutRow[]) =>
+  distancesOf(row, layouts).some(
+    (distance) => distanceStatus(row, distance, distanceLayout(layouts, row.QuSession, distance)) !== 'complete',
+  )
+
+/** The family name comes first in Ianseo's columns. */
+export const archerName = ({ EnFirstName, EnName, EnCode }: Pick<CardRow, 'EnFirstName' | 'EnName' | 'EnCode'>) =>
+  [EnFirstName.trim(), EnName.trim()].filter(Boolean).join(' ') || EnCode
+
+const placeText = ({ QuTargetNo, QuTarget, QuLetter }: CardRow) => QuTargetNo || (QuTarget ? QuTarget + QuLetter : '')
+
+export interface LiveCard {
+  id: string
+  type: 'qualification'
+  contextType: 'qualification'
+  table: 'Qualifications'
+  label: string
+  detail: string
+  phase: string
+  target: string
+  entryId: number
+  session: number
+  status: 'pending'
+}
+
+export function liveItem(row: CardRow): LiveCard {
+  const target = placeText(row)
+  return {
+    id: `qualification:${row.QuId}`,
+    ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
+    label: archerName(row),
+    detail: target ? `Target ${target}` : 'Qualification score',
+    phase: row.QuSession > 0 ? `Session ${row.QuSession}` : 'Qualification',
+    ...{ target, entryId: row.QuId, session: row.QuSession, status: 'pending' },
+  }
+}
+
+/** One distance of a card. */
+export interface DistanceCard {
+  distance: Distance
+  score: number
+  hits: number
+  gold: number
+  xnine: number
+  /** As stored, a letter each. */
+  arrowString: string
+  ends: number
+  arrowsPerEnd: number
+  /** The most points that can be typed. */
+  mostPoints: number
+  /** The id of what is shot at, 0 where nothing says it. */
+  face: number
+  status: DistanceStatus
+  confirmed: boolean
+}
+
+export interface QualificationContext {
+  id: string
+  type: 'qualification'
+  contextType: 'qualification'
+  table: 'Qualifications'
+  label: string
+  detail: string
+  score: number
+  hits: number
+  gold: number
+  xnine: number
+  entryId: number
+  qualificationId: number
+  session: number
+  target: string
+  /** As on the target: 12B. */
+  place: string
+  category: string
+  expectedDistances: number
+  distances: DistanceCard[]
+  status: 'pending' | 'completed'
+}
+
+type Rules = Pick<Cards, 'layouts'> & {
+  tournament: Pick<TournamentRow, 'ToMaxDistScore'>
+  faces: readonly TargetFacesRow[]
+}
+
+function distanceCard(row: CardRow, distance: Distance, { layouts, tournament, faces }: Rules): DistanceCard {
+  const layout: DistanceLayout = distanceLayout(layouts, row.QuSession, distance)
+  const face = faces.find(({ TfId }) => TfId === row.EnTargetFace)
+  return {
+    distance,
+    score: row[`QuD${distance}Score`],
+    hits: row[`QuD${distance}Hits`],
+    gold: row[`QuD${distance}Gold`],
+    xnine: row[`QuD${distance}Xnine`],
+    arrowString: row[`QuD${distance}Arrowstring`],
+    ends: layout.ends,
+    arrowsPerEnd: layout.arrows,
+    mostPoints: scoreLimits(tournament, layout).score,
+    face: face?.[`TfT${distance}`] ?? 0,
+    status: distanceStatus(row, distance, layout),
+    confirmed: (row.QuConfirm & (2 ** distance)) !== 0,
+  }
+}
+
+export function qualificationContextItem(row: CardRow, rules: Rules): QualificationContext {
+  const distances = distancesOf(row, rules.layouts).map((distance) => distanceCard(row, distance, rules))
+  const target = placeText(row)
+  return {
+    id: `qualification:${row.QuId}`,
+    ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
+    label: archerName(row),
+    detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
+    ...{ score: row.QuScore, hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
+    ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
+    place: row.QuTarget ? row.QuTarget + row.QuLetter.trim() : '',
+    category: [row.EnDivision, row.EnClass].filter(Boolean).join(' '),
+    expectedDistances: distances.length,
+    distances,
+    status: isQualificationPending(row, rules.layouts) ? 'pending' : 'completed',
+  }
+}
+
+/** Cards as phones show them, with what each is shot at. */
+export async function readQualificationContexts(
+  db: Database,
+  tournamentId: number,
+  { layouts }: Cards,
+  rows: readonly CardRow[],
+): Promise<{ contexts: QualificationContext[]; faces: TargetsRow[] }> {
+  const [tournament] = await db.query<Pick<TournamentRow, 'ToMaxDistScore'>>(
+    'SELECT ToMaxDistScore FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  if (!tournament || !rows.length) return { contexts: [], faces: [] }
+  const faces = await db.query<TargetFacesRow>('SELECT * FROM TargetFaces WHERE TfTournament = ?', [tournamentId])
+  const contexts = rows.map((row) => qualificationContextItem(row, { layouts, tournament, faces }))
+  const shotAt = [...new Set(contexts.flatMap(({ distances }) => distances.map(({ face }) => face)))]
+  return {
+    contexts,
+    faces: await db.query<TargetsRow>(`SELECT * FROM Targets WHERE TarId IN (${placeholders(shotAt)})`, shotAt),
+  }
+}
+
+export interface TargetContext {
+  id: string
+  type: 'target'
+  table: 'Qualifications'
+  label: string
+  detail: string
+  session: number
+  target: string
+  pending: number
+  entries: number
+}
+
+/** Each target once, with how many of its archers are still to be scored. */
+export const targetContexts = ({ layouts }: Cards, rows: readonly CardRow[]): TargetContext[] =>
+  [
+    ...groupBy(
+      rows.filter(({ QuTarget }) => QuTarget),
+      ({ QuSession, QuTarget }) => `${QuSession}:${QuTarget}`,
+    ),
+  ].map(([place, archers]) => {
+    const { QuSession: session, QuTarget } = archers[0]!
+    const pending = archers.filter((row) => isQualificationPending(row, layouts)).length
+    return {
+      id: `target:${place}`,
+      ...{ type: 'target', table: 'Qualifications' },
+      label: `Target ${QuTarget}`,
+      detail: `Session ${session || '-'} - ${pending} pending / ${archers.length} entries`,
+      ...{ session, target: String(QuTarget), pending, entries: archers.length },
+    }
+  })
+
+export interface EntryContext {
+  id: string
+  type: 'entry'
+  table: 'Entries'
+  label: string
+  detail: string
+  entryId: number
+  entryCode: string
+}
+
+export const entryContext = (row: CardRow): EntryContext => ({
+  id: `entry:${row.EnId}`,
+  ...{ type: 'entry', table: 'Entries' },
+  label: archerName(row),
+  detail: [row.EnDivision, row.EnClass, row.QuTargetNo].filter(Boolean).join(' - '),
+  ...{ entryId: row.EnId, entryCode: row.EnCode },
+})
+
+export interface CardFilters {
+  session?: number
+  /** A target's number, or a place such as 10012B. */
+  targetNo?: string
+  entryCode?: string
+  division?: string
+  classCode?: string
+  search?: string
+}
+
+/** The cards that all filters leave; an empty one leaves all. */
+export function filterCards(rows: readonly CardRow[], filters: CardFilters): CardRow[] {
+  const { session = 0, targetNo = '', entryCode, division, classCode, search = '' } = filters
+  const target = Number.parseInt(targetNo, 10)
+  const text = folded(search)
+  const isCode = (stored: string, wanted?: string) => !wanted || isSameCode(stored, wanted)
+  const names = (row: CardRow) => [`${row.EnFirstName} ${row.EnName}`, `${row.EnName} ${row.EnFirstName}`]
+  return rows.filter(
+    (row) =>
+      (!(session > 0) || row.QuSession === session) &&
+      (!(target > 0) || row.QuTarget === target || Number.parseInt(row.QuTargetNo, 10) === target) &&
+      isCode(row.EnCode, entryCode) &&
+      isCode(row.EnDivision, division) &&
+      isCode(row.EnClass, classCode) &&
+      (!text ||
+        isSameCode(row.EnCode, search) ||
+        [...names(row), row.QuTargetNo].some((name) => folded(name).includes(text))),
+  )
+}
