@@ -22,14 +22,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       location.hash = '#/results'
     })
     await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
-    async function printCards() {
-      await page.getByRole('button', { name: 'Actions' }).click()
-      await page.getByRole('menuitem', { name: 'Score cards' }).click()
-      await page.getByRole('menuitem', { name: 'Complete' }).click()
-    }
-
     const opened = page.waitForEvent('popup')
-    await printCards()
+    await page.getByRole('button', { name: 'Actions' }).click()
+    await page.getByRole('menuitem', { name: 'Score cards' }).click()
+    await page.getByRole('menuitem', { name: 'Complete' }).click()
     const shown = await opened
     await shown.waitForURL(/^blob:/, { timeout: 60_000 })
     const bytes = await page.evaluate(async (url) => [...(await (await fetch(url)).bytes())], shown.url())
@@ -38,11 +34,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(pages.map((texts) => texts.filter((text) => /^\d[A-D]$/.test(text)).join(' '))).toContain('1A 1B 1C 1D')
     await page.getByText('Archers without a card: 1').waitFor()
 
+    const downloaded = page.waitForEvent('download', { timeout: 60_000 })
     await page.evaluate(() => {
       window.open = () => null
+      location.hash = '#/results?action=export-scoresheets'
     })
-    const downloaded = page.waitForEvent('download', { timeout: 60_000 })
-    await printCards()
     expect((await downloaded).suggestedFilename()).toBe('grand-prix-du-val-de-loire-score-cards.pdf')
   })
 })

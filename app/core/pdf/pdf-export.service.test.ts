@@ -11,6 +11,16 @@ const { openPage } = usePage(`
     await new Promise((resolve, reject) => Object.assign(window, { answer: resolve, fail: reject }))
     return buildRegistrationReportBase({ title: 'Archers', labels: { generatedBy: 'Marwen' }, content: [] })
   }
+
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 20"><circle cx="15" cy="10" r="8"/></svg>'
+  const GIF = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  const images = ['image/svg+xml;base64,' + btoa(drawing), 'image/gif;base64,' + GIF, 'image/png;base64,iVBORw0KGgo=']
+  window.drawImages = async () => {
+    const content = [...images, ...images].map((image) => ({ image: 'data:' + image, fit: [90, 60] }))
+    const report = buildRegistrationReportBase({ title: 'Badges', labels: { generatedBy: 'Marwen' }, content })
+    return [...(await service.documentBytes(report, 'badges.pdf')).bytes]
+  }
+
   const button = document.body.appendChild(document.createElement('button'))
   button.onclick = async () => {
     const shown = service.exportDocument({ title: 'Archers', describe }, 'archers.pdf')
@@ -48,4 +58,13 @@ test('downloads a document where no window may open', async () => {
   expect((await downloaded).suggestedFilename()).toBe('archers.pdf')
   await page.waitForFunction(() => document.title === 'download')
   expect(await page.getByRole('progressbar').count()).toBe(0)
+})
+
+test('draws images of any kind, each once, and does without a damaged one', async () => {
+  const page = await openPage()
+  const file = new TextDecoder('latin1').decode(Uint8Array.from(await page.evaluate<number[]>('drawImages()')))
+  const sizes = [...file.matchAll(/\/Subtype \/Image\s[^>]*?\/Width (\d+)/g)].map(([, width]) => Number(width))
+  // The drawing comes out as sharp as it is printed. Each has a mask beside it.
+  expect(new Set(sizes)).toEqual(new Set([375, 1]))
+  expect(sizes).toHaveLength(4)
 })

@@ -7,6 +7,7 @@ import type { SaveService } from '../services/save.service'
 import { type SessionService, selectedTournamentOf } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { DocumentDescription } from './description'
+import { withReadImages } from './document-images'
 import { type DocumentOutput, openOutput } from './document-output'
 import { buildFieldOfPlayDocument } from './documents/field-plan-document'
 import { buildLeagueStandingsDocument, type LeagueStandings } from './documents/league-standings'
@@ -72,6 +73,9 @@ export function createPdfExportService({
   i18n,
   engine = createPdfEngine(),
 }: Collaborators) {
+  const draw = async (document: Drawable, onProgress?: (done: number) => void) =>
+    engine.draw('scoreCards' in document ? document : await withReadImages(document), onProgress)
+
   /** Opens the document's window at once, and closes it again when there is no document to show in it. */
   async function present<Described extends { description: Drawable; filename: string }>(
     title: string,
@@ -81,7 +85,7 @@ export function createPdfExportService({
     try {
       engine.ensurePdfEngine().catch(() => {})
       const { description, ...described } = await describe()
-      const bytes = await engine.draw(description, output.progress)
+      const bytes = await draw(description, output.progress)
       output.show({ name: described.filename, bytes })
       return { ...described, mode: output.mode }
     } catch (error) {
@@ -211,7 +215,7 @@ export function createPdfExportService({
 
     /** The file itself, for callers who send it somewhere. */
     documentBytes: async (description: DocumentDescription, filename: string) => ({
-      bytes: await engine.draw(description),
+      bytes: await draw(description),
       filename,
       mimeType: 'application/pdf',
     }),

@@ -171,5 +171,9 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
     ],
   })
   const action = new URLSearchParams(location.hash.split('?')[1]).get('action')
-  if (action === 'export-scoresheets') printCards(vm)
+  if (action === 'export-scoresheets') {
+    // Once: whoever comes back to the screen, or changes its language, wants no others.
+    history.replaceState(history.state, '', '#/results')
+    printCards(vm)
+  }
 }
