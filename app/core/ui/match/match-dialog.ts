@@ -20,7 +20,7 @@ import { lockNotice } from '../lock/lock-toggle'
 import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
-import { confirm, createScoreEntry, startEntry, step } from '../scores/entry'
+import { createScoreEntry, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { matchCells, type ShownMatch } from './match-cells'
@@ -213,10 +213,9 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     /** Enter goes on in the order of typing, and saves once there is nothing left to type. */
     confirm() {
       const grid = { ...matchCells(shown), entry }
-      if (!entry.at) saveDraft()
-      else if (typeof grid.keys === 'number') {
-        if (!step(grid, 1)) entry.at = null
-      } else confirm(grid)
+      if (grid.cells.every(({ value, disabled }) => value || disabled)) saveDraft()
+      else if (entry.hasMovedOn) entry.hasMovedOn = false
+      else step(grid, 1)
     },
   }))
 

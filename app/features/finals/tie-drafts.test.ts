@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { targetKeypad } from '../../core/engine/finals/keypad'
+import { decisionOf, draftOf, move, readArrows, setArrows, setClosest, type TieDrafts, writeArrows } from './tie-drafts'
+
+const tie = { rank: 8, ids: [1, 2, 3], shootOff: true, places: [8, 9, 10] }
+
+test('the better arrow comes first, the closest of two equal ones before the other, and who has not shot last', () => {
+  const drafts: TieDrafts = new Map()
+  const draft = draftOf(drafts, tie)
+  setClosest(draft, 3, true)
+  expect(draft.order).toEqual([1, 2, 3])
+  setArrows(draft, 2, 'J')
+  setArrows(draft, 3, 'J')
+  expect(draft.order).toEqual([3, 2, 1])
+  move(draft, 2, 1)
+  move(draft, 2, 1)
+  expect(decisionOf([[tie, draft]])).toEqual({
+    order: { 8: [3, 1, 2] },
+    tiebreaks: { 2: { arrows: 'J', closest: 0 }, 3: { arrows: 'J', closest: 1 } },
+  })
+})
+
+test('a draft outlives each refresh, until others are tied', () => {
+  const drafts: TieDrafts = new Map()
+  move(draftOf(drafts, tie), 3, -1)
+  expect(draftOf(drafts, { ...tie, ids: [3, 2, 1] }).order).toEqual([1, 3, 2])
+  expect(draftOf(drafts, { ...tie, ids: [1, 2] }).order).toEqual([1, 2])
+})
+
+test.each([
+  ['10 9 x', 'LJK', '10 9 X'],
+  ['0', 'A', 'M'],
+  [' ', '', ''],
+  ['10, 11', undefined, undefined],
+])('reads the arrows %j', (text, letters, shown) => {
+  const keypad = targetKeypad()
+  expect(readArrows(text, keypad)).toBe(letters)
+  if (letters !== undefined) expect(writeArrows(letters, keypad)).toBe(shown)
+})
