@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { drawnBracketOf, enterSides, type Side } from '../../../tests/support/brackets'
-import { matchAt, winnerOf } from '../../core/engine/finals/bracket'
-import { type EntryMode, enterMatch } from '../../core/engine/finals/match-entry'
+import { drawnBracketOf, enterSides, type Side } from '../../../../tests/support/brackets'
+import { matchAt, winnerOf } from '../../engine/finals/bracket'
+import { type EntryMode, enterMatch } from '../../engine/finals/match-entry'
 import {
   decisionEnd,
   draftMatch,
