@@ -47,6 +47,8 @@ export const tenantNamed = ({ dbTenants }: ApiConfig, id: string) =>
 /** The server's databases. Each opens when a request first asks for it and then serves all requests. */
 export function createDatabases(appFolder: string, folder = appFolder) {
   const opened = new Map<string, OpenDatabase>()
+  /** Their names, by the connections of the configuration in force. */
+  const names = new WeakMap<TenantConnection, string>()
   /** Those that are being replaced. */
   const closed = new Set<string>()
 
@@ -64,7 +66,9 @@ export function createDatabases(appFolder: string, folder = appFolder) {
       const connection = config.dbTenants[tenantNamed(config, id)]
       if (!connection) throw new Error('No database is configured')
       if (closed.size && closed.has(databaseOf(connection))) throw beingReplaced()
-      return once(JSON.stringify(connection), () => openTenant(connection, appFolder))
+      const name = names.get(connection) ?? JSON.stringify(connection)
+      names.set(connection, name)
+      return once(name, () => openTenant(connection, appFolder))
     },
 
     /** Works on a database while nobody else is let in. What others have under way there ends. */

@@ -10,7 +10,7 @@ import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
 import { type ApiRequest, openRequest, receiveBody, sentWith } from './request'
-import { findRoute, type Route } from './routes'
+import { createRouteFinder, type Route } from './routes'
 import { createSharedReadings } from './shared-readings'
 
 /** What people send before they have signed in is far shorter. */
@@ -84,6 +84,7 @@ export async function api(
 
   const currentConfig = oncePerTurn(readConfig)
   const share = createSharedReadings()
+  const findRoute = createRouteFinder(routes)
   server.decorateRequest('opened')
   server.addHook('onRequest', async (raw, reply) => {
     reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
@@ -92,7 +93,7 @@ export async function api(
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))
     if (raw.method === 'OPTIONS') return reply.code(204).send()
     const path = pathOf(raw)
-    const found = findRoute(routes, raw.method, path)
+    const found = findRoute(raw.method, path)
     if (!found) throw notFound('Route not found')
     if (raw.method !== 'GET' && found.route.operation.right !== 'everybody') refuseForeignWrite(allowed, raw)
     const session = createBrowserSession(sessions, raw, reply)

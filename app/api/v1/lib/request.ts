@@ -51,6 +51,8 @@ export interface ApiRequest {
   readonly host: string
   /** Where the request came from. */
   readonly address: string
+  /** What `oncePerRequest` keeps, by what computes it. */
+  readonly kept: Map<unknown, unknown>
   readonly log: Log
 }
 
@@ -68,6 +70,7 @@ export function openRequest(
   const header = (name: string) => String(headers[name] ?? '')
   const tenant = tenantNamed(config, header('x-tenant-id').trim())
   const isOffline = header('x-offline-mode') === '1'
+  const start = url.indexOf('?')
   return {
     method,
     path,
@@ -75,7 +78,7 @@ export function openRequest(
     params,
     headers,
     config,
-    query: Object.fromEntries(new URLSearchParams(url.replace(/^[^?]*/, ''))),
+    query: start < 0 ? {} : Object.fromEntries(new URLSearchParams(url.slice(start))),
     body: {},
     files: [],
     tenant,
@@ -90,6 +93,7 @@ export function openRequest(
     session,
     host: raw.host,
     address: raw.ip,
+    kept: new Map(),
     get log() {
       return createLog(logFile, header('x-marwen-log-level'))
     },
@@ -98,11 +102,10 @@ export function openRequest(
 
 /** A value that each request computes when it first needs it, and keeps to its end. */
 export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {
-  const kept = new WeakMap<ApiRequest, { value: T }>()
   return (request: ApiRequest): T => {
-    const found = kept.get(request) ?? { value: compute(request) }
-    kept.set(request, found)
-    return found.value
+    const { kept } = request
+    if (!kept.has(compute)) kept.set(compute, compute(request))
+    return kept.get(compute) as T
   }
 }
 

@@ -37,11 +37,26 @@ export const route = <Asked extends Operation>(
   handle: handle as Route['handle'],
 })
 
-/** The first route of the list that takes the request, with what its path names. */
-export function findRoute(routes: readonly Route[], method: string, path: string) {
-  for (const route of routes) {
-    for (const address of route.addresses) {
-      const found = address.method === method && address.pattern.exec(path)
+/** A path up to its second slash. */
+function beginningOf(path: string) {
+  const end = path.indexOf('/', 1)
+  return end < 0 ? path : path.slice(0, end)
+}
+
+/** Finds the first route of the list that takes a request, with what its path names. */
+export function createRouteFinder(routes: readonly Route[]) {
+  const all = routes.flatMap((route) =>
+    route.addresses.map((address) => ({ ...address, route, beginning: beginningOf(address.name.split(' ')[1]!) })),
+  )
+  // Some paths begin with a name, and so in any way.
+  const beginningAs = (wanted?: string) =>
+    all.filter(({ beginning }) => beginning === wanted || /^\/[#:]/.test(beginning))
+  const known = new Map(all.map(({ beginning }) => [beginning, beginningAs(beginning)]))
+  const others = beginningAs()
+
+  return (method: string, path: string) => {
+    for (const { method: taken, pattern, route } of known.get(beginningOf(path)) ?? others) {
+      const found = taken === method && pattern.exec(path)
       if (!found) continue
       const params: Fields = Object.fromEntries(
         Object.entries(found.groups ?? {}).map(([name, text]) => [name, decode(text)]),

@@ -46,7 +46,7 @@ const idsIn = (records: readonly Fields[], fields: readonly string[]) =>
 
 const recordsIn = (value: unknown): Fields[] => {
   if (Array.isArray(value)) return value.flatMap(recordsIn)
-  return isRecord(value) ? [value] : []
+  return isRecord(value) && Object.keys(value).length ? [value] : []
 }
 
 /** The records of a value: itself, what it wraps as `json`, and the items of the lists in either. */

@@ -66,14 +66,12 @@ export function createSettingsStore(
       'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter',
       [moduleName, tournamentId],
     )
-    return Promise.all(
-      rows.map(async ({ MpParameter, MpValue }) => ({
-        module: moduleName,
-        parameter: fullName(MpParameter),
-        tournamentId,
-        value: isSealed(MpParameter, MpValue) ? await vault!.open(MpValue) : MpValue,
-      })),
-    )
+    const parameters: ModuleParameter[] = []
+    for (const { MpParameter, MpValue } of rows) {
+      const value = isSealed(MpParameter, MpValue) ? await vault!.open(MpValue) : MpValue
+      parameters.push({ module: moduleName, parameter: fullName(MpParameter), tournamentId, value })
+    }
+    return parameters
   }
 
   return {

@@ -66,7 +66,9 @@ const TRUE_TEXTS = ['1', 'true', 'yes', 'on']
 /** Where earlier versions kept the accent colour. */
 const LEGACY_ACCENT_KEYS = ['brandPrimaryColor', 'brandAccentColor', 'primaryColor']
 
-export const isSettingKey = (key: string): key is SettingKey => Object.hasOwn(DEFAULT_SETTINGS, key)
+const SETTING_KEYS = new Set(Object.keys(DEFAULT_SETTINGS))
+
+export const isSettingKey = (key: string): key is SettingKey => SETTING_KEYS.has(key)
 const hasChoices = (key: SettingKey): key is keyof typeof SETTING_CHOICES => key in SETTING_CHOICES
 
 function normalizeText(key: SettingKey, text: string): string {

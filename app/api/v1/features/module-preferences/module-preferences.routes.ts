@@ -1,6 +1,6 @@
 import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/entries/entry-privacy.store'
 import { get, post } from '../../../../core/engine/operations/declare'
-import { isProtected } from '../../../../core/engine/settings/protected-parameters'
+import { protectedOf } from '../../../../core/engine/settings/protected-parameters'
 import { SCOPE } from '../../../../core/engine/settings/settings.operations'
 import {
   createParametersStore,
@@ -33,8 +33,8 @@ async function openModule(request: ApiRequest, module?: string) {
   }
 }
 
-function refuseProtected(module: string, parameter?: string) {
-  if (isProtected(module, parameter)) {
+function refuseProtected(module: string, parameter = '') {
+  if (protectedOf(module)(parameter)) {
     throw codedError('PROTECTED', 'These parameters are not changed here', { status: 403 })
   }
 }
@@ -71,7 +71,8 @@ export const modulePreferences = [
     }),
     async (request, { module }) => {
       const { name, store, access } = await openModule(request, module)
-      return access.readable((await store.list()).filter(({ parameter }) => !isProtected(name, parameter)))
+      const isProtected = protectedOf(name)
+      return access.readable((await store.list()).filter(({ parameter }) => !isProtected(parameter)))
     },
   ),
 
@@ -81,7 +82,7 @@ export const modulePreferences = [
       const { name, store, access } = await openModule(request, module)
       refuseProtected(name)
       await access.requireWrite([])
-      await store.reset(undefined, (parameter) => isProtected(name, parameter))
+      await store.reset(undefined, protectedOf(name))
       return { ok: true }
     },
   ),
