@@ -11,8 +11,10 @@ export interface TypedMatch {
   ends: [string[], string[]]
   irm: [number, number]
   notes: string
-  /** What stood there when it was typed. */
+  /** What stood there when it was typed, or what has been sent since. */
   was: MatchScore['sides']
+  /** It is on its way to the store. */
+  isSent?: true
   /** Why it could not be stored. */
   problem?: string
 }
@@ -25,7 +27,11 @@ window.addEventListener('beforeunload', (event) => {
   if (isUnsaved) event.preventDefault()
 })
 
+/** The place of a match on the screen. */
 export const matchKey = ({ group, round, sides }: PoolMatch) => `${group}-${round}-${sides[0].matchNo}`
+
+/** Who meets whom: what is typed for a match stays with it when the groups are drawn anew. */
+export const pairKey = ({ sides }: PoolMatch) => sides.map(({ teamId }) => teamId).join('-')
 
 /** Answers nothing while no competition is selected. */
 export async function createRoundRobinViewModel(locator: ServiceLocator) {
@@ -137,18 +143,30 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       competition.draw()
     },
 
-    /** Stores one match; the others keep what is typed. Answers whether it got there; else it is sent by itself later. */
+    /** Stores one match; the others keep what is typed. It stands there until it is stored, however long that takes. */
     async saveMatch(match: PoolMatch, score: MatchScore, label: string, shownIn: Element) {
-      const { was } = draft().typed.get(matchKey(match)) ?? {}
-      const change = { ...score, ...(was && { was: { sides: was } }) }
+      const { typed } = draft()
+      const key = pairKey(match)
+      const given = typed.get(key)!
+      const change = { ...score, was: { sides: given.was } }
       const saving = saveService.save('roundRobin', 'saveMatchScore', [tournamentId, selected, change], {
         label,
         shownIn,
       })
-      const isStored = await saveService.isStored(saving)
-      draft().typed.delete(matchKey(match))
-      show(await readPlay(tournamentId, selected))
-      return isStored
+      const sent: TypedMatch = { ...given, was: score.sides, problem: undefined, isSent: true }
+      typed.set(key, sent)
+      competition.draw()
+      try {
+        await saving
+        if (typed.get(key) === sent) typed.delete(key)
+      } catch (error) {
+        if (typed.get(key) === sent) typed.set(key, given)
+        throw error
+      } finally {
+        // Without an answer, the screen reads it at its next turn.
+        const play = await saveService.latest(() => readPlay(tournamentId, selected)).catch(() => undefined)
+        if (play) show(play)
+      }
     },
 
     async saveTieOrder(decisions: { teamId: number; order: number }[], label: string) {

@@ -1,37 +1,50 @@
 import { groupBy, sum } from '../../core/collections'
 import { IRM_CODES } from '../../core/engine/round-robin/match-result'
 import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
-import type { PoolMatch, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
+import type { PoolMatch, PoolMatches, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
 import { normalizeSearchText, searchFor } from '../../core/search'
-import { on } from '../../core/ui/dom'
+import { on, redraw } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
 import { roundLabel } from './match-days.view'
-import { matchKey, type RoundRobinViewModel, type TypedMatch } from './round-robin.vm'
+import { matchKey, pairKey, type RoundRobinViewModel, type TypedMatch } from './round-robin.vm'
 import { roundsOf } from './set-up'
 
 const IRM_NAMES: Record<(typeof IRM_CODES)[number], string> = { 5: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
 const MOST_IN_NOTES = 30
 
-/** What the list is narrowed to; it stays while the screen is left and entered again. */
-const shown = { round: 0, query: '' }
+/** What the list of an event is narrowed to; it stays while the screen is left and entered again. */
+const shown = { event: '', round: 0, query: '' }
 
 const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
 const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
 
 const sidesOf = ({ sides }: PoolMatch) => sides.map(({ matchNo, ends, irm }) => ({ matchNo, ends, irm }))
 
+/** The first round with a match that nobody has entered: the one being shot. 0 for all rounds once they are done. */
+function dueRound({ matches }: PoolMatches) {
+  const open = matches.filter((match) => !isBye(match) && !match.sides[0].confirmed)
+  return open.length ? Math.min(...open.map(({ round }) => round)) : 0
+}
+
+function shownRound({ tournamentId, state: { matches } }: RoundRobinViewModel) {
+  const event = `${tournamentId}/${matches!.eventCode}`
+  const isKnown = !shown.round || roundsOf(matches!).includes(shown.round)
+  if (shown.event !== event || !isKnown) Object.assign(shown, { event, round: dueRound(matches!), query: '' })
+  return shown.round
+}
+
 /** The match as it stands in its fields. */
 function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
   const stored = (side: PoolMatchSide) => side.ends.map(String)
   const [one, other] = match.sides
   return (
-    vm.typed().get(matchKey(match)) ?? {
+    vm.typed().get(pairKey(match)) ?? {
       ends: [stored(one), stored(other)],
       irm: [one.irm, other.irm],
       notes: one.notes || other.notes,
@@ -46,8 +59,9 @@ function scoreOf(match: PoolMatch, { ends, irm, notes }: TypedMatch): MatchScore
   return {
     group: match.group,
     round: match.round,
-    sides: match.sides.map(({ matchNo }, side) => ({
+    sides: match.sides.map(({ matchNo, teamId }, side) => ({
       matchNo,
+      teamId,
       ends: ends[side as 0 | 1].some((end) => end !== '')
         ? Array.from({ length: last }, (_, index) => Number(ends[side as 0 | 1][index]) || 0)
         : [],
@@ -88,15 +102,11 @@ function renderSide(vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch
     </div>`
 }
 
-function renderMatch(vm: RoundRobinViewModel, match: PoolMatch): Html {
+/** What stands on the card of a match; it is drawn alone at each key. */
+function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const { t } = vm.i18n
-  const key = matchKey(match)
-  if (isBye(match)) {
-    const team = match.sides.find((side) => !side.isBye)
-    return html`<p class="pools-bye mw-muted" data-key="${key}">${team ? nameOf(team) : '?'} · ${t('roundRobin.scoring.bye', 'Bye (automatic win)')}</p>`
-  }
   const typed = typedOf(vm, match)
-  const isTyped = vm.typed().has(key)
+  const isTyped = vm.typed().has(pairKey(match))
   const note = html`
     <label class="mw-field">
       <span class="mw-visually-hidden">${t('roundRobin.scoring.note', 'Note')}</span>
@@ -104,17 +114,26 @@ function renderMatch(vm: RoundRobinViewModel, match: PoolMatch): Html {
     </label>`
   const isNoted = typed.notes !== '' || typed.irm.some(Boolean)
   return html`
-    <article class="pools-match" data-match="${key}" data-key="${key}" aria-label="${match.sides.map(nameOf).join(` ${t('roundRobin.scoring.vs', 'vs')} `)}">
-      <p class="mw-muted">${targetsOf(match.sides, vm)}</p>
-      ${renderSide(vm, match, typed, 0)}
-      ${renderSide(vm, match, typed, 1)}
-      ${isNoted ? note : foldOut({ id: `note-${key}`, title: t('roundRobin.scoring.note', 'Note') }, note)}
-      ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
-      ${
-        vm.may(roundRobinOperations.saveMatchScore) &&
-        html`<button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${!isTyped && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>`
-      }
-    </article>`
+    <p class="mw-muted">${targetsOf(match.sides, vm)}</p>
+    ${renderSide(vm, match, typed, 0)}
+    ${renderSide(vm, match, typed, 1)}
+    ${isNoted ? note : foldOut({ id: `note-${matchKey(match)}`, title: t('roundRobin.scoring.note', 'Note') }, note)}
+    ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
+    ${
+      vm.may(roundRobinOperations.saveMatchScore) &&
+      html`<button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${typed.isSent && html`aria-busy="true"`} ${(!isTyped || typed.isSent) && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>`
+    }`
+}
+
+function renderMatch(vm: RoundRobinViewModel, match: PoolMatch): Html {
+  const { t } = vm.i18n
+  const key = matchKey(match)
+  if (isBye(match)) {
+    const team = match.sides.find((side) => !side.isBye)
+    return html`<p class="pools-bye mw-muted" data-key="${key}">${team ? nameOf(team) : '?'} · ${t('roundRobin.scoring.bye', 'Bye (automatic win)')}</p>`
+  }
+  return html`
+    <article class="pools-match" data-match="${key}" data-key="${key}" aria-label="${match.sides.map(nameOf).join(` ${t('roundRobin.scoring.vs', 'vs')} `)}">${renderCard(vm, match)}</article>`
 }
 
 function renderRound(vm: RoundRobinViewModel, round: number, matches: readonly PoolMatch[]): Html {
@@ -133,18 +152,18 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
     return html`<p class="mw-card mw-muted">${t('roundRobin.scoring.notGenerated', 'No matches generated yet for this event - use "Save and generate the matches" in the Configuration tab.')}</p>`
   }
   const rounds = roundsOf(matches)
+  const round = shownRound(vm)
+  const next = round && rounds[rounds.indexOf(round) + 1]
   const isMeant = searchFor(shown.query)
   const textOf = ({ sides }: PoolMatch) =>
     normalizeSearchText(sides.map(({ teamName, teamCode, target }) => `${teamName} ${teamCode} ${target}`).join(' '))
-  const found = matches.matches.filter(
-    (match) => (!shown.round || match.round === shown.round) && isMeant(textOf(match)),
-  )
+  const found = matches.matches.filter((match) => (!round || match.round === round) && isMeant(textOf(match)))
   return html`
     <div class="mw-toolbar">
       ${searchField(t('roundRobin.scoring.search', 'Team or target'), shown.query)}
       <select class="mw-input pools-rounds" name="shown-round" aria-label="${t('roundRobin.scoring.rounds', 'Rounds')}">
         <option value="0">${t('roundRobin.scoring.allRounds', 'All rounds')}</option>
-        ${rounds.map((round) => html`<option value="${round}" ${round === shown.round && html`selected`}>${roundLabel(round, matches, vm.i18n)}</option>`)}
+        ${rounds.map((one) => html`<option value="${one}" ${one === round && html`selected`}>${roundLabel(one, matches, vm.i18n)}</option>`)}
       </select>
     </div>
     ${!found.length && html`<p class="mw-card mw-muted">${t('roundRobin.scoring.nothing', 'No match found.')}</p>`}
@@ -154,7 +173,8 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
           <h2 class="mw-card__title">${t('roundRobin.scoring.groupLabel', { name: own[0]!.groupName }, 'Group {name}')}</h2>
           ${[...groupBy(own, ({ round }) => round)].map(([round, matches]) => renderRound(vm, round, matches))}
         </section>`,
-    )}`
+    )}
+    ${next && html`<button class="mw-btn mw-btn--secondary pools-add" type="button" data-next="${next}">${t('roundRobin.scoring.next', { round: roundLabel(next, matches, vm.i18n) }, 'Go on to {round}')}</button>`}`
 }
 
 export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
@@ -168,7 +188,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   /** Takes up a match as it stands in its fields. */
   function take(field: Element) {
     const match = matchAround(field)
-    const card = field.closest('[data-match]')!
+    const card = field.closest<HTMLElement>('[data-match]')!
     const ends = (side: number) =>
       [...card.querySelectorAll<HTMLInputElement>(`[name=end][data-side="${side}"]`)].map(({ value }) =>
         value.replace(/\D/g, ''),
@@ -176,16 +196,16 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     const irm = [...card.querySelectorAll<HTMLSelectElement>('[name=irm]')].map(({ value }) => Number(value))
     const { was } = typedOf(vm, match)
     const notes = card.querySelector<HTMLInputElement>('[name=notes]')!.value
-    vm.typed().set(matchKey(match), { ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
-    vm.draw()
+    vm.typed().set(pairKey(match), { ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
+    redraw(card, renderCard(vm, match))
   }
 
   async function save(element: HTMLElement) {
     const match = matchAround(element)
-    const typed = vm.typed().get(matchKey(match))
-    if (!typed) return
-    const tell = (problem: string) => {
-      vm.typed().set(matchKey(match), { ...typed, problem })
+    const typed = vm.typed().get(pairKey(match))
+    if (!typed || typed.isSent) return
+    const tell = (problem: string, change: Partial<TypedMatch> = {}) => {
+      vm.typed().set(pairKey(match), { ...typed, ...change, problem })
       vm.draw()
     }
     const score = scoreOf(match, typed)
@@ -194,12 +214,11 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       return tell(t('roundRobin.scoring.oneSide', 'Enter the ends of both teams, or a status.'))
     }
     try {
-      const isStored = await vm.saveMatch(match, score, match.sides.map(nameOf).join(' – '), content)
-      if (isStored) toastService.success(t('roundRobin.scoring.scoreSaved', 'Score saved.'))
+      await vm.saveMatch(match, score, match.sides.map(nameOf).join(' – '), content)
+      toastService.success(t('roundRobin.scoring.scoreSaved', 'Score saved.'))
     } catch (error) {
       if (!isCoded(error, 'SCORE_CHANGED')) return tell(failureText(error, i18n))
       const { sides } = error.stored as MatchScore
-      typed.was = sides.map((side, index) => ({ ...side, matchNo: match.sides[index]!.matchNo }))
       const values = sides.map(({ ends }) => ends.join(' ')).join(' – ')
       tell(
         t(
@@ -207,6 +226,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
           { values: values || '—' },
           'Somebody else has entered {values}. Save again to replace it.',
         ),
+        { was: sides.map((side, index) => ({ ...side, matchNo: match.sides[index]!.matchNo })) },
       )
     }
   }
@@ -224,5 +244,10 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   on(content, 'change', '[name=shown-round]', ({ value }) => {
     shown.round = Number(value)
     vm.draw()
+  })
+  on(content, 'click', '[data-next]', ({ dataset }) => {
+    shown.round = Number(dataset.next)
+    vm.draw()
+    content.scrollIntoView()
   })
 }

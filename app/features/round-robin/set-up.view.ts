@@ -136,6 +136,7 @@ function renderTeam(
         <span class="mw-list__title">${team.name}</span>
         <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
       </span>
+      ${team.missing > 0 && html`<span class="mw-pill mw-pill--warning">${t('roundRobin.setup.missing', { n: team.missing }, 'Archers missing: {n}')}</span>`}
       ${isManual && seed > 0 && html`${move(-1, t('roundRobin.setup.up', 'Up'), arrowUp, seed === 1)}${move(1, t('roundRobin.setup.down', 'Down'), arrowDown, seed === last)}`}
       ${
         groups.length > 1 &&

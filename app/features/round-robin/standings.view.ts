@@ -28,7 +28,8 @@ function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
       <tr data-key="${row.teamId}" class="${hasTies && isLevel && 'is-tied'}">
         <td class="mw-num">${row.rank}</td>
         <th scope="row">${name}</th>
-        ${[row.played, row.won, row.tied, row.lost].map((count) => html`<td class="mw-num">${count}</td>`)}
+        <td class="mw-num">${row.played}</td>
+        ${[row.won, row.tied, row.lost].map((count) => html`<td class="mw-num pools-detail">${count}</td>`)}
         <td class="mw-num"><strong>${row.points}</strong></td>
         <td class="mw-num">${row.diff > 0 && '+'}${row.diff}</td>
         ${hasTies && html`<td>${isLevel && html`<input class="mw-input pools-order" inputmode="numeric" name="order" data-team="${row.teamId}" value="${row.manualOrder}" aria-label="${order}: ${name}" data-lock-write>`}</td>`}
@@ -46,7 +47,7 @@ function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
             <tr>
               <th scope="col" class="mw-num">${t('roundRobin.standings.rank', 'Rank')}</th>
               <th scope="col">${t('roundRobin.standings.team', 'Team')}</th>
-              ${columns.map(([short, long]) => html`<th scope="col" class="mw-num"><abbr title="${long}">${short}</abbr></th>`)}
+              ${columns.map(([short, long], index) => html`<th scope="col" class="mw-num ${index > 0 && 'pools-detail'}"><abbr title="${long}">${short}</abbr></th>`)}
               <th scope="col" class="mw-num">${t('roundRobin.standings.points', 'Points')}</th>
               <th scope="col" class="mw-num">${t('roundRobin.standings.diff', 'Diff.')}</th>
               ${hasTies && html`<th scope="col">${order}</th>`}
@@ -62,7 +63,12 @@ function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
 export function renderStandings(vm: RoundRobinViewModel): Html {
   const { t } = vm.i18n
   const groups = vm.state.standings?.groups ?? []
-  if (groups.length) return html`${groups.map((group) => renderGroup(vm, group))}`
+  const hasRests = vm.state.matches?.matches.some(({ sides }) => sides.some(({ isBye }) => isBye))
+  if (groups.length) {
+    return html`
+      ${hasRests && html`<p class="mw-muted">${t('roundRobin.standings.rests', 'A round without an opponent counts as a win: its points are in the table, but it is not a match played.')}</p>`}
+      ${groups.map((group) => renderGroup(vm, group))}`
+  }
   return html`<p class="mw-card mw-muted">${t('roundRobin.standings.empty', 'No standings yet - generate the pools in the Configuration tab first.')}</p>`
 }
 

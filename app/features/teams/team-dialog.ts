@@ -1,6 +1,7 @@
+import removeIcon from 'lucide-static/icons/x.svg?raw'
 import { folded } from '../../core/db/folded'
 import { phaseNamed } from '../../core/engine/locks/locks'
-import { checkTeam } from '../../core/engine/teams/team-checks'
+import { checkTeam, type TeamCheck } from '../../core/engine/teams/team-checks'
 import {
   clubName,
   entryName,
@@ -14,6 +15,7 @@ import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { searchField } from '../../core/ui/search-field'
 import { checkText, compositionText } from './team-texts'
@@ -83,14 +85,31 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       </label>`
   }
 
+  /** Who is in the team, whatever the list is searched for. */
+  function renderChosen(chosen: readonly string[]): Html {
+    const remove = t('common.remove', 'Remove')
+    return html`
+      <ul class="mw-row" aria-label="${t('teams.chosen', 'Archers of the team')}">
+        ${offered
+          .filter(({ entry }) => chosen.includes(String(entry.EnId)))
+          .map(
+            ({ entry }) =>
+              html`<li data-key="${entry.EnId}"><button class="mw-chip" type="button" data-drop="${entry.EnId}" aria-label="${remove}: ${entryName(entry)}" data-lock-write>${entryName(entry)}${icon(removeIcon)}</button></li>`,
+          )}
+      </ul>`
+  }
+
   function renderChecks(values: Values): Html {
     const { errors, warnings } = checkTeam(rows, proposal(values))
     const line = (tone: string, text: string) => html`<li class="mw-alert mw-alert--${tone}">${text}</li>`
+    // What is still to be given is no mistake.
+    const isOpen = ({ code }: TeamCheck) =>
+      code === 'NAME' || code === 'EMPTY' || (code === 'CODE_FORMAT' && !values.code.trim())
     return html`
       <section class="team-checks" aria-live="polite">
         <h3 class="mw-field__label">${t('teams.checks', 'Checks')}</h3>
         <ul class="mw-stack">
-          ${errors.map((check) => line('danger', checkText(check, i18n)))}
+          ${errors.map((check) => line(isOpen(check) ? 'info' : 'danger', checkText(check, i18n)))}
           ${warnings.map((check) => line('warning', checkText(check, i18n)))}
           ${!errors.length && !warnings.length && line('success', t('teams.check.ok', 'Composition in line with the event.'))}
         </ul>
@@ -106,6 +125,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
         <div class="mw-stack">
           ${textField(form, 'name', t('teams.name', 'Team name'), { attributes: html`maxlength="80" data-lock-write` })}
           ${textField(form, 'code', t('teams.code', 'Code (on rankings)'), { attributes: html`maxlength="10" autocapitalize="characters" data-lock-write` })}
+          ${members.length > 0 && renderChosen(members)}
           ${renderChecks(form.values)}
         </div>
         <fieldset class="team-choice">
@@ -132,6 +152,9 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
         query = value
         draw()
       })
+      on(dialog, 'click', '[data-drop]', ({ dataset }) =>
+        dialog.querySelector<HTMLInputElement>(`[name=members][value="${dataset.drop}"]`)!.click(),
+      )
       on(dialog, 'input', '[name=name], [name=code]', ({ name, value }) => {
         Object.assign(form.values, { [name]: value })
         if (name === 'code') isCodeTyped = true

@@ -243,7 +243,12 @@ export function bind(container: HTMLElement, vm: TeamsViewModel | null) {
   on(container, 'change', '[name=mode]', ({ value }) =>
     announce(vm.setMode(vm.shown()!, Number(value)), t('teams.modeSaved', 'Saved.')),
   )
-  on(container, 'click', '[data-role=create]', () => openTeam(vm))
+  on(container, 'click', '[data-role=create]', async () => {
+    const before = vm.state.rows.namedTeams
+    await openTeam(vm)
+    const made = vm.shown()?.teams.find(({ countryId, editable }) => editable && !before.includes(countryId))
+    if (made) content.querySelector(`[data-key="${made.key}"]`)?.scrollIntoView({ block: 'center' })
+  })
   on(container, 'click', '[data-edit]', ({ dataset }) => openTeam(vm, Number(dataset.edit)))
   on(container, 'click', '[data-delete]', async ({ dataset }) => {
     const teamId = Number(dataset.delete)

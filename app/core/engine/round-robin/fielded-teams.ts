@@ -52,6 +52,8 @@ export function fieldedTeams(event: TeamEvent, rows: TeamRows) {
         name: club.CoNameComplete.trim() || clubName(club),
         archers: archers.length,
         roster,
+        /** How many archers are wanting for a whole team. */
+        missing: sum(groups.map(({ number }) => number)) - roster.length,
         score: total(roster, 'QuScore'),
         gold: total(roster, 'QuGold'),
         xnine: total(roster, 'QuXnine'),

@@ -25,6 +25,10 @@ const SIDE = {
   type: 'object',
   properties: {
     matchNo: { type: 'integer' },
+    teamId: {
+      type: 'integer',
+      description: 'Who shot it. Where another team stands there by now: 409 `MATCHES_REDRAWN`',
+    },
     ends: { type: 'array', items: { type: 'integer' } },
     irm: { type: 'integer', enum: [0, ...IRM_CODES] },
     notes: { type: 'string', maxLength: 30 },

@@ -57,6 +57,8 @@ const poolsLock = (tournamentId: number, event: string) => `round-robin/${tourna
 /** What is entered for one side of a match. */
 export interface SideScore {
   matchNo: number
+  /** Who shot it, as whoever enters it has read. */
+  teamId?: number
   ends: number[]
   irm: number
   notes?: string
@@ -201,16 +203,19 @@ export function createRoundRobinStore(db: Database) {
         )
         return {
           eventCode: EvCode,
-          teams: (event ? fieldedTeams(event, rows) : []).map(({ clubId, code, name, archers, score, rank }) => ({
-            key: poolTeamKey(clubId),
-            teamId: clubId,
-            subTeam: 0,
-            code,
-            name,
-            archers,
-            qualScore: score,
-            qualRank: score ? rank : 0,
-          })),
+          teams: (event ? fieldedTeams(event, rows) : []).map(
+            ({ clubId, code, name, archers, missing, score, rank }) => ({
+              key: poolTeamKey(clubId),
+              teamId: clubId,
+              subTeam: 0,
+              code,
+              name,
+              archers,
+              missing,
+              qualScore: score,
+              qualRank: score ? rank : 0,
+            }),
+          ),
           currentGroups: [...groupBy(participants, ({ RrPartGroup }) => RrPartGroup).values()].map((teams) =>
             teams.map(({ RrPartParticipant }) => poolTeamKey(RrPartParticipant)),
           ),
@@ -302,6 +307,8 @@ export function createRoundRobinStore(db: Database) {
             pair[0].RrMatchRound === round &&
             pair.every(({ RrMatchMatchNo }, index) => RrMatchMatchNo === numbers[index]),
         )
+        const isSame = sides.every(({ teamId }, side) => !teamId || teamId === stored?.[side]?.RrMatchAthlete)
+        if (!isSame) throw codedError('MATCHES_REDRAWN', 'errors.MATCHES_REDRAWN', { status: 409 })
         if (!stored?.every(({ RrMatchAthlete }) => RrMatchAthlete > 0)) throw badRequest('Invalid match numbers')
 
         const entries = sides.map(entryOf) as [SideEntry, SideEntry]

@@ -180,7 +180,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       code: 'MATCHES_SHOT',
       stored: { shotMatches: played.length - 1 },
     })
+    const scored = entry(played[0]!, [[30], [29]])
+    const sides = scored.sides.map((side, index) => ({ ...side, teamId: played[0]!.sides[1 - index]!.teamId }))
     await store.generate(1, code, { shotMatches: played.length })
+    await expect(store.saveMatchScore(1, code, { ...scored, sides })).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
     expect((await store.getConfig(1, code)).schedule).toMatchObject({ days })
     await store.deleteConfig(1, code)
     expect(await store.getConfig(1, code)).toMatchObject({ configured: false, generated: false, schedule: null })
