@@ -3,6 +3,7 @@ import { archersFeature } from '../../features/archers/archers.feature'
 import { beursaultFeature } from '../../features/beursault/beursault.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
+import { devicesFeature } from '../../features/devices/devices.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
@@ -28,6 +29,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   fieldFeature,
   resultsFeature,
   finalsFeature,
+  devicesFeature,
   roundRobinFeature,
   division1Feature,
   beursaultFeature,

@@ -1,3 +1,4 @@
+import { copyText } from '../../core/ui/copy-text'
 import { on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { openDrawer } from '../../core/ui/modal/drawer'
@@ -86,7 +87,7 @@ export function openFaceSummary(vm: FieldViewModel) {
   on(drawer.element, 'click', '[data-role=copy]', async () => {
     const text = orderText(vm)
     try {
-      await navigator.clipboard.writeText(text)
+      await copyText(text)
       toastService.success(i18n.t('field.plan.faces.copied', 'Order copied.'))
     } catch {
       // The browser refuses: then it can be copied from here.

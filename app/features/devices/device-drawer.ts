@@ -1,0 +1,175 @@
+import { deviceOperations } from '../../core/engine/isk-ng/devices.operations'
+import { failureText } from '../../core/i18n/failures'
+import { on } from '../../core/ui/dom'
+import { numberField, selectField, textField } from '../../core/ui/form/fields'
+import { fieldErrors } from '../../core/ui/form/form'
+import { type Html, html } from '../../core/ui/html'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { openDrawer } from '../../core/ui/modal/drawer'
+import { openFormDialog } from '../../core/ui/modal/form-dialog'
+import type { WatchedDevice } from './device-states'
+import { batteryText, progressText, statusPill, timeText, warningText } from './device-texts'
+import type { DevicesViewModel } from './devices.vm'
+
+const GROUPS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
+
+interface Place {
+  target: number | null
+  group: string
+  deviceCode: string
+}
+
+/** Puts a device on a target: the given one, or whichever has the code that is typed. */
+function openAssignment(vm: DevicesViewModel, { target, device }: { target: number | null; device?: WatchedDevice }) {
+  const { i18n, toastService, service } = vm
+  const { t } = i18n
+  const values: Place = { target, group: device?.group ?? 'A', deviceCode: '' }
+  return openFormDialog<Place, void>({
+    i18n,
+    title: device
+      ? t('devices.drawer.reassignTitle', { code: device.deviceCode ?? device.id }, 'Reassign {code}')
+      : t('devices.drawer.assignTitle', 'Assign a device'),
+    values,
+    fields: (form) => html`
+      <div class="mw-fields">
+        ${numberField(form, 'target', t('devices.drawer.targetField', 'Target'), { required: true, min: 1 })}
+        ${selectField(form, 'group', t('devices.drawer.group', 'Group'), { choices: GROUPS.map((letter) => ({ value: letter, label: letter })) })}
+      </div>
+      ${textField(
+        form,
+        'deviceCode',
+        device
+          ? t('devices.drawer.confirmCode', 'Confirm via device code (optional)')
+          : t('devices.drawer.deviceCode', 'Device code'),
+        {
+          required: !device,
+          attributes: html`maxlength="4" autocapitalize="characters" placeholder="${t('devices.drawer.deviceCodePlaceholder', 'e.g. 7HXQ')}"`,
+        },
+      )}`,
+    saveLabel: device
+      ? t('devices.drawer.confirmReassign', 'Confirm')
+      : t('devices.drawer.confirmAssign', 'Assign to this target'),
+    async save({ target, group, deviceCode }) {
+      const code = deviceCode.trim().toUpperCase()
+      // The store would move whichever device has the code.
+      if (device && code && code !== device.deviceCode?.toUpperCase()) {
+        throw fieldErrors({
+          deviceCode: t('devices.drawer.otherCode', 'This is the code of another device: nothing was changed.'),
+        })
+      }
+      await vm.change((competition) =>
+        service.assign(device?.id ?? 'unassigned', { ...competition, target: target!, group, deviceCode: code }),
+      )
+      toastService.success(t('devices.feedback.assignSuccess', 'Device assigned.'))
+      if (!device) {
+        toastService.info(
+          t('devices.feedback.assignOff', 'A device that was unpaired stays switched off until you enable it.'),
+        )
+      }
+    },
+  })
+}
+
+export const openEmptyTarget = (vm: DevicesViewModel, target: number) => openAssignment(vm, { target })
+
+function renderDetails(device: WatchedDevice, { i18n, may }: DevicesViewModel): Html {
+  const { t } = i18n
+  const lines = [
+    [t('devices.drawer.archer', 'Archer / team'), device.archerName],
+    [t('devices.drawer.club', 'Club'), device.clubName],
+    [t('devices.drawer.target', 'Assigned target'), device.targetNo],
+    [t('devices.drawer.group', 'Group'), device.group],
+    [
+      t('devices.drawer.type', 'Type'),
+      device.personal ? t('devices.table.personal', 'Personal (BYOD)') : t('devices.table.fleet', 'Fleet'),
+    ],
+    [t('devices.drawer.version', 'App version'), device.version],
+    [t('devices.drawer.battery', 'Battery'), batteryText(device)],
+    [t('devices.drawer.lastSeen', 'Last activity'), timeText(device.lastActivityAt, i18n)],
+    [t('devices.drawer.progress', 'Progress'), progressText(device, i18n)],
+  ]
+  const button = (role: string, label: string, look = 'secondary') =>
+    html`<button class="mw-btn mw-btn--${look}" type="button" data-role="${role}">${label}</button>`
+  return html`
+    <p class="mw-row">
+      ${statusPill(device, i18n)}
+      ${device.warnings.map((warning) => html`<span class="mw-pill mw-pill--warning">${warningText(warning, i18n)}</span>`)}
+    </p>
+    <dl class="devices-facts">${lines.map(([label, value]) => html`<dt>${label}</dt><dd>${value || '—'}</dd>`)}</dl>
+    ${
+      may(deviceOperations.assign) &&
+      html`
+        <div class="mw-stack">
+          ${button('active', device.active ? t('devices.drawer.deactivate', 'Disable device') : t('devices.drawer.activate', 'Enable device'), device.active ? 'secondary' : 'primary')}
+          ${button('reassign', t('devices.drawer.reassign', 'Reassign target / group…'))}
+          ${button('resend', t('devices.drawer.refreshConfig', 'Resend configuration'))}
+          ${button('personal', device.personal ? t('devices.drawer.unmarkPersonal', 'Unmark as personal device') : t('devices.drawer.markPersonal', 'Mark as personal device (BYOD)'))}
+          ${button('unpair', t('devices.drawer.unpair', 'Unpair this device'), 'danger')}
+        </div>`
+    }`
+}
+
+/** Shows one device, and what can be done with it. */
+export function openDevice(vm: DevicesViewModel, id: string) {
+  const { i18n, toastService, service } = vm
+  const { t } = i18n
+  const device = () => vm.watched().devices.find((device) => device.id === id)
+  const opened = device()
+  if (!opened) return
+  const drawer = openDrawer({
+    i18n,
+    title: t('devices.drawer.deviceTitle', { code: opened.deviceCode ?? opened.id }, 'Device {code}'),
+    content: () => {
+      const current = device()
+      return current
+        ? renderDetails(current, vm)
+        : html`<p>${t('devices.drawer.gone', 'This device has left the tournament.')}</p>`
+    },
+  })
+  vm.onChange(drawer.element, drawer.draw)
+
+  const actions: Record<string, [(competition: { tournamentId: number }) => Promise<unknown>, string]> = {
+    active: [
+      (own) => service.toggleActive(id, own),
+      t('devices.feedback.toggleActiveSuccess', 'Device status updated.'),
+    ],
+    personal: [
+      (own) => service.togglePersonal(id, own),
+      t('devices.feedback.togglePersonalSuccess', 'Device updated.'),
+    ],
+    resend: [
+      (own) => service.refreshConfig(id, own),
+      t('devices.feedback.refreshConfigSuccess', 'Configuration refresh requested.'),
+    ],
+    unpair: [(own) => service.toggleLink(id, own), t('devices.feedback.unpairSuccess', 'Device unpaired.')],
+  }
+  async function act(role: string) {
+    const [work, done] = actions[role]!
+    try {
+      await vm.change(work)
+      toastService.success(done)
+      if (role === 'unpair') drawer.close()
+    } catch (error) {
+      toastService.error(failureText(error, i18n))
+    }
+  }
+  for (const role of ['active', 'personal', 'resend'])
+    on(drawer.element, 'click', `[data-role=${role}]`, () => act(role))
+  on(drawer.element, 'click', '[data-role=unpair]', async () => {
+    const isConfirmed = await openConfirmDialog({
+      i18n,
+      title: t('devices.drawer.unpair', 'Unpair this device'),
+      message: t(
+        'devices.drawer.confirmUnpair',
+        'Unpair this device from the tournament? It is switched off, and free for any other.',
+      ),
+      confirmLabel: t('devices.drawer.unpair', 'Unpair this device'),
+      danger: true,
+    })
+    if (isConfirmed) await act('unpair')
+  })
+  on(drawer.element, 'click', '[data-role=reassign]', () => {
+    const current = device()
+    if (current) openAssignment(vm, { target: current.target, device: current })
+  })
+}

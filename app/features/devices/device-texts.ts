@@ -1,0 +1,54 @@
+import type { Translator } from '../../core/i18n/i18n'
+import { html } from '../../core/ui/html'
+import type { DeviceStatus, Warning, WatchedDevice } from './device-states'
+
+export const statusText = (status: DeviceStatus, { t }: Translator) =>
+  ({
+    active: t('devices.status.active', 'Active'),
+    stale: t('devices.status.stale', 'Stale'),
+    inactive: t('devices.status.inactive', 'Inactive'),
+    warning: t('devices.status.warning', 'Warning'),
+    error: t('devices.status.error', 'Error'),
+    unknown: t('devices.status.unknown', 'Unknown'),
+  })[status]
+
+const TONES: Partial<Record<DeviceStatus, string>> = {
+  active: 'success',
+  stale: 'warning',
+  warning: 'warning',
+  inactive: 'danger',
+  error: 'danger',
+}
+
+export const statusPill = ({ status, active }: WatchedDevice, i18n: Translator) =>
+  active
+    ? html`<span class="mw-pill mw-pill--${TONES[status]}">${statusText(status, i18n)}</span>`
+    : html`<span class="mw-pill mw-pill--danger">${i18n.t('devices.status.off', 'Switched off')}</span>`
+
+export const warningText = (warning: Warning, { t }: Translator) =>
+  ({
+    malformed_data: t('devices.warningReasons.malformed_data', 'Malformed data'),
+    missing_target: t('devices.warningReasons.missing_target', 'Missing target'),
+    missing_session: t('devices.warningReasons.missing_session', 'Missing session'),
+    incomplete_data: t('devices.warningReasons.incomplete_data', 'Incomplete data'),
+    duplicated_target: t('devices.warningReasons.duplicated_target', 'Duplicated target'),
+    out_of_sync: t('devices.warningReasons.out_of_sync', 'Out of sync'),
+    unexpected_session: t('devices.warningReasons.unexpected_session', 'Unexpected session'),
+    late: t('devices.warningReasons.late', 'Appears late'),
+  })[warning]
+
+/** "+45 %" while it charges. */
+export const batteryText = ({ battery }: WatchedDevice) => battery && `${battery.charging ? '+' : ''}${battery.level} %`
+
+export const progressText = ({ arrowsReceived, arrowsExpected }: WatchedDevice, { t }: Translator) =>
+  arrowsExpected
+    ? t(
+        'devices.table.progressValue',
+        { received: arrowsReceived ?? 0, expected: arrowsExpected },
+        '{received} / {expected} arrows',
+      )
+    : t('devices.table.noProgress', 'No progress data')
+
+/** The time of the day where the user is. */
+export const timeText = (time: string | null, { getLocale }: { getLocale: () => string }) =>
+  time ? new Date(time).toLocaleTimeString(getLocale(), { hour: '2-digit', minute: '2-digit' }) : '—'

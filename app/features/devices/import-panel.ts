@@ -1,0 +1,183 @@
+import type { DevicesStore } from '../../core/engine/isk-ng/devices.store'
+import type { CalcModes } from '../../core/engine/isk-ng/recalculation'
+import { phaseNamed } from '../../core/engine/locks/locks'
+import { failureText } from '../../core/i18n/failures'
+import { find, on } from '../../core/ui/dom'
+import { html } from '../../core/ui/html'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import type { DevicesViewModel } from './devices.vm'
+import { openPanel } from './panel'
+
+type Recovered = Awaited<ReturnType<DevicesStore['importOffline']>>
+type Reason = Recovered['refused'][number]['reason']
+
+const QUALIFICATION = phaseNamed('qualification')
+
+/** Takes in what devices have sent, and the cards of those without a network. */
+export async function openImport(vm: DevicesViewModel) {
+  const { i18n, service, tournamentId, toastService } = vm
+  const { t } = i18n
+  const own = { tournamentId }
+  /** What has become of the codes that were read, the last one first. */
+  const recovered: (Recovered | { kind: 'failed'; problem: string; text: string })[] = []
+  let lastDevice = ''
+
+  const rankings: Record<keyof CalcModes, string> = {
+    clDivInd: t('devices.calc.clDivInd', 'Individual rankings by category'),
+    finInd: t('devices.calc.finInd', 'Individual rankings for the finals'),
+    clDivTeam: t('devices.calc.clDivTeam', 'Team rankings by category'),
+    finTeam: t('devices.calc.finTeam', 'Team rankings for the finals'),
+  }
+  const modes = [
+    t('devices.calc.mode0', 'After each import'),
+    t('devices.calc.mode1', 'When a distance is complete'),
+    t('devices.calc.mode2', 'By hand'),
+  ]
+  const reasonText = (reason: Reason) =>
+    ({
+      validated: t('devices.offline.validated', 'score card already validated'),
+      locked: t('devices.offline.locked', 'session locked'),
+      unknownTarget: t('devices.offline.unknownTarget', 'nobody on this target'),
+    })[reason]
+
+  function recoveredText(result: (typeof recovered)[number]): string {
+    if (result.kind === 'failed') return `${result.problem} (${result.text.slice(0, 40)}…)`
+    if (result.kind === 'handshake') {
+      return t('devices.offline.handshake', { device: result.device }, 'Device {device} read: now scan its score card.')
+    }
+    if (result.kind === 'otherTournament') {
+      return t('devices.offline.other', { code: result.toCode }, 'This device scores tournament {code}.')
+    }
+    if (result.kind !== 'sendall') return t('devices.offline.invalid', 'This is not a device score card.')
+    const counts = { n: result.applied, device: result.device || '?' }
+    return t('devices.offline.applied', counts, '{n} distance(s) recovered from device {device}.')
+  }
+  const isGood = (result: (typeof recovered)[number]) =>
+    result.kind === 'handshake' || (result.kind === 'sendall' && result.applied > 0)
+
+  const panel = await openPanel(vm, {
+    title: t('devices.import.title', 'Import & ranking'),
+    read: () => service.importStatus(own),
+    content: ({ pendingRows, pendingArrows, calcModes }) => html`
+      <section class="mw-stack" ${lockScope(tournamentId, QUALIFICATION)}>
+        ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION })}
+        <p class="msc-stats devices-figures">
+          <span><strong>${pendingRows}</strong> ${t('devices.import.pendingRows', 'Pending ends')}</span>
+          <span><strong>${pendingArrows}</strong> ${t('devices.import.pendingArrows', 'Pending arrows')}</span>
+        </p>
+        <p class="mw-muted">${t('devices.import.lead', 'Devices in Lite mode stage their scores here until they are imported into the official scoresheet.')}</p>
+        <div class="mw-row">
+          <button class="mw-btn mw-btn--primary" type="button" data-role="import-now" ${!pendingRows && html`disabled`} data-lock-write>${t('devices.import.importNow', 'Import pending scores')}</button>
+          <button class="mw-btn mw-btn--secondary" type="button" data-role="recalc" data-lock-write>${t('devices.import.recalc', 'Recalculate ranking')}</button>
+          <button class="mw-btn mw-btn--ghost" type="button" data-role="discard" ${!pendingRows && html`disabled`}>${t('devices.import.discard', 'Discard pending data')}</button>
+        </div>
+      </section>
+      <section class="mw-stack">
+        <h3>${t('devices.calc.title', 'Ranking recalculation')}</h3>
+        ${(Object.keys(rankings) as (keyof CalcModes)[]).map(
+          (key) => html`
+            <label class="mw-field">
+              <span class="mw-field__label">${rankings[key]}</span>
+              <select class="mw-input" name="${key}">
+                ${modes.map((label, mode) => html`<option value="${mode}" ${mode === calcModes[key] && html`selected`}>${label}</option>`)}
+              </select>
+            </label>`,
+        )}
+      </section>
+      <section class="mw-stack" ${lockScope(tournamentId, QUALIFICATION)}>
+        <h3>${t('devices.offline.title', 'Recover a device offline')}</h3>
+        <p class="mw-muted">${t('devices.offline.lead', 'On a device that cannot reach the server, show its score card QR code and read it with a scanner (or paste its text) here, then press Enter.')}</p>
+        <textarea class="mw-input" rows="3" data-role="offline" aria-label="${t('devices.offline.title', 'Recover a device offline')}" spellcheck="false" data-lock-write></textarea>
+        <button class="mw-btn mw-btn--secondary" type="button" data-role="recover" data-lock-write>${t('devices.offline.send', 'Recover the scores')}</button>
+        <ul class="mw-stack" role="status">
+          ${recovered.map(
+            (result) => html`
+              <li class="mw-alert mw-alert--${isGood(result) ? 'success' : 'danger'}">
+                <div>
+                  ${recoveredText(result)}
+                  ${
+                    'refused' in result &&
+                    result.refused.length > 0 &&
+                    html`<ul>${result.refused.map(({ refKey, distance, reason }) => html`<li>${refKey} · D${distance} — ${reasonText(reason)}</li>`)}</ul>`
+                  }
+                </div>
+              </li>`,
+          )}
+        </ul>
+      </section>`,
+  })
+  if (!panel) return
+  const { element, draw, run } = panel
+
+  on(element, 'click', '[data-role=import-now]', () =>
+    run(async () => {
+      const { imported, left, dropped } = await vm.change((own) => service.importNow(own))
+      const counts = { imported, left, dropped }
+      toastService.success(
+        t(
+          'devices.feedback.importSuccess',
+          counts,
+          'Ends imported: {imported}. Left, since nobody stands there: {left}. Dropped, since the card is validated: {dropped}.',
+        ),
+      )
+    }),
+  )
+  on(element, 'click', '[data-role=recalc]', () =>
+    run(() => service.recalcNow(own), t('devices.feedback.recalcSuccess', 'Ranking recalculated.')),
+  )
+  on(element, 'click', '[data-role=discard]', async () => {
+    const isConfirmed = await openConfirmDialog({
+      i18n,
+      title: t('devices.import.discard', 'Discard pending data'),
+      message: t(
+        'devices.import.confirmDiscard',
+        { n: panel.data().pendingRows },
+        'Ends that devices have sent and nobody has imported: {n}. They would be lost.',
+      ),
+      confirmLabel: t('devices.import.discard', 'Discard pending data'),
+      danger: true,
+    })
+    if (!isConfirmed) return
+    await run(
+      () => vm.change((own) => service.discardPending(own)),
+      t('devices.feedback.discardSuccess', 'Pending data discarded.'),
+    )
+  })
+  for (const key of Object.keys(rankings)) {
+    on(element, 'change', `[name=${key}]`, ({ value }) =>
+      run(
+        () => service.saveCalcModes({ ...own, [key]: Number(value) }),
+        t('devices.feedback.calcModesSaved', 'Recalculation settings saved.'),
+      ),
+    )
+  }
+
+  // A hand scanner reads one card after the other: each text is taken in its turn, and the box is free at once.
+  let queue = Promise.resolve()
+  function recover() {
+    const box = find<HTMLTextAreaElement>(element, 'offline')
+    const text = box.value.trim()
+    box.value = ''
+    box.focus()
+    if (!text) return
+    queue = queue.then(async () => {
+      try {
+        const result = await service.importOffline({ ...own, text, lastDevice })
+        if ('device' in result && result.device) lastDevice = result.device
+        recovered.unshift(result)
+        if (result.applied) await vm.refresh()
+      } catch (error) {
+        recovered.unshift({ kind: 'failed', problem: failureText(error, i18n), text })
+      }
+      draw()
+    })
+  }
+  on(element, 'click', '[data-role=recover]', recover)
+  on(element, 'keydown', '[data-role=offline]', (_, event) => {
+    if (event.key !== 'Enter' || event.shiftKey) return
+    event.preventDefault()
+    recover()
+  })
+}
