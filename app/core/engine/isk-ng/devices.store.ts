@@ -11,6 +11,7 @@ import { rankingLock, recomputeQualificationRanking } from '../ranking/qualifica
 import { DISTANCES, type Distance } from '../ranking/ranking'
 import { type Card, readCards } from '../results/card.store'
 import { changeDistance } from '../results/score-card'
+import type { DistanceLayout } from '../scoring/distance-rules'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { parseOfflinePayload } from './device-codes'
 import { deviceSetupView, normalizeDeviceSetup } from './device-setup'
@@ -33,13 +34,6 @@ const DEVICE_GONE = 'Device not found for this tournament'
 /** A device asks for its set-up again once these are empty. */
 const SETUP_GONE = { IskDvSetup: '', IskDvSetupConfirmed: 0 }
 
-/** Ends that cannot be placed stay, and ends of a validated card are dropped. */
-interface Taken {
-  imported: number
-  left: number
-  dropped: number
-}
-
 type StagedRow = IskDataRow
 const STAGED_KEY = [
   'IskDtTournament',
@@ -53,19 +47,31 @@ const STAGED_KEY = [
   'IskDtSession',
 ] as const
 
-const DELETED_TOGETHER = 100
+const DELETED_TOGETHER = 5000
 
 /** Deletes ends as they were read: one that its device has corrected since then stays, be it by the case of a letter. */
-function deleteStaged(db: Database, rows: readonly StagedRow[]) {
-  const arrows = db.dialect === 'mysql' ? 'BINARY IskDtArrowstring = ?' : 'IskDtArrowstring = ?'
-  const isRow = `(${STAGED_KEY.map((column) => `${column} = ?`).join(' AND ')} AND ${arrows})`
-  return Array.from({ length: Math.ceil(rows.length / DELETED_TOGETHER) }, (_, index) => {
-    const part = rows.slice(index * DELETED_TOGETHER, (index + 1) * DELETED_TOGETHER)
+function deleteStaged(db: Database, tournamentId: number, rows: readonly StagedRow[]) {
+  const columns = [...STAGED_KEY, 'IskDtArrowstring'] as const
+  const text = `${db.dialect === 'mysql' ? 'BINARY ' : ''}CONCAT_WS('/', ${columns.join(', ')})`
+  const texts = rows.map((row) => columns.map((column) => row[column]).join('/'))
+  return Array.from({ length: Math.ceil(texts.length / DELETED_TOGETHER) }, (_, index) => {
+    const part = texts.slice(index * DELETED_TOGETHER, (index + 1) * DELETED_TOGETHER)
     return {
-      sql: `DELETE FROM IskData WHERE ${part.map(() => isRow).join(' OR ')}`,
-      params: part.flatMap((row) => [...STAGED_KEY.map((column) => row[column]), row.IskDtArrowstring]),
+      sql: `DELETE FROM IskData WHERE IskDtTournament = ? AND ${text} IN (${part.map(() => '?').join(', ')})`,
+      params: [tournamentId, ...part],
     }
   })
+}
+
+const distanceOfCard = ({ IskDtSession, IskDtTargetNo, IskDtDistance }: StagedRow) =>
+  `${IskDtSession}/${IskDtTargetNo}/${IskDtDistance}`
+
+/** Writes an end over the stored arrows; without a number it is a whole distance. */
+function mergeStaged(stored: string, { IskDtEndNo: end, IskDtArrowstring }: StagedRow, shape: DistanceLayout) {
+  const arrows = IskDtArrowstring.toUpperCase()
+  if (!end) return mergeDistanceArrows(stored, arrows)
+  const total = shape.ends * shape.arrows
+  return mergeEndArrows(stored, arrows, { end, arrowsPerEnd: shape.arrows || arrows.length, total })
 }
 
 const isConfirmed = ({ QuConfirm }: QualificationsRow, distance: Distance) => (QuConfirm & (2 ** distance)) !== 0
@@ -446,43 +452,41 @@ export function createDevicesStore(db: Database) {
 
     importStatus,
 
-    /** Writes the ends that devices have sent onto the archers' cards. */
-    async importNow({ tournamentId }: Competition) {
-      const answer = await takeScores(tournamentId, async (db, { cards, noteDistance }) => {
-        const taken: Taken = { imported: 0, left: 0, dropped: 0 }
+    /**
+     * Writes the ends that devices have sent onto the archers' cards. Those that cannot be placed are left, and those of
+     * a validated card are dropped.
+     */
+    importNow({ tournamentId }: Competition) {
+      return takeScores(tournamentId, async (db, { cards, noteDistance }) => {
+        const taken = { imported: 0, left: 0, dropped: 0 }
         const done: StagedRow[] = []
-        for (const staged of await readStaged(db, tournamentId)) {
-          const { IskDtSession: session, IskDtDistance, IskDtEndNo: end, IskDtArrowstring } = staged
+        for (const ends of groupBy(await readStaged(db, tournamentId), distanceOfCard).values()) {
+          const { IskDtSession: session, IskDtDistance, IskDtTargetNo } = ends[0]!
           const distance = DISTANCES.find((known) => known === IskDtDistance)
-          const { target, letter } = normalizeTarget(staged.IskDtTargetNo, null, session)
+          const { target, letter } = normalizeTarget(IskDtTargetNo, null, session)
           const card = session > 0 && distance && target ? cards.find(session, target, letter) : undefined
           if (!card || !distance) {
-            taken.left++
+            taken.left += ends.length
             continue
           }
-          done.push(staged)
+          done.push(...ends)
           if (isConfirmed(card.row, distance)) {
-            taken.dropped++
+            taken.dropped += ends.length
             continue
           }
           const shape = card.layoutOf(distance)
-          const arrows = IskDtArrowstring.toUpperCase()
-          const stored = card.row[`QuD${distance}Arrowstring`]
-          const merged = end
-            ? mergeEndArrows(stored, arrows, {
-                end,
-                arrowsPerEnd: shape.arrows || arrows.length,
-                total: shape.ends * shape.arrows,
-              })
-            : mergeDistanceArrows(stored, arrows)
-          cards.write(card, distance, merged, staged.IskDtIsSigned === 1)
-          noteDistance(isFullDistance(merged, shape))
-          taken.imported++
+          const isSigned = ends.some(({ IskDtIsSigned }) => IskDtIsSigned === 1)
+          const arrows = ends.reduce(
+            (stored, staged) => mergeStaged(stored, staged, shape),
+            card.row[`QuD${distance}Arrowstring`],
+          )
+          cards.write(card, distance, arrows, isSigned)
+          noteDistance(isFullDistance(arrows, shape))
+          taken.imported += ends.length
         }
-        await db.transaction(deleteStaged(db, done))
+        await db.transaction(deleteStaged(db, tournamentId, done))
         return { ...taken, skipped: taken.left + taken.dropped }
       })
-      return answer
     },
 
     async discardPending({ tournamentId }: Competition) {

@@ -67,11 +67,19 @@ const byLetter = new Map(LETTERS.map((known) => [known.letter, known]))
 export const letterOf = (character: string) => byLetter.get(character)
 
 /** The letters shot, doubtful ones like any other; blanks and unknown characters are no arrows. */
-export const arrowsOf = (arrows: string): ArrowLetter[] =>
-  [...arrows.toUpperCase()].flatMap((character) => letterOf(character) ?? [])
+export function arrowsOf(arrows: string): ArrowLetter[] {
+  const shot: ArrowLetter[] = []
+  for (const character of arrows.toUpperCase()) {
+    const known = letterOf(character)
+    if (known) shot.push(known)
+  }
+  return shot
+}
+
+const pointsOf = (shot: readonly ArrowLetter[]) => sum(shot.map(({ points }) => points))
 
 /** The points of some arrows together. */
-export const arrowValue = (arrows: string) => sum(arrowsOf(arrows).map(({ points }) => points))
+export const arrowValue = (arrows: string) => pointsOf(arrowsOf(arrows))
 
 export const letterPrinting = (print: string) => LETTERS.find((known) => known.print === print)
 
@@ -97,7 +105,7 @@ export function scoreArrowString(arrows: string, goldChars = '', xnineChars = ''
   const xnines = (xnineChars || 'K').toUpperCase()
   const shot = arrowsOf(arrows)
   return {
-    score: arrowValue(arrows),
+    score: pointsOf(shot),
     hits: shot.length,
     gold: shot.filter(({ letter }) => golds.includes(letter)).length,
     xnine: shot.filter(({ letter }) => xnines.includes(letter)).length,
@@ -143,7 +151,7 @@ interface ShootOffValue {
 export function arrowValueSO(arrows: string, innerChars?: string): ShootOffValue {
   const shot = arrowsOf(arrows)
   return {
-    points: arrowValue(arrows),
+    points: pointsOf(shot),
     weight: Math.max(0, ...shot.map(({ weight }) => weight)),
     doubtful: arrows.match(/[a-z]/g)?.length ?? 0,
     inner: shot.filter(({ letter, print }) => innerChars?.includes(letter) ?? print === 'X').length,
