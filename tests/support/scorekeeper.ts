@@ -26,12 +26,12 @@ const placeOf = ({ session, target, letter }: End) => `${session}.${target}${let
  * its archers enter, and sends them as soon as it has a network.
  */
 export function createScorekeeper(db: Database, tournamentId: number) {
-  async function lockedSessions() {
+  async function readParam(name: string): Promise<Record<string, unknown>> {
     const [row] = await db.query<{ MpValue: string }>(
-      `SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = 'LockedSessions' AND MpTournament = ?`,
-      [MODULE, tournamentId],
+      'SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = ?',
+      [MODULE, name, tournamentId],
     )
-    return Object.values(Object(decodeModuleParam(row?.MpValue)) as Record<string, string>)
+    return Object(decodeModuleParam(row?.MpValue))
   }
 
   function createDevice(id: string) {
@@ -40,6 +40,7 @@ export function createScorekeeper(db: Database, tournamentId: number) {
     const device = {
       id,
       isOnline: true,
+      /** In per cent; below 0 while it charges. */
       battery: 100,
 
       /** Keeps an end that its archers entered or corrected. */
@@ -51,13 +52,18 @@ export function createScorekeeper(db: Database, tournamentId: number) {
 
       /** Asks the server for news and sends what waits. Answers how many ends the server did not take. */
       async poll() {
-        if (!device.isOnline || device.battery <= 0) return unsent.size
+        if (!device.isOnline || device.battery === 0) return unsent.size
         const [row] = await db.query<IskDevicesRow>('SELECT * FROM IskDevices WHERE IskDvDevice = ?', [id])
         const news: RowValues = { IskDvBattery: device.battery, IskDvLastSeen: clock(), IskDvProConnected: 1 }
         if (row?.IskDvProActive && !row.IskDvSetup) {
-          Object.assign(news, { IskDvSetup: JSON.stringify({ target: row.IskDvTarget }), IskDvSetupConfirmed: 1 })
+          const { session } = Object((await readParam('Sequence'))[row.IskDvGroup ?? 0]) as { session?: number }
+          Object.assign(news, {
+            IskDvSetup: JSON.stringify({ target: row.IskDvTarget }),
+            IskDvSetupConfirmed: 1,
+            ...(session && { IskDvSchedKey: `Q${session}` }),
+          })
         }
-        const locked = await lockedSessions()
+        const locked = Object.values(await readParam('LockedSessions'))
         const sent = [...unsent].filter((key) => {
           const { session, distance } = entered.get(key)!
           return !locked.includes(`Q|${session}|${distance}`)

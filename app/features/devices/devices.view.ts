@@ -53,7 +53,7 @@ function renderCard(card: TargetCard, vm: DevicesViewModel): Html {
   return html`
     <section class="mw-card mw-card--flush devices-card ${!devices.length && 'is-empty'} ${hasAlert && 'is-alert'}" data-key="${session}-${target}">
       <header class="mw-card__header">
-        <h3 class="mw-card__title">${label}</h3>
+        <h2 class="mw-card__title">${label}</h2>
         ${hasAlert && html`<span class="mw-pill mw-pill--warning">${t('devices.grid.needsAttention', 'Needs attention')}</span>`}
       </header>
       <div class="mw-list">
@@ -80,7 +80,7 @@ function renderList(devices: readonly WatchedDevice[], vm: DevicesViewModel): Ht
   ]
   return html`
     <div class="mw-card mw-card--flush">
-      <table class="mw-table">
+      <table class="mw-table devices-list">
         <thead><tr>${heads.map((head) => html`<th scope="col">${head}</th>`)}</tr></thead>
         <tbody>
           ${devices.map(
@@ -135,7 +135,7 @@ function renderDevices(vm: DevicesViewModel): Html {
         unplaced.length > 0 &&
         html`
           <section class="mw-card mw-card--flush">
-            <header class="mw-card__header"><h3 class="mw-card__title">${t('devices.grid.unassignedTitle', 'Devices not on a target')}</h3></header>
+            <header class="mw-card__header"><h2 class="mw-card__title">${t('devices.grid.unassignedTitle', 'Devices not on a target')}</h2></header>
             <div class="mw-list">${unplaced.map((device) => renderDevice(device, vm))}</div>
           </section>`
       }`

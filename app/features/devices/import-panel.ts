@@ -91,7 +91,7 @@ export async function openImport(vm: DevicesViewModel) {
         <p class="mw-muted">${t('devices.offline.lead', 'On a device that cannot reach the server, show its score card QR code and read it with a scanner (or paste its text) here, then press Enter.')}</p>
         <textarea class="mw-input" rows="3" data-role="offline" aria-label="${t('devices.offline.title', 'Recover a device offline')}" spellcheck="false" data-lock-write></textarea>
         <button class="mw-btn mw-btn--secondary" type="button" data-role="recover" data-lock-write>${t('devices.offline.send', 'Recover the scores')}</button>
-        <ul class="mw-stack" role="status">
+        <div role="status"><ul class="mw-stack">
           ${recovered.map(
             (result) => html`
               <li class="mw-alert mw-alert--${isGood(result) ? 'success' : 'danger'}">
@@ -105,7 +105,7 @@ export async function openImport(vm: DevicesViewModel) {
                 </div>
               </li>`,
           )}
-        </ul>
+        </ul></div>
       </section>`,
   })
   if (!panel) return

@@ -1,0 +1,66 @@
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { createScorekeeper } from '../support/scorekeeper'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('a device is put on a target, its ends are taken in, and a card comes in as a code', async () => {
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      const competition = createCompetition({ archers: 12, arrows: 0 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+      const tablet = await createScorekeeper(db, 1).register('AB12')
+      const end = { session: 1, target: 3, letter: 'A', distance: 1 }
+
+      const page = await openPage()
+      await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+      await page.evaluate(() => {
+        location.hash = '#/devices'
+      })
+      await page.getByRole('heading', { level: 1, name: 'Scoring devices' }).waitFor()
+      await page.locator('[data-key="1-3"] [data-slot]').first().click()
+      const assignment = page.getByRole('dialog', { name: 'Assign a device' })
+      await assignment.getByRole('textbox', { name: 'Device code' }).fill('ab12')
+      await assignment.getByRole('button', { name: 'Assign to this target' }).click()
+      await page.locator('[data-device]').waitFor()
+      await page.getByRole('button', { name: 'Groups & sequences…' }).click()
+      const groups = page.getByRole('dialog', { name: 'Groups & sequences' })
+      await groups.getByRole('combobox', { name: 'Session' }).selectOption('1')
+      await groups.getByRole('button', { name: 'Save sequence' }).click()
+      await page.getByText('Sequence updated for this group.').waitFor()
+      await page.keyboard.press('Escape')
+      await page.locator('[data-device]').click()
+      const drawer = page.getByRole('dialog', { name: 'Device AB12' })
+      await drawer.getByRole('button', { name: 'Enable device' }).click()
+      await drawer.getByRole('button', { name: 'Disable device' }).waitFor()
+      await expectAccessible(page)
+      await page.keyboard.press('Escape')
+
+      await tablet.poll()
+      await page.locator('[data-key="1-3"] [data-device]').waitFor()
+      tablet.enter({ ...end, end: 1, arrows: 'LKJIIA' })
+      await tablet.poll()
+      await page.getByRole('button', { name: 'Import & ranking…' }).first().click()
+      const panel = page.getByRole('dialog', { name: 'Import & ranking' })
+      await panel.getByRole('button', { name: 'Import pending scores' }).click()
+      await page.getByText('Ends imported: 1.').waitFor()
+
+      tablet.isOnline = false
+      tablet.enter({ ...end, end: 2, arrows: 'KKKJJJ' })
+      await panel.getByRole('textbox', { name: 'Recover a device offline' }).fill(tablet.codeText(1))
+      await page.keyboard.press('Enter')
+      await panel.getByRole('status').getByRole('listitem').waitFor()
+      await expectAccessible(page)
+      const [card] = await db.query<{ QuD1Arrowstring: string }>(
+        "SELECT QuD1Arrowstring FROM Qualifications WHERE QuSession = 1 AND QuTarget = 3 AND QuLetter = 'A'",
+      )
+      expect(card!.QuD1Arrowstring.trimEnd()).toBe('LKJIIAKKKJJJ')
+    })
+  })
+})
