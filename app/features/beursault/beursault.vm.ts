@@ -40,7 +40,11 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
   if (!tournamentId) return null
 
-  const read = () => service.list(tournamentId, {})
+  async function read() {
+    // Whoever waits for an open padlock sees it open.
+    const [data] = await Promise.all([service.list(tournamentId, {}), loadLocks(tournamentId)])
+    return data
+  }
   const [{ tournament, sessions = [] }, first] = await Promise.all([
     locator.get('tournamentService').getTournamentLists(tournamentId, 'sessions'),
     saveService.latest(read).then(
@@ -50,8 +54,6 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
         throw error
       },
     ),
-    // The first drawing already shows what is locked.
-    loadLocks(tournamentId),
   ])
   if (!tournament) return null
 

@@ -7,6 +7,7 @@ import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import type { ResultsViewModel } from './results.vm'
 import { faceOf, isOfArrows, layoutOf, type ScoreSave } from './score-book'
+import { padSettings } from './score-typing'
 import type { ScoreColumn } from './typed-scores'
 
 /** One digit more than any score has, so that a slip shows. */
@@ -34,27 +35,27 @@ export function columnLabel(column: ScoreColumn, { labels, i18n: { t } }: Result
 
 function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
   const { t } = vm.i18n
-  const columns = vm.columns()
+  const columns = vm.typing.columnsAt(vm.state.spot)
   const numbers = vm.typed.of(archer.QuId)
   // Their sum would replace a total that is typed beside them.
-  const disabled = vm.isReadOnly() || (vm.kept.mode === 'total' && hasDistanceScores(archer))
+  const disabled = vm.isReadOnly() || (padSettings.mode === 'total' && hasDistanceScores(archer))
   const cells = columns.map((column, index): ScoreCell => {
     const save = vm.savesOf(archer.QuId).findLast(({ args: [, change] }) => column in change)
     const typed = numbers[column]
-    const limit = vm.limitOf(archer, column)
+    const limit = vm.typing.limitOf(archer, column)
     const isWrong = Number(typed?.text) > limit
     const refused = save?.state === 'refused' && (save.args[1] as Partial<ScoreRow>)[column]
     return {
       row: 0,
       column: index,
-      value: typed?.text ?? String(refused || vm.shownText(archer, column)),
+      value: typed?.text ?? String(refused || vm.typing.shownText(archer, column)),
       label: columnLabel(column, vm),
       disabled,
       state: typed ? (isWrong ? 'wrong' : 'unsaved') : save && stateOf(save),
       note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : noteOf(save, vm),
     }
   })
-  const type = ({ column }: ScoreCell, text: string | null) => vm.type(columns[column]!, text)
+  const type = ({ column }: ScoreCell, text: string | null) => vm.typing.type(archer, columns[column]!, text)
   return { keys: MOST_DIGITS, cells, enter: type, typing: type }
 }
 
@@ -88,13 +89,14 @@ function arrowGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
     keys: faceKeys(face),
     cells,
     enter({ row, column }, value) {
-      const isFull = cells.every((cell) => cell.row !== row || cell.column === column || cell.value)
       const letter = value && encodeLetterFromPrint(value, letters)
-      vm.enterArrow(row * arrows + column + 1, letter, isFull && Boolean(value))
+      vm.typing.enterArrow(archer, distance, row * arrows + column + 1, letter)
+      const isOpen = (cell: ScoreCell) => cell.row === row && cell.column !== column && !cell.value
+      if (value && !cells.some(isOpen)) vm.typing.endIsFull()
     },
   }
 }
 
 /** What the pad fills for an archer in its mode. */
 export const padGrid = (vm: ResultsViewModel, archer: ScoreRow): PadGrid =>
-  vm.kept.mode === 'arrow' ? arrowGrid(vm, archer) : numberGrid(vm, archer)
+  padSettings.mode === 'arrow' ? arrowGrid(vm, archer) : numberGrid(vm, archer)

@@ -13,8 +13,9 @@ import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { askForMark } from './irm-dialog'
 import { type PadGrid, padGrid } from './pad-cells'
-import type { Mode, Notice, ResultsViewModel } from './results.vm'
+import type { Notice, ResultsViewModel } from './results.vm'
 import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+import { type Mode, padSettings } from './score-typing'
 
 function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
   if (!notice) return ''
@@ -46,7 +47,7 @@ function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
       <p class="results-pad__notes">${notes.join(' · ')}</p>
     </div>
     ${QuIrmType > 0 && html`<span class="mw-pill mw-pill--danger" title="${QuNotes}">${IRM_CODES[QuIrmType] ?? QuIrmType}</span>`}
-    <p class="results-pad__total">${vm.i18n.t('results.grid.total', 'Total')} <strong>${vm.shownText(archer, 'QuScore') || '—'}</strong></p>`
+    <p class="results-pad__total">${vm.i18n.t('results.grid.total', 'Total')} <strong>${vm.typing.shownText(archer, 'QuScore') || '—'}</strong></p>`
 }
 
 /** Everybody of the session, behind the target of the archer on the pad. */
@@ -55,7 +56,7 @@ function renderPicker({ state: { course, spot } }: ResultsViewModel): Html {
   return html`${archers.map((archer) => html`<option value="${archer.QuId}">${targetLabel(archer)} — ${participantName(archer)}</option>`)}`
 }
 
-function renderModes({ i18n: { t }, kept }: ResultsViewModel): Html {
+function renderModes({ i18n: { t } }: ResultsViewModel): Html {
   const modes: [Mode, string][] = [
     ['serie', t('results.mode.bySerie', 'By distance')],
     ['total', t('results.mode.total', 'Total')],
@@ -63,7 +64,7 @@ function renderModes({ i18n: { t }, kept }: ResultsViewModel): Html {
   ]
   return html`
     <div class="mw-segments" role="group" aria-label="${t('results.mode.label', 'Way of entering')}">
-      ${modes.map(([mode, label]) => html`<button type="button" data-mode="${mode}" aria-pressed="${String(mode === kept.mode)}">${label}</button>`)}
+      ${modes.map(([mode, label]) => html`<button type="button" data-mode="${mode}" aria-pressed="${String(mode === padSettings.mode)}">${label}</button>`)}
     </div>`
 }
 
@@ -72,7 +73,7 @@ const renderDistances = (vm: ResultsViewModel, archer: ScoreRow): Html => html`
     ${vm.state.course.distances.map(
       (distance) => html`
         <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}">
-          ${distanceLabel(distance, vm.i18n)} <strong>${vm.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
+          ${distanceLabel(distance, vm.i18n)} <strong>${vm.typing.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
         </button>`,
     )}
   </div>`
@@ -103,7 +104,7 @@ function renderEnds(grid: Drawn, shot: string): Html {
 }
 
 function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid): Html {
-  const { i18n, kept, entry, state } = vm
+  const { i18n, entry, state } = vm
   const { t } = i18n
   if (vm.isBeursault) {
     return html`
@@ -112,12 +113,12 @@ function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid): Html
   const drawn = { ...grid, entry, i18n }
   const { distance } = state.spot
   const label =
-    kept.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
-  if (kept.mode !== 'arrow') {
+    padSettings.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
+  if (padSettings.mode !== 'arrow') {
     return html`
       <div ${scoresAttributes(drawn, label)}>${renderFields(drawn)}</div>
-      ${kept.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
-      <label class="mw-check"><input type="checkbox" name="tie-breaks" ${kept.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
+      ${padSettings.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
+      <label class="mw-check"><input type="checkbox" name="tie-breaks" ${padSettings.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
   }
   if (!grid.cells.length) {
     return html`
@@ -156,7 +157,7 @@ export const renderPad = ({ i18n: { t } }: ResultsViewModel): Html => html`
 
 /** Lets the pad work on the current archer. */
 export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
-  const { i18n, kept, entry, state } = vm
+  const { i18n, entry, state } = vm
   const { t } = i18n
   const gridOf = (archer = vm.current()) =>
     archer && !vm.isBeursault ? padGrid(vm, archer) : { cells: [], keys: 0, enter() {} }
@@ -195,19 +196,19 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   }
 
   function drawKeypad(keys: ScoreGrid['keys']) {
-    show('keypad', kept.hasKeypad && !vm.isBeursault ? renderKeypad(i18n, keys) : html``)
+    show('keypad', padSettings.hasKeypad && !vm.isBeursault ? renderKeypad(i18n, keys) : html``)
   }
 
   function renderBar(archer: ScoreRow | undefined): Html {
     return html`
       ${!vm.isBeursault && renderModes(vm)}
-      ${archer && kept.mode !== 'total' && !vm.isBeursault && renderDistances(vm, archer)}
+      ${archer && padSettings.mode !== 'total' && !vm.isBeursault && renderDistances(vm, archer)}
       <div class="mw-toolbar__end">
         <button class="mw-btn mw-btn--secondary" type="button" data-role="irm" data-lock-write ${!vm.mayWrite && html`disabled`}>${t('results.actions.irm', 'IRM')}</button>
         ${
           !vm.isBeursault &&
           html`
-            <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="toggle-keypad" aria-expanded="${String(kept.hasKeypad)}"
+            <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="toggle-keypad" aria-expanded="${String(padSettings.hasKeypad)}"
               aria-label="${t('scores.keypad', 'Keypad')}" title="${t('scores.keypad', 'Keypad')}">${icon(keypadIcon)}</button>`
         }
       </div>`
@@ -226,7 +227,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const archer = vm.current()
     pad.classList.toggle('is-empty', !archer)
     const grid = gridOf(archer)
-    const spot = `${state.spot.archer} ${state.spot.distance} ${kept.mode}`
+    const spot = `${state.spot.archer} ${state.spot.distance} ${padSettings.mode}`
     if (spot !== begun) begin(grid)
     begun = spot
     show('badge', html`${archer ? targetLabel(archer) : '--'}`)
@@ -239,7 +240,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
 
   /** Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. */
   function begin({ cells }: PadGrid) {
-    if (kept.mode === 'arrow') return startEntry({ entry, cells })
+    if (padSettings.mode === 'arrow') return startEntry({ entry, cells })
     const first = cells.find(({ disabled }) => !disabled)
     Object.assign(entry, createScoreEntry(entry.name), first && { at: { row: first.row, column: first.column } })
     if (first?.state === 'unsaved' || first?.state === 'wrong') entry.typed = first.value
@@ -251,7 +252,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     entry,
     redraw: drawCard,
     confirm: vm.next,
-    ...(kept.mode !== 'arrow' && { turn: vm.turn }),
+    ...(padSettings.mode !== 'arrow' && { turn: vm.turn }),
   }))
   function focus() {
     if (pad.querySelector('[data-scores]')) scores.focus()
@@ -266,12 +267,12 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     focus()
   })
   on(pad, 'change', '[name=tie-breaks]', ({ checked }) => {
-    kept.hasTieBreaks = checked
+    padSettings.hasTieBreaks = checked
     draw()
     focus()
   })
   on(pad, 'click', '[data-role=toggle-keypad]', () => {
-    kept.hasKeypad = !kept.hasKeypad
+    padSettings.hasKeypad = !padSettings.hasKeypad
     draw()
     focus()
   })

@@ -22,7 +22,10 @@ interface Shown {
 }
 
 /** What stands below a name: nothing of a score before anybody has shot, or where it is hidden. */
-function detailsOf({ i18n, labels, state, isBeursault, shownText }: ResultsViewModel, archer: ScoreRow): string[] {
+function detailsOf(
+  { i18n, labels, state, isBeursault, typing: { shownText } }: ResultsViewModel,
+  archer: ScoreRow,
+): string[] {
   if (archer.QuIrmType === DQB || !shownText(archer, 'QuScore')) return []
   const { QuArrow, QuGold, QuXnine } = archer
   const tieBreaks = [`${labels.gold} ${QuGold}`, `${labels.xnine} ${QuXnine}`]
@@ -41,7 +44,7 @@ function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
       <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
       <span class="results-rank__name">${participantName(archer)}</span>
-      <strong class="results-rank__total">${(QuIrmType !== DQB && vm.shownText(archer, 'QuScore')) || '—'}</strong>
+      <strong class="results-rank__total">${(QuIrmType !== DQB && vm.typing.shownText(archer, 'QuScore')) || '—'}</strong>
       <span class="results-rank__target">${targetLabel(archer)}</span>
       <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>
     </button></li>`

@@ -1,12 +1,9 @@
-import { groupBy, sum } from '../../core/collections'
+import { groupBy } from '../../core/collections'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { DISTANCES, type Distance } from '../../core/engine/ranking/ranking'
-import { participantName } from '../../core/engine/registrations/participants'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
-import { hasDistanceScores } from '../../core/engine/results/score-card'
-import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { selectedTournamentOf } from '../../core/services/session.service'
@@ -16,34 +13,19 @@ import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import type { ServiceLocator } from '../../core/ui/services'
 import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot, type Spot } from './course'
-import { cardRules, createScoreBook, isOfArrows, layoutOf } from './score-book'
-import { describeChange, targetLabel } from './score-texts'
+import { createScoreBook, layoutOf } from './score-book'
+import { createScoreTyping, type Mode, padSettings } from './score-typing'
 import { type ScoreColumn, typedScoresOf } from './typed-scores'
 
 export const PHASE = phaseNamed('qualification')
 
-/** How scores are typed: a sum for each distance, one for all of them, or each arrow. */
-export type Mode = 'serie' | 'total' | 'arrow'
-
-/** How and where somebody was typing. He finds it again when he comes back, or when the screen is opened anew meanwhile. */
-const kept = {
-  spots: new Map<number, Spot>(),
-  mode: 'serie' as Mode,
-  hasTieBreaks: true,
-  /** Whoever has no keys needs them on the screen. */
-  hasKeypad: matchMedia('(hover: none)').matches,
-}
+/** Where somebody was typing, by competition: there he goes on when he comes back, or when the screen is opened anew. */
+const spots = new Map<number, Spot>()
 
 /** What was reached on the way from archer to archer: another distance or session, or the end. */
 export type Notice = { from: Spot; to: Spot } | { missing: number }
 
 const NOTICE_MILLISECONDS = 4_500
-/** Arrows go out together once nobody types any more, or when their end is full. */
-const TYPING_MILLISECONDS = 1_500
-const END_MILLISECONDS = 100
-
-const _MOST_POINTS = 99_999
-
 /** Answers nothing while no competition is selected. */
 export async function createResultsViewModel(locator: ServiceLocator) {
   const i18n = locator.get('i18n')
@@ -54,7 +36,12 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   if (!tournamentId) return null
 
   async function read() {
-    const [archers, ties] = await Promise.all([results.scores(tournamentId, {}), results.tiedEvents(tournamentId)])
+    const [archers, ties] = await Promise.all([
+      results.scores(tournamentId, {}),
+      results.tiedEvents(tournamentId),
+      // Whoever waits for an open padlock sees it open.
+      loadLocks(tournamentId),
+    ])
     return { archers, ties }
   }
   const [lists, first] = await Promise.all([
@@ -62,8 +49,6 @@ export async function createResultsViewModel(locator: ServiceLocator) {
       .get('tournamentService')
       .getTournamentLists(tournamentId, 'distance_info,divisions,classes,events,target_faces,targets'),
     saveService.latest(read).then((data) => data ?? read()),
-    // The first drawing already shows what is locked.
-    loadLocks(tournamentId),
   ])
   const { tournament, distance_info = [], events = [], target_faces = [], targets = [] } = lists
   if (!tournament) return null
@@ -103,7 +88,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     course: courseOf(archers),
     ties: first.ties,
     get spot(): Spot {
-      return kept.spots.get(tournamentId)!
+      return spots.get(tournamentId)!
     },
     notice: undefined as Notice | undefined,
   }
@@ -118,14 +103,17 @@ export async function createResultsViewModel(locator: ServiceLocator) {
 
   /** Begins where the first score is missing, or where somebody was typing before. */
   function findSpot() {
-    if (!book.row(state.spot?.archer)) kept.spots.set(tournamentId, firstSpot(state.course))
+    if (!book.row(state.spot?.archer)) spots.set(tournamentId, firstSpot(state.course))
   }
   findSpot()
 
   /** Works out anew what follows from the scores. */
-  function update() {
+  function readBook() {
     state.archers = book.rows()
     state.course = courseOf(state.archers)
+  }
+  function update() {
+    readBook()
     findSpot()
     tell()
   }
@@ -144,67 +132,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const mayWrite = featureAccessService.canAsk(resultsOperations.set, tournament.ToCode)
   const isReadOnly = () => !mayWrite || lockedPhase(tournamentId, PHASE)
   const current = () => book.row(state.spot.archer)
-
-  const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${participantName(archer)}`
-
-  function save(change: ScoreChange | ArrowsChange) {
-    const archer = book.row(change.QuId!)
-    if (!archer) return
-    const options = {
-      label: `${nameOf(archer)} · ${describeChange(change, labels, i18n)}`,
-      onStored: () => book.confirm(change),
-    }
-    const answer = isOfArrows(change)
-      ? saveService.save('results', 'setArrowString', [tournamentId, change], options)
-      : saveService.save('results', 'set', [tournamentId, change], options)
-    // A refusal stands in the list; by then, there may be news of others too.
-    answer.catch(refresh)
-  }
-
-  let typing: ReturnType<typeof setTimeout> | undefined
-  function saveArrows() {
-    clearTimeout(typing)
-    for (const change of book.takeArrows()) save(change)
-  }
-
-  /** The most that a field takes: what the distance allows, or all distances together. */
-  function limitOf(archer: ScoreRow, column: ScoreColumn): number {
-    const { limitsOf } = cardRules(rules, archer)
-    const [, own, kind] = column.match(/^Qu(?:D(\d))?(\w+)$/)!
-    const counted = own ? [Number(own) as Distance] : distances
-    return sum(counted.map((distance) => limitsOf(distance)[kind === 'Score' ? 'score' : 'arrows']))
-  }
-
-  /** Nothing where nobody has shot. */
-  function shownText(archer: ScoreRow, column: ScoreColumn): string {
-    const [, distance] = column.match(/^QuD(\d)/) ?? []
-    const isShot = distance
-      ? archer[`QuD${Number(distance) as Distance}Status`] || archer[`QuD${Number(distance) as Distance}Score`]
-      : archer.QuScore || hasDistanceScores(archer)
-    return isShot ? String(archer[column]) : ''
-  }
-
-  /** The fields of the mode, the score first. */
-  function columns(): ScoreColumn[] {
-    const prefix = kept.mode === 'total' ? 'Qu' : (`QuD${state.spot.distance}` as const)
-    return [`${prefix}Score`, ...(kept.hasTieBreaks ? ([`${prefix}Gold`, `${prefix}Xnine`] as const) : [])]
-  }
-
-  /** Saves what was typed of the archer on the pad. Answers false where that cannot be right. */
-  function saveTyped(): boolean {
-    saveArrows()
-    const archer = current()
-    if (!archer || kept.mode === 'arrow' || isReadOnly()) return true
-    const numbers = typed.of(archer.QuId)
-    const own = columns().filter((column) => numbers[column])
-    if (own.some((column) => Number(numbers[column]!.text) > limitOf(archer, column))) return false
-    if (!own.length) return true
-    const values = own.map((column) => [column, numbers[column]!.text ? Number(numbers[column]!.text) : null])
-    const was = own.map((column) => [column, numbers[column]!.was])
-    typed.drop(archer.QuId, own)
-    save({ QuId: archer.QuId, ...Object.fromEntries(values), was: Object.fromEntries(was) })
-    return true
-  }
+  const typing = createScoreTyping({
+    ...{ i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh },
+  })
 
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
   function tellNotice(notice?: Notice) {
@@ -218,20 +148,36 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
 
   function go(spot: Spot) {
-    saveArrows()
-    kept.spots.set(tournamentId, spot)
+    typing.saveArrows()
+    spots.set(tournamentId, spot)
     update()
   }
 
-  function goOn(spot: Spot | undefined) {
+  const isByTotal = () => padSettings.mode === 'total'
+
+  /** On to the next archer, with a word where that is in another distance or session, or where nobody is left. */
+  function goOn() {
     const from = state.spot
-    const isFar = spot && (spot.session !== from.session || spot.distance !== from.distance)
-    if (!spot) tellNotice({ missing: missingIn(state.course) })
-    else tellNotice(isFar ? { from, to: spot } : undefined)
-    go(spot ?? from)
+    readBook()
+    const to = nextSpot(state.course, from, isByTotal())
+    const isFar = to && (to.session !== from.session || to.distance !== from.distance)
+    if (to) tellNotice(isFar ? { from, to } : undefined)
+    else tellNotice({ missing: missingIn(state.course) })
+    go(to ?? from)
   }
 
-  const isByTotal = () => kept.mode === 'total'
+  /** Saves and goes to the next archer at once; answers whether what was typed can be right. */
+  function next(): boolean {
+    const isRight = typing.saveTyped(state.spot)
+    if (isRight) goOn()
+    return isRight
+  }
+
+  /** Goes back to the archer before; what was typed waits. */
+  function previous() {
+    tellNotice()
+    go(previousSpot(state.course, state.spot, isByTotal()) ?? state.spot)
+  }
 
   return {
     i18n,
@@ -243,65 +189,31 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },
     isBeursault: tournament.ToType === BEURSAULT_TYPE,
     mayLock: featureAccessService.canAsk(tournamentOperations.setLock, tournament.ToCode),
+    mayWrite,
+    isReadOnly,
+    /** Where on the pad somebody is typing. */
     entry: createScoreEntry('score'),
     labels,
-    kept,
     state,
     book,
     typed,
-    mayWrite,
-    isReadOnly,
+    typing,
     current,
-    nameOf,
-    columns,
     savesOf: (archer: number) => book.saves().filter(({ args: [, change] }) => change.QuId === archer),
-    limitOf,
-    shownText,
-    go,
+    saveArrows: typing.saveArrows,
+    next,
+    previous,
 
-    /** Keeps a number as it is typed, until Enter saves it; nothing in its place gives it up. */
-    type(column: ScoreColumn, text: string | null) {
-      const archer = current()
-      if (!archer) return
-      if (text === null || text === shownText(archer, column)) typed.drop(archer.QuId, [column])
-      else typed.set(archer.QuId, column, text, archer[column])
+    /** Saves, and goes to the archer beside. */
+    turn(by: 1 | -1) {
+      if (by > 0) next()
+      else if (typing.saveTyped(state.spot)) previous()
     },
 
     /** Gives up what was typed and never saved. */
     dropTyped(archer: number, columns: readonly ScoreColumn[]) {
       typed.drop(archer, columns)
       tell()
-    },
-
-    /** Enters an arrow by its place on the card, from 1. */
-    enterArrow(place: number, letter: string, isEndFull: boolean) {
-      const { archer, distance } = state.spot
-      const was = current()![`QuD${distance}Arrowstring`][place - 1]?.trim() ?? ''
-      book.enterArrow({ QuId: archer, serie: distance }, place, letter, was)
-      clearTimeout(typing)
-      typing = setTimeout(saveArrows, isEndFull ? END_MILLISECONDS : TYPING_MILLISECONDS)
-    },
-    saveArrows,
-
-    /** Saves and goes to the next archer at once; answers whether what was typed can be right. */
-    next(): boolean {
-      if (!saveTyped()) return false
-      goOn(nextSpot(state.course, state.spot, isByTotal()))
-      return true
-    },
-
-    /** Goes back to the archer before; what was typed waits. */
-    previous() {
-      tellNotice()
-      go(previousSpot(state.course, state.spot, isByTotal()) ?? state.spot)
-    },
-
-    /** Saves, and goes to the archer beside. */
-    turn(by: 1 | -1): boolean {
-      if (by > 0) return this.next()
-      if (!saveTyped()) return false
-      this.previous()
-      return true
     },
 
     openDistance(session: number, distance: Distance) {
@@ -320,8 +232,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     },
 
     setMode(mode: Mode) {
-      saveArrows()
-      kept.mode = mode
+      typing.saveArrows()
+      padSettings.mode = mode
       update()
     },
 
@@ -331,9 +243,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
       if (!archer) return
       const { QuId, QuIrmType, QuNotes } = archer
       if (type !== QuIrmType || note !== QuNotes) {
-        save({ QuId, QuIrmType: type, QuNotes: note, was: { QuIrmType, QuNotes } })
+        typing.save({ QuId, QuIrmType: type, QuNotes: note, was: { QuIrmType, QuNotes } })
       }
-      goOn(nextSpot(state.course, state.spot, isByTotal()))
+      goOn()
     },
 
     /** Calls the listener after each change, until the element has left the page. */

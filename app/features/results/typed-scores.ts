@@ -11,9 +11,9 @@ export interface TypedScore {
   /** What its user saw there before. */
   was: number
 }
-export type TypedScores = Partial<Record<ScoreColumn, TypedScore>>
+export type TypedOfArcher = Partial<Record<ScoreColumn, TypedScore>>
 
-type ByArcher = Record<number, TypedScores>
+type ByArcher = Record<number, TypedOfArcher>
 
 function read(name: string): ByArcher {
   try {
@@ -34,7 +34,7 @@ function createTypedScores(name: string) {
   }
 
   return {
-    of: (archer: number): TypedScores => typed[archer] ?? {},
+    of: (archer: number): TypedOfArcher => typed[archer] ?? {},
     archers: () => Object.keys(typed).map(Number),
     set(archer: number, column: ScoreColumn, text: string, was: number) {
       const before = typed[archer]?.[column]
@@ -50,7 +50,9 @@ function createTypedScores(name: string) {
   }
 }
 
-const opened = new Map<string, ReturnType<typeof createTypedScores>>()
+export type TypedScores = ReturnType<typeof createTypedScores>
+
+const opened = new Map<string, TypedScores>()
 
 /**
  * What somebody has typed in a competition but not saved. Each number belongs to its archer and distance, wherever its

@@ -5,6 +5,7 @@ import { type Html, html } from '../../core/ui/html'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
 import { describeChange } from './score-texts'
+import { padSettings } from './score-typing'
 import type { ScoreColumn } from './typed-scores'
 
 /** The distance that a column belongs to, 0 for the total. */
@@ -13,7 +14,7 @@ const distanceOf = (column: string) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0
 /** What was typed of an archer's distance, or of his total, before somebody went elsewhere. */
 function leftTyped(vm: ResultsViewModel) {
   const { spot } = vm.state
-  const onPad = vm.kept.mode === 'arrow' ? [] : vm.columns()
+  const onPad = vm.typing.columnsAt(vm.state.spot)
   return vm.typed.archers().flatMap((id) => {
     const archer = vm.book.row(id)
     if (!archer) return []
@@ -38,15 +39,15 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
       ${saves.length > 0 && renderUnsaved(saves, i18n)}
       <ul class="mw-list unsaved">
         ${typed.map(({ archer, distance, columns, numbers }) => {
-          const wrong = columns.find((column) => Number(numbers[column]!.text) > vm.limitOf(archer, column))
+          const wrong = columns.find((column) => Number(numbers[column]!.text) > vm.typing.limitOf(archer, column))
           const values = Object.fromEntries(columns.map((column) => [column, numbers[column]!.text || null]))
           return html`
             <li class="mw-list__item" data-key="typed-${archer.QuId}-${distance}">
               <div class="mw-list__text">
-                <span class="mw-list__title">${vm.nameOf(archer)} · ${describeChange({ QuId: archer.QuId, ...values }, labels, i18n)}</span>
+                <span class="mw-list__title">${vm.typing.nameOf(archer)} · ${describeChange({ QuId: archer.QuId, ...values }, labels, i18n)}</span>
                 <span class="mw-list__note">${
                   wrong
-                    ? t('results.pad.tooMuch', { limit: vm.limitOf(archer, wrong) }, 'At most {limit} here.')
+                    ? t('results.pad.tooMuch', { limit: vm.typing.limitOf(archer, wrong) }, 'At most {limit} here.')
                     : t('results.unsaved.typed', 'Typed, but not confirmed with Enter')
                 }</span>
               </div>
@@ -65,7 +66,7 @@ export function bindUnsavedScores(root: HTMLElement, vm: ResultsViewModel, focus
   on(root, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
   on(root, 'click', '[data-return]', ({ dataset }) => {
     const distance = Number(dataset.to)
-    vm.kept.mode = distance ? 'serie' : 'total'
+    padSettings.mode = distance ? 'serie' : 'total'
     vm.openArcher(Number(dataset.return), (distance || vm.state.spot.distance) as Distance)
     focusPad()
   })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
 interface Comparison {
+  /** Answers nothing, or how long it took, where only a part of it counts. */
   work(): Promise<unknown>
   baseline(): Promise<unknown>
   /** How many times as long as the baseline the work may take. */
@@ -27,6 +28,6 @@ export function benchRatio(name: string, { work, baseline, atMost, rounds = 15, 
 
 async function timeOf(work: () => Promise<unknown>) {
   const start = performance.now()
-  await work()
-  return performance.now() - start
+  const own = await work()
+  return typeof own === 'number' ? own : performance.now() - start
 }

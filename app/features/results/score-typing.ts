@@ -1,0 +1,141 @@
+import { sum } from '../../core/collections'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { participantName } from '../../core/engine/registrations/participants'
+import { hasDistanceScores } from '../../core/engine/results/score-card'
+import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
+import type { ScoreRow } from '../../core/engine/results/score-rows'
+import type { I18n } from '../../core/i18n/i18n'
+import type { SaveService } from '../../core/services/save.service'
+import type { Spot } from './course'
+import { cardRules, isOfArrows, type ScoreBook, type ScoringRules } from './score-book'
+import { describeChange, type ScoreLabels, targetLabel } from './score-texts'
+import type { ScoreColumn, TypedScores } from './typed-scores'
+
+/** How scores are typed: a sum for each distance, one for all of them, or each arrow. */
+export type Mode = 'serie' | 'total' | 'arrow'
+
+/** How somebody has set up his pad. He finds it again when he comes back. */
+export const padSettings = {
+  mode: 'serie' as Mode,
+  hasTieBreaks: true,
+  /** Whoever has no keys needs them on the screen. */
+  hasKeypad: matchMedia('(hover: none)').matches,
+}
+
+/** Arrows go out together once nobody types any more, or when their end is full. */
+const TYPING_MILLISECONDS = 1_500
+const END_MILLISECONDS = 100
+
+interface Typing {
+  i18n: I18n
+  saveService: SaveService
+  rules: ScoringRules
+  distances: readonly Distance[]
+  labels: ScoreLabels
+  book: ScoreBook
+  typed: TypedScores
+  isReadOnly: () => boolean
+  /** Reads again what stands in the way of a save. */
+  refresh: () => void
+}
+
+/** The distance of a column, or nothing for a total. */
+const distanceOf = (column: ScoreColumn) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0) as Distance | 0
+
+/** Takes what is typed of the archers' cards, and saves it when its time has come. */
+export function createScoreTyping(context: Typing) {
+  const { i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
+  const tournamentId = rules.tournament.ToId
+
+  const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${participantName(archer)}`
+
+  function save(change: ScoreChange | ArrowsChange) {
+    const archer = book.row(change.QuId!)
+    if (!archer) return
+    const options = {
+      label: `${nameOf(archer)} · ${describeChange(change, labels, i18n)}`,
+      onStored: () => book.confirm(change),
+    }
+    const answer = isOfArrows(change)
+      ? saveService.save('results', 'setArrowString', [tournamentId, change], options)
+      : saveService.save('results', 'set', [tournamentId, change], options)
+    // A refusal stands in the list; by then, there may be news of others too.
+    answer.catch(refresh)
+  }
+
+  /** The most that a field takes: what its distance allows, or all distances together. */
+  function limitOf(archer: ScoreRow, column: ScoreColumn): number {
+    const { limitsOf } = cardRules(rules, archer)
+    const distance = distanceOf(column)
+    const kind = column.endsWith('Score') ? 'score' : 'arrows'
+    return sum((distance ? [distance] : distances).map((each) => limitsOf(each)[kind]))
+  }
+
+  /** Nothing where nobody has shot. */
+  function shownText(archer: ScoreRow, column: ScoreColumn): string {
+    const distance = distanceOf(column)
+    const isShot = distance
+      ? archer[`QuD${distance}Status`] || archer[`QuD${distance}Score`]
+      : archer.QuScore || hasDistanceScores(archer)
+    return isShot ? String(archer[column]) : ''
+  }
+
+  /** The fields of the pad, the score first. */
+  function columnsAt({ distance }: Spot): ScoreColumn[] {
+    if (padSettings.mode === 'arrow') return []
+    const prefix = padSettings.mode === 'total' ? 'Qu' : (`QuD${distance}` as const)
+    return [`${prefix}Score`, ...(padSettings.hasTieBreaks ? ([`${prefix}Gold`, `${prefix}Xnine`] as const) : [])]
+  }
+
+  let typing: ReturnType<typeof setTimeout> | undefined
+  function saveArrows() {
+    clearTimeout(typing)
+    for (const change of book.takeArrows()) save(change)
+  }
+
+  return {
+    nameOf,
+    save,
+    limitOf,
+    shownText,
+    columnsAt,
+    saveArrows,
+
+    /** Keeps a number as it is typed, until Enter saves it; nothing in its place gives it up. */
+    type(archer: ScoreRow, column: ScoreColumn, text: string | null) {
+      if (text === null || text === shownText(archer, column)) typed.drop(archer.QuId, [column])
+      else typed.set(archer.QuId, column, text, archer[column])
+    },
+
+    /** Enters an arrow by its place on the card, from 1; an empty one takes it back. */
+    enterArrow(archer: ScoreRow, distance: Distance, place: number, letter: string) {
+      const was = archer[`QuD${distance}Arrowstring`][place - 1]?.trim() ?? ''
+      book.enterArrow({ QuId: archer.QuId, serie: distance }, place, letter, was)
+      clearTimeout(typing)
+      typing = setTimeout(saveArrows, TYPING_MILLISECONDS)
+    },
+
+    /** An end is stored before the next one is typed. */
+    endIsFull() {
+      clearTimeout(typing)
+      typing = setTimeout(saveArrows, END_MILLISECONDS)
+    },
+
+    /** Saves what was typed in the fields. Answers false where that cannot be right. */
+    saveTyped(spot: Spot): boolean {
+      saveArrows()
+      const archer = book.row(spot.archer)
+      if (!archer || isReadOnly()) return true
+      const numbers = typed.of(archer.QuId)
+      const columns = columnsAt(spot).filter((column) => numbers[column])
+      if (columns.some((column) => Number(numbers[column]!.text) > limitOf(archer, column))) return false
+      if (!columns.length) return true
+      const values = columns.map((column) => [column, numbers[column]!.text ? Number(numbers[column]!.text) : null])
+      const was = columns.map((column) => [column, numbers[column]!.was])
+      typed.drop(archer.QuId, columns)
+      save({ QuId: archer.QuId, ...Object.fromEntries(values), was: Object.fromEntries(was) })
+      return true
+    },
+  }
+}
+export type ScoreTyping = ReturnType<typeof createScoreTyping>
