@@ -2,6 +2,7 @@ import nextIcon from 'lucide-static/icons/arrow-right.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { ParticipationFlag } from '../../core/engine/registrations/participation-flags'
+import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { writeDay } from '../../core/i18n/typed'
@@ -175,7 +176,10 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
 
 /** Shows one archer, registered or not, with all sessions of the competition. */
 export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void) {
-  const card = await vm.registrationService.getArcher(vm.tournamentId, archerCode)
+  openArcherCard(vm, await vm.registrationService.getArcher(vm.tournamentId, archerCode), onClose)
+}
+
+export function openArcherCard(vm: RegistrationsViewModel, card: ArcherRegistrationCard, onClose: () => void) {
   const archer = createArcherViewModel(vm, card)
   const details = createDetails(vm, archer)
   const { element, draw } = openDrawer({

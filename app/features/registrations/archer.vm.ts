@@ -125,11 +125,14 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     if (!(await saveService.isStored(finish()))) vm.tellWaiting()
   }
 
+  // Nobody else can tell who that is.
+  const identity = !card.lookup.LueCode && !card.entries.length ? card.identity : {}
+
   const saveRegistration = (change: Omit<RegistrationChange, 'tournamentId' | 'archerCode'>, options: SaveOptions) =>
     saveService.save(
       'registration',
       'upsertRegistration',
-      [{ tournamentId, archerCode, autoNormalizeParticipationFlags: false, ...change }],
+      [{ ...identity, tournamentId, archerCode, autoNormalizeParticipationFlags: false, ...change }],
       options,
     )
 

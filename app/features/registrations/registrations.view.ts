@@ -20,13 +20,14 @@ import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
-import { openArcher } from './archer.view'
+import { openArcher, openArcherCard } from './archer.view'
 import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
 import { openImportDialog } from './import-dialog'
 import { createInscriptionsSync } from './inscriptions'
+import { askForNewArcher } from './new-archer'
 import { exportParticipantsCsv } from './participants-export'
 import { printedLists } from './printed-lists'
-import { createRegistrationsViewModel, type RegistrationsViewModel } from './registrations.vm'
+import { createRegistrationsViewModel, newArcherIn, type RegistrationsViewModel } from './registrations.vm'
 import { createSessionTable } from './session-table'
 
 export const createViewModel = createRegistrationsViewModel
@@ -118,11 +119,11 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
   const tables = new Map<number, DrawnTable>()
   const search = container.querySelector<HTMLInputElement>('[name=archer]')!
 
-  const open = (archerCode: string) =>
-    openArcher(vm, archerCode, () => {
-      // The next in the queue.
-      if (matchMedia('(hover: hover)').matches) search.focus()
-    })
+  /** Goes on with the next in the queue. */
+  function goOn() {
+    if (matchMedia('(hover: hover)').matches) search.focus()
+  }
+  const open = (archerCode: string) => openArcher(vm, archerCode, goOn)
 
   function draw() {
     const { registrations, clubBadges: badges } = vm!.state
@@ -149,7 +150,10 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
     const chosen = chosenIn(input)
     if (!chosen) return
     input.value = ''
-    await open(chosen.value)
+    const typed = newArcherIn(chosen.value)
+    if (typed === undefined) return open(chosen.value)
+    const card = await askForNewArcher(vm, typed)
+    if (card) openArcherCard(vm, card, goOn)
   })
   on(container, 'input', '[data-role=filter]', ({ value }) => {
     kept.query = value

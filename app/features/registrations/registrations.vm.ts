@@ -2,6 +2,7 @@ import { groupBy } from '../../core/collections'
 import { folded } from '../../core/db/folded'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
+import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { sendPageEvent } from '../../core/page-events'
 import type { ShownClubBadge } from '../../core/repositories/contracts'
 import { normalizeSearchText, searchFor } from '../../core/search'
@@ -16,6 +17,13 @@ import { annotateRoster, archerName, unlessSame, withArcher } from './roster'
 const LEAST_SEARCHED = 2
 /** As many of the licence base as a list shows. */
 const MOST_FOUND = 30
+
+/** Stands before what was typed, where that is nobody's licence. */
+const NEW_ARCHER = 'new:'
+
+/** What was typed for somebody who is in no list; undefined where somebody was found. */
+export const newArcherIn = (chosen: string) =>
+  chosen.startsWith(NEW_ARCHER) ? chosen.slice(NEW_ARCHER.length) : undefined
 
 /** Answers nothing while no competition is selected. */
 export async function createRegistrationsViewModel(locator: ServiceLocator) {
@@ -82,6 +90,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const registrationsOf = (archerCode: string) => state.archers.get(folded(archerCode)) ?? []
 
   const toastService = locator.get('toastService')
+  const may = (operation: Operation) => featureAccessService.canAsk(operation, state.tournament.ToCode)
 
   return {
     i18n,
@@ -100,7 +109,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     state,
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */
-    may: (operation: Operation) => featureAccessService.canAsk(operation, state.tournament.ToCode),
+    may,
 
     /** Says that a save goes on by itself. */
     tellWaiting: () =>
@@ -156,6 +165,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     async findArchers(typed: string): Promise<Option[] | null> {
       if (typed.trim().length < LEAST_SEARCHED) return null
       const { t } = i18n
+      const mayRegister = may(registrationOperations.upsertRegistration)
       const optionOf = (code: string, name: string, ...notes: string[]) => ({
         value: code,
         label: name,
@@ -182,7 +192,12 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
             ),
           ]),
       )
-      return [...registered, ...others.values()]
+      const newArcher = {
+        value: NEW_ARCHER + typed,
+        label: t('registrations.newArcher.offer', { name: typed.trim() }, 'New archer: {name}'),
+        note: t('registrations.newArcher.offerNote', 'Without a licence, or not in the list yet'),
+      }
+      return [...registered, ...others.values(), ...(mayRegister ? [newArcher] : [])]
     },
   }
 }

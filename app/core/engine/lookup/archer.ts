@@ -47,3 +47,9 @@ export const archerOf = (row: LookUpEntriesRow): Required<ArcherInput> => ({
   clubName: row.LueCoDescr,
   clubShortName: row.LueCoShort,
 })
+
+/** Stands for the licence of who has none. */
+export function makeArcherCode() {
+  const bytes = crypto.getRandomValues(new Uint8Array(6))
+  return `MANUAL-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0').toUpperCase()).join('')}`
+}

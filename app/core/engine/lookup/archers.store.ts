@@ -5,7 +5,14 @@ import type { LookUpEntriesRow } from '../../db/schema'
 import { deleteRows, insertRow, type RowValues, updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { requireSeen } from '../operations/seen'
-import { ARCHER_COLUMNS, type ArcherChange, type ArcherInput, archerOf, DEFAULT_COUNTRY } from './archer'
+import {
+  ARCHER_COLUMNS,
+  type ArcherChange,
+  type ArcherInput,
+  archerOf,
+  DEFAULT_COUNTRY,
+  makeArcherCode,
+} from './archer'
 import { type ArcherQuery, listArchers, writeWords } from './archer-search'
 
 /** Held by whoever writes the licence base. */
@@ -38,12 +45,6 @@ const asStored = (was: ArcherInput = {}, stored: ArcherInput): ArcherInput =>
 
 function requireNames({ familyName, name }: ArcherInput) {
   if (!familyName || !name) throw new Error('First name and last name are required.')
-}
-
-/** Marks who has no licence. */
-function makeCode() {
-  const bytes = crypto.getRandomValues(new Uint8Array(6))
-  return `MANUAL-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0').toUpperCase()).join('')}`
 }
 
 /** The rows of a licence: one for each country that lists it and, in Ianseo's own bases, for each category. */
@@ -96,7 +97,7 @@ export function createArchersStore(db: Database) {
       db.exclusive(async (db) => {
         const archer = readArcher(input)
         requireNames(archer)
-        const code = archer.code || makeCode()
+        const code = archer.code || makeArcherCode()
         const iocCode = archer.iocCode || DEFAULT_COUNTRY
         await requireFree(db, code, iocCode)
         const row = {

@@ -1,0 +1,88 @@
+import { makeArcherCode } from '../../core/engine/lookup/archer'
+import { getAllowedAgeClasses } from '../../core/engine/registrations/eligibility'
+import { normalizeDisplayText } from '../../core/engine/registrations/names'
+import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
+import { type Option, optionsOf } from '../../core/ui/form/combobox'
+import { comboboxField, dayField, selectField, textField } from '../../core/ui/form/fields'
+import { html } from '../../core/ui/html'
+import { openFormDialog } from '../../core/ui/modal/form-dialog'
+import type { RegistrationsViewModel } from './registrations.vm'
+
+/** The first word that the desk has typed is the family name, as lists of archers have it. */
+function namesIn(typed: string) {
+  const [lastName = '', ...firstNames] = typed.trim().split(/\s+/)
+  return /\d/.test(typed) ? { archerCode: typed.trim() } : { lastName, firstName: firstNames.join(' ') }
+}
+
+/** Asks who somebody is that the licence base does not know; null when the user gives up. */
+export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Promise<ArcherRegistrationCard | null> {
+  const { i18n, state, tournamentId } = vm
+  const { t } = i18n
+  const clubs = new Map(
+    [...state.archers.values()].flatMap(([row]) => (row?.clubCode ? [[row.clubCode, row] as const] : [])),
+  )
+  const clubOptions = [...clubs].map(([value, { clubName, clubShortName }]) => ({
+    value,
+    label: clubName || clubShortName || value,
+    note: value,
+  }))
+  return openFormDialog({
+    i18n,
+    title: t('registrations.newArcher.title', 'New archer'),
+    values: {
+      ...{ lastName: '', firstName: '', archerCode: '', ...namesIn(typed) },
+      sex: '',
+      birthDate: '',
+      club: null as Option | null,
+    },
+    fields: (form) => html`
+      <div class="mw-fields">
+        ${textField(form, 'lastName', t('archers.add.lastName', 'Last name'), { required: true, attributes: html`maxlength="30"` })}
+        ${textField(form, 'firstName', t('archers.add.firstName', 'First name'), { required: true, attributes: html`maxlength="30"` })}
+        ${selectField(form, 'sex', t('archers.add.gender', 'Gender'), {
+          required: true,
+          choices: [
+            { value: '', label: '' },
+            { value: '1', label: t('archers.gender.F', 'Woman') },
+            { value: '0', label: t('archers.gender.M', 'Man') },
+          ],
+        })}
+        ${dayField(form, 'birthDate', t('archers.add.birthDate', 'Birth date'), {
+          hint: t('registrations.newArcher.birthDateHint', 'Leaves the age classes that are open.'),
+        })}
+        ${comboboxField(form, 'club', t('registrations.club', 'Club'))}
+        ${textField(form, 'archerCode', t('registrations.licence', 'License'), {
+          hint: t('registrations.newArcher.licenceHint', 'Where there is one.'),
+          attributes: html`maxlength="25" autocapitalize="characters" spellcheck="false"`,
+        })}
+      </div>`,
+    sources: { club: optionsOf(clubOptions) },
+    saveLabel: t('registrations.newArcher.next', 'Go on'),
+    async save({ lastName, firstName, archerCode, sex, birthDate, club }) {
+      const code = archerCode || makeArcherCode()
+      const card = await vm.registrationService.getArcher(tournamentId, code)
+      // Somebody has this licence.
+      if (card.identity.lastName) return card
+      const { clubCode = '', clubName = '', clubShortName = '' } = clubs.get(club?.value ?? '') ?? {}
+      const { allowedOptions } = card
+      const day = state.tournament.ToWhenFrom
+      return {
+        ...card,
+        identity: {
+          archerCode: code,
+          lastName,
+          firstName: normalizeDisplayText(firstName),
+          sex: Number(sex),
+          birthDate,
+          clubCode,
+          clubName,
+          clubShortName,
+        },
+        allowedOptions: {
+          ...allowedOptions,
+          ageClasses: getAllowedAgeClasses(allowedOptions.allClasses, Number(sex), birthDate, day),
+        },
+      }
+    },
+  })
+}
