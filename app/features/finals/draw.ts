@@ -2,60 +2,23 @@ import { windowOf } from '../../core/engine/finals/bracket'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { suggestedSize } from '../../core/engine/finals/bracket-sizes'
 import { displayName } from '../../core/engine/finals/entrant-names'
-import { isCoded } from '../../core/errors'
-import { failureText } from '../../core/i18n/failures'
-import { recordOf } from '../../core/records'
 import { on } from '../../core/ui/dom'
-import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { FinalsViewModel } from './finals.vm'
+import { type Replacement, replaceBracket } from './replace-bracket'
 import { move, readArrows, setArrows, setClosest } from './tie-drafts'
 import { placesIn } from './ties.view'
 
 /** Lets the user settle ties, draw the bracket, and take the draw back. */
 export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
-  const { i18n, toastService } = vm
-  const { t } = i18n
+  const { t } = vm.i18n
   const detail = () => vm.state.brackets!.detail!
 
-  interface Change {
-    title: string
-    /** What is lost besides the matches. */
-    message?: string
-    run: (shotMatches: number) => Promise<void>
-  }
-
-  /** Asks before results are deleted, and again where a colleague has entered more by then. */
-  async function replaceBracket({ title, message, run }: Change) {
-    let shot = detail().shotMatches
-    for (;;) {
-      const loss = shot && t('finals.loss', { n: shot }, 'The results of {n} matches will be deleted.')
-      if (message || loss) {
-        const question = [message, loss].filter(Boolean).join(' ')
-        const isConfirmed = await openConfirmDialog({
-          i18n,
-          title,
-          message: question,
-          confirmLabel: title,
-          danger: true,
-        })
-        if (!isConfirmed) return vm.draw()
-      }
-      try {
-        return await run(shot)
-      } catch (error) {
-        const { shotMatches } = recordOf(isCoded(error) ? error.stored : undefined)
-        if (typeof shotMatches === 'number') shot = shotMatches
-        else {
-          toastService.error(failureText(error, i18n))
-          return vm.draw()
-        }
-      }
-    }
-  }
+  const replace = (change: Omit<Replacement, 'shotMatches'>) =>
+    replaceBracket(vm, { ...change, shotMatches: detail().shotMatches })
 
   function setSize(phase: number) {
     const isDrawn = detail().event.EvShootOff === 1
-    return replaceBracket({
+    return replace({
       title: t('finals.resize', 'Change the size'),
       message: isDrawn
         ? t('finals.confirmResize', 'The bracket will be deleted and has to be drawn again.')
@@ -85,7 +48,7 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
         { names },
         'Nobody has settled the tie for the last places. As listed now, these are out: {names}.',
       )
-    await replaceBracket({ title, message, run: vm.drawBracket })
+    await replace({ title, message, run: vm.drawBracket })
   }
 
   on(screen, 'change', '[name=size]', ({ value }) => setSize(Number(value)))
@@ -95,7 +58,7 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
   })
   on(screen, 'click', '[data-role=draw]', drawBracket)
   on(screen, 'click', '[data-role=reset]', () =>
-    replaceBracket({
+    replace({
       title: t('finals.reset', 'Start over'),
       message: t('finals.confirmReset', 'The draw will be taken back, and ties have to be settled again.'),
       run: vm.startOver,

@@ -1,7 +1,7 @@
 import eventsIcon from 'lucide-static/icons/panel-left.svg?raw'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { finalRanking } from '../../core/engine/finals/bracket-rounds'
-import { bracketSizes, suggestedSize } from '../../core/engine/finals/bracket-sizes'
+import { type BracketSize, bracketSizes, suggestedSize } from '../../core/engine/finals/bracket-sizes'
 import { ianseoEliminationStage } from '../../core/engine/finals/match-settings'
 import { roundName } from '../../core/engine/finals/round-names'
 import { phaseNamed } from '../../core/engine/locks/locks'
@@ -39,25 +39,28 @@ function renderIanseoStage({ event }: BracketDetail, { t }: Translator) {
   return html`<p class="mw-alert mw-alert--warning">${text}</p>`
 }
 
+/** "16 archers · 1/8 finals" */
+export function sizeText({ phase, qualified }: BracketSize, team: boolean, { t }: Translator): string {
+  if (!phase) return t('finals.size.none', 'No finals')
+  const text = { n: qualified, round: roundName(phase === 1 ? 0 : phase, t) }
+  return team
+    ? t('finals.size.optionTeam', text, '{n} teams · {round}')
+    : t('finals.size.option', text, '{n} archers · {round}')
+}
+
 /** How many go through, with the size that fits the event. */
 function renderSize(vm: FinalsViewModel, { event, team, locRule, entrants }: BracketDetail): Html {
   const { t } = vm.i18n
   const suggested = suggestedSize(entrants.filter(({ rank }) => rank).length, team)
-  const label = (phase: number, n: number) => {
-    if (!phase) return t('finals.size.none', 'No finals')
-    const text = { n, round: roundName(phase === 1 ? 0 : phase, t) }
-    return team
-      ? t('finals.size.optionTeam', text, '{n} teams · {round}')
-      : t('finals.size.option', text, '{n} archers · {round}')
-  }
   return html`
     <label class="mw-field">
       <span class="mw-field__label">${t('finals.size.label', 'Who goes through')}</span>
       <select class="mw-input" name="size" data-lock-write ${!vm.may(vm.operations().setPhase) && html`disabled`}>
-        ${bracketSizes(locRule, team).map(({ phase, qualified }) => {
+        ${bracketSizes(locRule, team).map((size) => {
+          const { phase } = size
           const isCurrent = phase === event.EvFinalFirstPhase
           const isSuggested = phase === suggested?.phase && !isCurrent
-          return html`<option value="${phase}" ${isCurrent && html`selected`}>${label(phase, qualified)}${isSuggested && ` — ${t('finals.size.suggested', 'suggested')}`}</option>`
+          return html`<option value="${phase}" ${isCurrent && html`selected`}>${sizeText(size, team, vm.i18n)}${isSuggested && ` — ${t('finals.size.suggested', 'suggested')}`}</option>`
         })}
       </select>
     </label>`

@@ -1,5 +1,6 @@
 import './finals.css'
 import './set-up/set-up.css'
+import './tabs.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -12,14 +13,17 @@ import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import { bindBrackets, renderBrackets } from './brackets.view'
 import type { FinalsViewModel } from './finals.vm'
+import { bindGroups, renderGroups } from './groups/groups.view'
+import { bindOccupancy, renderOccupancy } from './occupancy/occupancy.view'
 import { TAB_NAMES, type TabName } from './place'
+import { bindResults, renderResults } from './results/results.view'
 
 export { createFinalsViewModel as createViewModel } from './finals.vm'
 
 interface Tab {
   label: (i18n: FinalsViewModel['i18n']) => string
-  /** The phase whose padlock stands above it. */
-  phase: number
+  /** The phase whose padlock stands above it; without one, that of the brackets that were open last. */
+  phase?: number
   render: (vm: FinalsViewModel) => Html
 }
 
@@ -34,13 +38,27 @@ const TABS: Record<TabName, Tab> = {
     phase: phaseNamed('teamFinals'),
     render: renderBrackets,
   },
+  results: {
+    label: ({ t }) => t('finals.tabs.results', 'Results'),
+    render: renderResults,
+  },
+  occupancy: {
+    label: ({ t }) => t('finals.tabs.schedule', 'Field occupancy'),
+    phase: phaseNamed('tournamentData'),
+    render: renderOccupancy,
+  },
+  groups: {
+    label: ({ t }) => t('finals.tabs.advanced', 'Advanced'),
+    phase: phaseNamed('tournamentData'),
+    render: renderGroups,
+  },
 }
 
 function renderContent(vm: FinalsViewModel): Html {
   const { i18n, tournamentId } = vm
   const { t } = i18n
-  const { tab } = vm.place()
-  const { phase, render } = TABS[tab]
+  const { tab, kind } = vm.place()
+  const { render, phase = TABS[kind].phase! } = TABS[tab]
   const lock = { i18n, tournamentId, phase, isFixed: !vm.may(tournamentOperations.setLock) }
   const help = {
     label: t('finals.help', 'Help on the finals'),
@@ -77,6 +95,9 @@ export function bind(container: HTMLElement, vm: FinalsViewModel | null) {
   if (!vm) return
   const screen = find(container, 'finals')
   const drawMatches = bindBrackets(screen, vm)
+  bindResults(screen, vm)
+  bindOccupancy(screen, vm)
+  bindGroups(screen, vm)
   function draw() {
     redraw(screen, renderContent(vm!))
     drawMatches()

@@ -4,11 +4,14 @@ import type { BracketSummary } from '../../core/engine/finals/bracket-list'
 import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
 import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import { operations } from '../../core/engine/operations/domains'
+import type { Repositories } from '../../core/repositories/contracts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
-import { addressOf, type Kind, openPlace, type Place, type TabName } from './place'
+import { addressOf, isKind, type Kind, openPlace, type Place, type TabName } from './place'
 import { decisionOf, draftOf, type TieDrafts } from './tie-drafts'
+
+type Finals = Repositories['finals']
 
 /** What the tabs show; each reads its own part. */
 interface Shown {
@@ -18,6 +21,10 @@ interface Shown {
     /** The open event; nothing where there is none. */
     detail?: BracketDetail
   }
+  occupancy?: Awaited<ReturnType<Finals['getSchedule']>>
+  groups?: Awaited<ReturnType<Finals['listGroups']>>['groups']
+  /** What groups can be made of. */
+  context?: Awaited<ReturnType<Finals['context']>>
 }
 
 /** What has been decided of ties outlives the screen, by competition and event. */
@@ -51,9 +58,18 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
     return { brackets: { kind, events, detail } }
   }
 
+  async function readGroups(tournamentId: number): Promise<Shown> {
+    const service = repositories.create('finals')
+    const [context, { groups }] = await Promise.all([service.context(tournamentId), service.listGroups(tournamentId)])
+    return { context, groups }
+  }
+
   const reads: Record<TabName, (tournamentId: number) => Promise<Shown>> = {
     brackets: (tournamentId) => readBrackets(tournamentId, 'brackets'),
     teamBrackets: (tournamentId) => readBrackets(tournamentId, 'teamBrackets'),
+    results: (tournamentId) => readBrackets(tournamentId, place.kind),
+    occupancy: async (tournamentId) => ({ occupancy: await repositories.create('finals').getSchedule(tournamentId) }),
+    groups: readGroups,
   }
 
   async function read(tournamentId: number) {
@@ -66,7 +82,8 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
       ])
       // The user may have gone on to another tab or event meanwhile.
       const { kind, detail } = shown.brackets ?? {}
-      const isOpen = place.tab === tab && (!kind || place.events[kind] === (detail?.event.EvCode ?? ''))
+      const isOpen =
+        place.tab === tab && (!kind || (place.kind === kind && place.events[kind] === (detail?.event.EvCode ?? '')))
       if (isOpen) return { tournament, ...shown }
     }
   }
@@ -132,8 +149,9 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
     ...competition,
     repositories,
     place: () => place,
-    openTab: (tab: TabName) => goTo({ tab, round: undefined }),
-    openEvent: (kind: Kind, code: string) => goTo({ events: { ...place.events, [kind]: code }, round: undefined }),
+    openTab: (tab: TabName) => goTo({ tab, ...(isKind(tab) && { kind: tab }), round: undefined }),
+    openEvent: (kind: Kind, code: string) =>
+      goTo({ kind, events: { ...place.events, [kind]: code }, round: undefined }),
     /** Shows the open event in another way. */
     turn(change: Partial<Pick<Place, 'round' | 'hidesEvents' | 'showsOrganisation'>>) {
       Object.assign(place, change)

@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/locks'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { items, record, whole } from '../operations/fields'
+import { items, record, WAS, whole } from '../operations/fields'
+import type { Change } from '../operations/seen'
 import { GROUP_TYPES, type GroupFields } from './finals-groups'
 import type { FinalsGroupsStore, MatchTime, ShootOffDecision } from './finals-groups.store'
 
@@ -16,7 +17,7 @@ const teamEvent = whole({
   description: '1 for a group of teams, 0 for one of archers; without it, the first one found with the code',
 })
 
-const group = record<GroupFields>({
+const group = record<Change<GroupFields>>({
   required: ['label', 'sourceCodes'],
   properties: {
     code: TEXT,
@@ -34,6 +35,7 @@ const group = record<GroupFields>({
     },
     multiTeam: { type: 'boolean' },
     multiTeamNo: INTEGER,
+    was: WAS,
   },
 })
 

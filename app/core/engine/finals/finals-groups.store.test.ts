@@ -37,6 +37,7 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
       ...{ code: 'OPEN1', type: 'individual', numQualified: 8, generated: false, sourceCodes: [WOMEN, MEN] },
       children: [{ code: 'OPEN12', label: 'Open (9e-12e)', firstQualified: 9, numQualified: 4, startPhase: 2 }],
     })
+    expect(await groups.getGroup(1, WOMEN!)).toMatchObject({ sourceCodes: [WOMEN] })
     const [tied] = await groups.listTiedIndividuals(1, 'OPEN1')
     const ids = tied!.map(({ indId }) => indId).toReversed()
     expect(tied).toHaveLength(4)
@@ -70,6 +71,11 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     expect(places).toEqual(Array.from({ length: 24 }, (_, index) => (index > 4 && index < 8 ? 5 : index + 1)))
 
     const open = { ...OPEN, classificationLevels: [{ count: 4 }] }
+    await expect(
+      groups.saveGroup(1, 'OPEN1', { ...open, label: 'All', was: { label: 'Closed' } }),
+    ).rejects.toMatchObject({
+      code: 'CHANGED_MEANWHILE',
+    })
     await expect(groups.saveGroup(1, 'OPEN1', { ...open, startPhase: 8 })).rejects.toMatchObject({
       code: 'BRACKET_DRAWN',
     })

@@ -2,6 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { EntriesRow, EventsRow, IndividualsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
+import type { Change } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
 import { categoryOf } from '../ranking/ranking'
 import { isSameCode } from '../rules/codes'
@@ -76,7 +77,7 @@ export function createFinalsGroupsStore(db: Database) {
     return describe(findGroup(rules, code, kind), rules)
   }
 
-  async function saveGroup(tournamentId: number, code: string, fields: GroupFields & Kind) {
+  async function saveGroup(tournamentId: number, code: string, fields: Change<GroupFields> & Kind) {
     const group = await recomputeAfter(db, tournamentId, async (db) => {
       const group = await writeGroup(db, tournamentId, code, fields)
       await refreshIanseoTournamentOptions(db, tournamentId)

@@ -1,3 +1,4 @@
+import { groupBy } from '../../collections'
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { notNegative, positive } from '../../numbers'
 import { type Fields, isRecord } from '../../records'
@@ -87,7 +88,8 @@ export const normalizeClassificationLevels = (levels: unknown) =>
     return startPhase ? [{ count: 2 * startPhase, startPhase }] : []
   })
 
-const defaultAthTargetForPhase = (phase: number) => (phase >= 4 ? 2 : 1)
+/** How many archers share a target in a round, unless somebody says otherwise. */
+export const defaultAthTargetForPhase = (phase: number) => (phase >= 4 ? 2 : 1)
 
 /** The columns that a group's fields give its event. */
 export function groupColumns(fields: GroupFields) {
@@ -184,19 +186,25 @@ export const describeGroup = (event: EventsRow, levels: readonly EventsRow[], so
   multiTeamNo: event.EvMultiTeamNo,
 })
 
+/** What a request would say of a group as it is. */
+export const fieldsOf = ({ children, generated, ...fields }: FinalsGroup): Required<GroupFields> => ({
+  ...fields,
+  classificationLevels: children.map(({ numQualified }) => ({ count: numQualified })),
+})
+
 const categoryOf = ({ EcDivision, EcClass }: EventClassRow) => `${EcDivision}|${EcClass}`
 
-/** The main events that share categories with a group; the group itself where none does. */
+/** The main events whose categories a group has taken in; the group itself where there are none. */
 export function sourcesOf(event: EventsRow, events: readonly EventsRow[], links: readonly EventClassRow[]): string[] {
   const isOfKind = ({ EcTeamEvent }: EventClassRow) => EcTeamEvent > 0 === event.EvTeamEvent > 0
-  const ofKind = links.filter(isOfKind)
-  const categories = new Set(ofKind.filter(({ EcCode }) => EcCode === event.EvCode).map(categoryOf))
+  const byEvent = groupBy(links.filter(isOfKind), ({ EcCode }) => EcCode)
+  const categories = new Set(byEvent.get(event.EvCode)?.map(categoryOf))
   const main = new Set(
     events.filter((each) => !each.EvCodeParent && each.EvTeamEvent === event.EvTeamEvent).map(({ EvCode }) => EvCode),
   )
-  const sources = ofKind.filter(
-    (link) => link.EcCode !== event.EvCode && main.has(link.EcCode) && categories.has(categoryOf(link)),
+  // Another group that has taken in this event is none of its sources.
+  const codes = [...byEvent].flatMap(([code, own]) =>
+    code !== event.EvCode && main.has(code) && own.every((link) => categories.has(categoryOf(link))) ? code : [],
   )
-  const codes = [...new Set(sources.map(({ EcCode }) => EcCode))]
   return codes.length ? codes : [event.EvCode]
 }

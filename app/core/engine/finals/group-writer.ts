@@ -5,11 +5,13 @@ import { EventClass, Events } from '../../db/schema/events'
 import { alignRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
 import { badRequest, codedError } from '../../errors'
+import { type Change, requireSeen } from '../operations/seen'
 import { isSameCode } from '../rules/codes'
 import { linksOf } from '../rules/event-format'
 import { clearEvent, dropLostRounds } from '../rules/event-rows'
 import { keyOf } from '../rules/rule-edit'
 import {
+  fieldsOf,
   type GroupFields,
   groupColumns,
   levelEvents,
@@ -17,7 +19,7 @@ import {
   sanitizeEventCode,
   sourcesOf,
 } from './finals-groups'
-import { below, isOfTeams, type Kind, levelsOf, readRules } from './group-rules'
+import { below, describe, isOfTeams, type Kind, levelsOf, readRules } from './group-rules'
 
 /** The categories of the sources, each once, as those of the group. */
 function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: readonly EventClassRow[]): EventClassRow[] {
@@ -35,7 +37,7 @@ const isSameList = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((item, index) => item === other[index])
 
 /** Writes a group's event, its categories and its levels; answers its code. */
-export async function writeGroup(db: Database, tournamentId: number, code: string, fields: GroupFields & Kind) {
+export async function writeGroup(db: Database, tournamentId: number, code: string, fields: Change<GroupFields> & Kind) {
   const rules = await readRules(db, tournamentId)
   const columns = groupColumns(fields)
   const ofKind = rules.events.filter((event) => isOfTeams(event) === isOfTeams(columns))
@@ -53,6 +55,8 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
   )
   const base = stored ?? sources[0]
   if (!base) throw badRequest(`Source event not found for ${EvCode}`)
+
+  if (stored) requireSeen(fieldsOf(describe(stored, rules)), fields)
 
   const group: EventsRow = { ...base, ...columns, EvCode, ...(!stored && { EvShootOff: 0, EvCodeParent: '' }) }
   const levels = normalizeClassificationLevels(fields.classificationLevels)

@@ -1,12 +1,9 @@
 import './match-dialog.css'
-import { type FinalsState, matchAt, phaseOf } from '../../engine/finals/bracket'
+import { type FinalsState, matchAt } from '../../engine/finals/bracket'
 import type { BracketDetail, BracketEntrant } from '../../engine/finals/bracket-detail'
 import { matchStatus } from '../../engine/finals/bracket-rounds'
 import { displayName, membersLine } from '../../engine/finals/entrant-names'
 import type { MatchEntry } from '../../engine/finals/match-entry'
-import { namePhase } from '../../engine/finals/phases'
-import { roundName } from '../../engine/finals/round-names'
-import { type HandedOver, handedOver } from '../../engine/finals/shown-brackets'
 import { phaseNamed } from '../../engine/locks/locks'
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
@@ -23,6 +20,7 @@ import { createModalController, createModalRoot } from '../modal/modal'
 import { createScoreEntry, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
+import { mayHandOver, roundOf } from './hand-over'
 import { matchCells, type ShownMatch } from './match-cells'
 import { bannerOf, renderCard, renderConflict, renderModes, renderSides } from './match-dialog.view'
 import {
@@ -63,9 +61,6 @@ export interface MatchScreen {
 }
 
 const phaseFor = ({ team }: Pick<BracketDetail, 'team'>) => phaseNamed(team ? 'teamFinals' : 'individualFinals')
-
-const roundOf = (screen: MatchScreen, code: string, matchNo: number) =>
-  roundName(namePhase(screen.brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), screen.i18n.t)
 
 function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatch {
   const { i18n, tournamentId } = screen
@@ -140,28 +135,8 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     redraw(find(modal, 'footer'), renderFooter())
   }
 
-  /** Says whose arrows others would take over, and asks whether that is meant. */
-  async function mayHandOver(entry: MatchEntry): Promise<boolean> {
-    const later = handedOver(opened.state, matchNo, entry)
-    if (!later.length) return true
-    const describeOne = ({ code, matchNo, leaves, comes }: HandedOver) => {
-      const [from, to] = [leaves, comes].map((id) => displayName(screen.entrant(id)))
-      const round = roundOf(screen, code, matchNo)
-      return to
-        ? t('finals.handOver.one', { round, from, to }, '{round}: {from} → {to}')
-        : t('finals.handOver.nobody', { round, from }, '{round}: {from} leaves')
-    }
-    return openConfirmDialog({
-      i18n,
-      title: t('finals.handOver.title', 'Hand over later matches?'),
-      message: `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${later.map(describeOne).join(' · ')}`,
-      confirmLabel: t('common.save', 'Save'),
-      danger: true,
-    })
-  }
-
   async function save(entry: MatchEntry, was: MatchEntry = opened.was) {
-    if (isSaving || !(await mayHandOver(entry))) return
+    if (isSaving || !(await mayHandOver(screen, code, matchNo, entry))) return
     isSaving = true
     problem = ''
     theirs = undefined

@@ -1,0 +1,40 @@
+import { phaseOf } from '../../engine/finals/bracket'
+import { displayName } from '../../engine/finals/entrant-names'
+import type { MatchEntry } from '../../engine/finals/match-entry'
+import { namePhase } from '../../engine/finals/phases'
+import { roundName } from '../../engine/finals/round-names'
+import { type HandedOver, handedOver } from '../../engine/finals/shown-brackets'
+import { openConfirmDialog } from '../modal/dialogs'
+import type { MatchScreen } from './match-dialog'
+
+type Brackets = Pick<MatchScreen, 'i18n' | 'brackets' | 'entrant'>
+
+export const roundOf = ({ brackets, i18n }: Brackets, code: string, matchNo: number) =>
+  roundName(namePhase(brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), i18n.t)
+
+/** Says whose arrows others would take over if this were entered, and asks whether that is meant. */
+export async function mayHandOver(
+  screen: Brackets,
+  code: string,
+  matchNo: number,
+  entry: MatchEntry,
+): Promise<boolean> {
+  const { i18n } = screen
+  const { t } = i18n
+  const later = handedOver(screen.brackets().get(code)!, matchNo, entry)
+  if (!later.length) return true
+  const describeOne = ({ code, matchNo, leaves, comes }: HandedOver) => {
+    const [from, to] = [leaves, comes].map((id) => displayName(screen.entrant(id)))
+    const round = roundOf(screen, code, matchNo)
+    return to
+      ? t('finals.handOver.one', { round, from, to }, '{round}: {from} → {to}')
+      : t('finals.handOver.nobody', { round, from }, '{round}: {from} leaves')
+  }
+  return openConfirmDialog({
+    i18n,
+    title: t('finals.handOver.title', 'Hand over later matches?'),
+    message: `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${later.map(describeOne).join(' · ')}`,
+    confirmLabel: t('common.save', 'Save'),
+    danger: true,
+  })
+}

@@ -1,0 +1,189 @@
+import { groupBy } from '../../../core/collections'
+import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import { isCoded } from '../../../core/errors'
+import { failureText } from '../../../core/i18n/failures'
+import { find, on } from '../../../core/ui/dom'
+import { type Html, html } from '../../../core/ui/html'
+import type { FinalsViewModel } from '../finals.vm'
+import {
+  changedRows,
+  isBye,
+  isPlanned,
+  type Moment,
+  momentOf,
+  type PlannedMatch,
+  plannedMatches,
+  type TypedMoment,
+  typeMoment,
+} from './occupancy'
+
+interface Draft {
+  typed: Map<string, TypedMoment>
+  /** The round that is shown; without one, the first. */
+  phase?: number
+  isSaving?: boolean
+  problem?: string
+}
+
+/** What is typed and not stored yet outlives the screen, by competition. */
+const drafts = new Map<number, Draft>()
+
+function draftOf({ tournamentId }: FinalsViewModel): Draft {
+  const draft = drafts.get(tournamentId) ?? { typed: new Map() }
+  drafts.set(tournamentId, draft)
+  return draft
+}
+
+window.addEventListener('beforeunload', (event) => {
+  if ([...drafts.values()].some(({ typed }) => typed.size)) event.preventDefault()
+})
+
+function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMoment): Html {
+  const { t } = vm.i18n
+  const { targetCount } = vm.state.occupancy!
+  const { target, date, time } = { ...momentOf(match), ...typed }
+  const nameOf = (side: PlannedMatch['sides'][number]) => {
+    if (side?.participantId) return side.participantName || side.participantCode || `#${side.participantId}`
+    return isBye(match) ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
+  }
+  const name = match.sides.map(nameOf).join(' – ')
+  const labels = {
+    target: t('finals.schedule.target', 'Target'),
+    date: t('finals.schedule.date', 'Date'),
+    time: t('finals.schedule.time', 'Time'),
+  }
+  const field = (role: keyof Moment, attributes: Html) => html`
+    <input class="mw-input" data-moment="${role}" ${attributes} aria-label="${labels[role]}: ${match.label}, ${name}" autocomplete="off" data-lock-write>`
+  return html`
+    <tr data-key="${match.key}" data-planned="${match.key}" ${typed && html`class="is-changed"`}>
+      <th scope="row">${name}</th>
+      <td data-label="${t('finals.events', 'Events')}">${match.label}</td>
+      <td data-label="${labels.target}">
+        <span class="finals-target">
+          ${field('target', html`inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}"`)}
+          <span class="mw-muted">${!typed?.target && match.otherTarget && `+ ${match.otherTarget}`}</span>
+        </span>
+      </td>
+      <td data-label="${labels.date}">${field('date', html`type="date" value="${date}"`)}</td>
+      <td data-label="${labels.time}">${field('time', html`type="time" value="${time}"`)}</td>
+    </tr>`
+}
+
+/** Where and when all matches of the competition are shot, round by round. */
+export function renderOccupancy(vm: FinalsViewModel): Html {
+  const { t } = vm.i18n
+  const { occupancy } = vm.state
+  if (!occupancy) return html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
+  const rounds = groupBy(plannedMatches(occupancy), ({ phase }) => phase)
+  if (!rounds.size) {
+    return html`
+      <section class="mw-card mw-empty">
+        <p class="mw-empty__text">${t('finals.schedule.empty', 'No bracket drawn yet: draw one first, and its matches appear here.')}</p>
+      </section>`
+  }
+  const draft = draftOf(vm)
+  const phases = [...rounds.keys()].sort((a, b) => b - a)
+  const phase = phases.find((phase) => phase === draft.phase) ?? phases[0]!
+  const changes = draft.typed.size
+  return html`
+    <section class="mw-card mw-card--flush finals-occupancy">
+      <div class="finals-occupancy__bar">
+        <nav class="mw-row" aria-label="${t('finals.rounds', 'Rounds')}">
+          ${phases.map((each) => {
+            const left = rounds.get(each)!.filter((match) => !isBye(match) && !isPlanned(match)).length
+            return html`
+              <button class="mw-chip" type="button" data-occupied="${each}" ${each === phase && html`aria-current="true"`}>
+                ${resolveFinalsPhaseTitle(each, t)}
+                ${left ? html`<span class="mw-pill" title="${t('finals.schedule.left', 'Without a target, a day or a time')}">${left}</span>` : html`<span aria-label="${t('finals.schedule.planned', 'Planned')}">✓</span>`}
+              </button>`
+          })}
+        </nav>
+        <div class="mw-row">
+          <span role="status">${draft.problem ? html`<span class="mw-field__error">${draft.problem}</span>` : changes > 0 && t('finals.schedule.changes', { n: changes }, '{n} matches changed')}</span>
+          ${changes > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="drop-moments">${t('finals.schedule.drop', 'Drop the changes')}</button>`}
+          <button class="mw-btn mw-btn--primary" type="button" data-role="save-moments" ${!changes && html`disabled`} ${draft.isSaving && html`aria-busy="true"`} data-lock-write>${t('finals.actions.save', 'Save')}</button>
+        </div>
+      </div>
+      <div class="mw-frame mw-frame--cards">
+        <table class="mw-table">
+          <thead>
+            <tr>
+              <th scope="col">${t('finals.setup.match', 'Match')}</th>
+              <th scope="col">${t('finals.schedule.event', 'Event')}</th>
+              <th scope="col">${t('finals.schedule.target', 'Target')}</th>
+              <th scope="col">${t('finals.schedule.date', 'Date')}</th>
+              <th scope="col">${t('finals.schedule.time', 'Time')}</th>
+            </tr>
+          </thead>
+          <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, draft.typed.get(match.key)))}</tbody>
+        </table>
+      </div>
+    </section>`
+}
+
+export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
+  const { i18n, tournamentId } = vm
+  const { t } = i18n
+  const matches = () => plannedMatches(vm.state.occupancy!)
+
+  on(screen, 'click', '[data-occupied]', ({ dataset }) => {
+    draftOf(vm).phase = Number(dataset.occupied)
+    vm.draw()
+  })
+  on(screen, 'change', '[data-moment]', (field) => {
+    const { planned } = field.closest<HTMLElement>('[data-planned]')!.dataset
+    const draft = draftOf(vm)
+    const most = vm.state.occupancy!.targetCount
+    const name = field.dataset.moment as keyof Moment
+    const value = field.value.trim()
+    const isTarget = value === '' || (/^\d+$/.test(value) && Number(value) >= 1 && Number(value) <= most)
+    draft.problem =
+      name === 'target' && !isTarget
+        ? t('finals.schedule.badTarget', { n: most }, 'Targets go from 1 to {n}.')
+        : undefined
+    field.ariaInvalid = draft.problem ? 'true' : null
+    if (!draft.problem) {
+      typeMoment(draft.typed, matches().find(({ key }) => key === planned)!, {
+        [name]: name === 'target' && value ? String(Number(value)) : value,
+      })
+    }
+    vm.draw()
+  })
+  on(screen, 'click', '[data-role=drop-moments]', () => {
+    drafts.delete(tournamentId)
+    vm.draw()
+  })
+  on(screen, 'click', '[data-role=save-moments]', async () => {
+    const draft = draftOf(vm)
+    const sent = new Map(draft.typed)
+    const rows = changedRows(matches(), sent)
+    Object.assign(draft, { isSaving: true, problem: undefined })
+    vm.draw()
+    const saving = vm.saveService.save('finals', 'saveSchedule', [tournamentId, { rows }], {
+      label: t('finals.tabs.schedule', 'Field occupancy'),
+      shownIn: find(screen, 'save-moments'),
+    })
+    try {
+      const isStored = await vm.saveService.isStored(saving)
+      // What was typed meanwhile stays.
+      for (const [key, typed] of sent) if (draft.typed.get(key) === typed) draft.typed.delete(key)
+      if (isStored) vm.toastService.success(t('finals.schedule.saved', 'Schedule saved.'))
+      await vm.refresh()
+    } catch (error) {
+      await vm.refresh()
+      draft.problem = failureText(error, i18n)
+      if (isCoded(error, 'CHANGED_MEANWHILE')) {
+        draft.problem = t('finals.setup.changed', 'Somebody else has changed this meanwhile. Save again to replace it.')
+        const now = new Map(matches().map((match) => [match.key, match]))
+        for (const [key, typed] of draft.typed) {
+          const match = now.get(key)
+          if (match) draft.typed.set(key, { ...typed, was: momentOf(match) })
+          else draft.typed.delete(key)
+        }
+      }
+    } finally {
+      draft.isSaving = false
+      vm.draw()
+    }
+  })
+}

@@ -1,0 +1,184 @@
+import checkIcon from 'lucide-static/icons/check.svg?raw'
+import { type FinalsState, type Match, matchAt, phaseOf } from '../../../core/engine/finals/bracket'
+import { buildBracket, matchStatus } from '../../../core/engine/finals/bracket-rounds'
+import { displayName } from '../../../core/engine/finals/entrant-names'
+import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import { entryOf } from '../../../core/engine/finals/match-entry'
+import { failureText } from '../../../core/i18n/failures'
+import { on } from '../../../core/ui/dom'
+import { type Html, html } from '../../../core/ui/html'
+import { icon } from '../../../core/ui/icons/icons'
+import { mayHandOver } from '../../../core/ui/match/hand-over'
+import type { FinalsViewModel } from '../finals.vm'
+import type { Kind } from '../place'
+import { entryFor, isLevel, type PaperResult, paperResult } from './paper-result'
+
+/** What is typed and not stored yet outlives the screen, by competition, event and match. */
+const drafts = new Map<string, PaperResult>()
+
+const keyOf = (vm: FinalsViewModel, { event }: FinalsState, [{ FinMatchNo }]: Match) =>
+  [vm.tournamentId, vm.kind(), event.EvCode, FinMatchNo].join('/')
+
+function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
+  const { t } = vm.i18n
+  const [{ FinMatchNo }] = match
+  const status = matchStatus(match)
+  const names = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)))
+  const key = `${state.event.EvCode}/${FinMatchNo}`
+  if (status === 'bye') {
+    return html`
+      <li class="finals-paper" data-key="${key}">
+        <span class="finals-paper__name">${names.find(Boolean)}</span><span class="mw-muted">${t('finals.bye', 'bye')}</span>
+      </li>`
+  }
+  const draft = drafts.get(keyOf(vm, state, match))
+  const typed = draft ?? paperResult(state, match)
+  const name = (side: 0 | 1) => html`
+    <span class="finals-paper__name ${match[side].FinWinLose === 1 && 'is-winner'}">
+      ${match[side].FinWinLose === 1 && html`${icon(checkIcon)}<span class="mw-visually-hidden">${t('finals.bracket.winner', 'Winner')}</span>`}${names[side]}
+    </span>`
+  const score = (side: 0 | 1) => html`
+    <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" data-lock-write>`
+  return html`
+    <li data-key="${key}">
+      <form class="finals-paper" data-paper="${FinMatchNo}" data-bracket="${state.event.EvCode}" novalidate>
+        ${name(0)} ${score(0)} <span aria-hidden="true">–</span> ${score(1)} ${name(1)}
+        <select class="mw-input" name="shootOff" aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!isLevel(typed) && html`hidden`} data-lock-write>
+          <option value="">${t('finals.bracket.shootoffWon', 'Won the shoot-off…')}</option>
+          ${names.map((name, side) => html`<option value="${side}" ${side === typed.shootOff && html`selected`}>${name}</option>`)}
+        </select>
+        <button class="mw-btn mw-btn--primary" ${!draft && html`hidden`} data-lock-write>${t('finals.bracket.saveScore', 'Save')}</button>
+        ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
+      </form>
+    </li>`
+}
+
+function renderRounds(vm: FinalsViewModel, state: FinalsState): Html[] {
+  const { t } = vm.i18n
+  return buildBracket(state).flatMap(({ phase, matches }) => {
+    const known = matches.filter((match) => !['empty', 'waiting'].includes(matchStatus(match)))
+    const byPhase = phase ? [known] : [known.slice(0, 1), known.slice(1)]
+    return byPhase
+      .filter((matches) => matches.length)
+      .map(
+        (matches) => html`
+          <section data-key="${state.event.EvCode}-${phaseOf(matches[0]![0].FinMatchNo)}">
+            <h3 class="finals-papers__round">${resolveFinalsPhaseTitle(phaseOf(matches[0]![0].FinMatchNo), t)}</h3>
+            <ul>${matches.map((match) => renderMatch(vm, state, match))}</ul>
+          </section>`,
+      )
+  })
+}
+
+function renderBrackets(vm: FinalsViewModel): Html {
+  const { t } = vm.i18n
+  const { detail } = vm.state.brackets!
+  if (detail?.event.EvShootOff !== 1) {
+    return html`<p class="mw-card mw-empty mw-empty__text">${t('finals.scoring.notDrawn', 'This bracket is not drawn yet: draw it in its own tab first.')}</p>`
+  }
+  const places = new Map(detail.classification.map(({ event, from, to }) => [event.EvCode, { from, to }]))
+  return html`
+    <div class="mw-card finals-papers">
+      ${[...vm.brackets()].map(([code, state]) => {
+        const rounds = renderRounds(vm, state)
+        const range = places.get(code)
+        if (!rounds.length) return undefined
+        const title = range ? t('finals.classification', range, 'Places {from} to {to}') : state.event.EvEventName
+        return html`<section class="finals-papers__bracket" data-key="${code}"><h2 class="mw-card__title">${title}</h2>${rounds}</section>`
+      })}
+    </div>`
+}
+
+/** Final scores, typed from the score cards of the matches. */
+export function renderResults(vm: FinalsViewModel): Html {
+  const { t } = vm.i18n
+  const { kind, events } = vm.place()
+  const { brackets } = vm.state
+  if (brackets?.kind !== kind)
+    return html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
+  const kinds: [Kind, string][] = [
+    ['brackets', t('finals.type.individual', 'Individual')],
+    ['teamBrackets', t('finals.type.team', 'Team')],
+  ]
+  const isRead = (brackets.detail?.event.EvCode ?? '') === events[kind]
+  return html`
+    <div class="finals-scroll">
+      <div class="mw-row">
+        <div class="mw-segments" role="group" aria-label="${t('finals.form.type', 'Type')}">
+          ${kinds.map(([id, label]) => html`<button type="button" data-kind-of="${id}" aria-pressed="${String(id === kind)}">${label}</button>`)}
+        </div>
+        <select class="mw-input finals-choice" data-role="paper-event" aria-label="${t('finals.events', 'Events')}">
+          ${brackets.events
+            .filter(({ parent, firstPhase }) => !parent && firstPhase)
+            .map(
+              ({ code, name }) =>
+                html`<option value="${code}" ${code === events[kind] && html`selected`}>${name}</option>`,
+            )}
+        </select>
+        <span class="mw-muted">${t('finals.scoring.hint', 'Type both scores and press Enter: the match is decided and confirmed.')}</span>
+      </div>
+      ${isRead && renderBrackets(vm)}
+    </div>`
+}
+
+export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
+  const { i18n } = vm
+  const { t } = i18n
+
+  function opened(form: HTMLElement) {
+    const state = vm.brackets().get(form.dataset.bracket!)!
+    const match = matchAt(state, Number(form.dataset.paper))!
+    const key = keyOf(vm, state, match)
+    return { state, match, key, typed: drafts.get(key) ?? paperResult(state, match) }
+  }
+
+  on(screen, 'click', '[data-kind-of]', ({ dataset }) => {
+    const kind = dataset.kindOf as Kind
+    vm.openEvent(kind, vm.place().events[kind])
+  })
+  on<HTMLSelectElement>(screen, 'change', '[data-role=paper-event]', ({ value }) =>
+    vm.openEvent(vm.place().kind, value),
+  )
+  on(screen, 'input', '[data-paper] :is(input, select)', (field) => {
+    const { key, typed } = opened(field.form!)
+    const { score0, score1, shootOff } = Object.fromEntries(new FormData(field.form!)) as Record<string, string>
+    drafts.set(key, {
+      ...typed,
+      scores: [score0!, score1!],
+      shootOff: shootOff ? Number(shootOff) : undefined,
+      problem: undefined,
+    })
+    vm.draw()
+  })
+  on<HTMLFormElement>(screen, 'submit', '[data-paper]', async (form, event) => {
+    event.preventDefault()
+    const { state, match, key, typed } = opened(form)
+    const refuse = (problem: string) => {
+      drafts.set(key, { ...typed, problem })
+      vm.draw()
+    }
+    const entry = entryFor(state, match, typed)
+    if (entry === 'score') return refuse(t('finals.scoring.missing', 'Type both scores.'))
+    if (entry === 'shootOff')
+      return refuse(t('finals.scoring.level', 'The scores are level: say who won the shoot-off.'))
+    const { EvCode } = state.event
+    const [{ FinMatchNo }] = match
+    if (!(await mayHandOver(vm, EvCode, FinMatchNo, entry))) return
+
+    const label = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete))).join(' – ')
+    const saving = vm.enterMatch(EvCode, FinMatchNo, { ...entry, was: typed.was }, label, form)
+    drafts.delete(key)
+    vm.draw()
+    const forms = [...screen.querySelectorAll<HTMLFormElement>('[data-paper]')]
+    forms[forms.indexOf(form) + 1]?.querySelector('input')?.focus()
+    try {
+      await saving
+    } catch (error) {
+      await vm.refresh()
+      // A second try goes over what the user sees by now.
+      const now = opened(form)
+      drafts.set(now.key, { ...typed, was: entryOf(now.state, now.match), problem: failureText(error, i18n) })
+      vm.draw()
+    }
+  })
+}
