@@ -10,6 +10,10 @@ export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) =>
   return groups
 }
 
+/** The items in their order, so many at a time; the last ones may be fewer. */
+export const inSlices = <Item>(items: readonly Item[], size: number): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, slice) => items.slice(slice * size, (slice + 1) * size))
+
 export function sum(numbers: Iterable<number>): number {
   let total = 0
   for (const number of numbers) total += number

@@ -101,14 +101,16 @@ export type Pattern = ShapeLook &
         type: 'bars'
         x: number
         y: number
-        h: number /** Of bars and the spaces between them in turn. */
+        h: number
+        /** Of bars and the spaces between them in turn. */
         widths: number[]
       }
     | {
         type: 'squares'
         x: number
         y: number
-        side: number /** The dark ones of each row as 1, the others as 0. */
+        side: number
+        /** The dark ones of each row as 1, the others as 0. */
         rows: string[]
       }
   )

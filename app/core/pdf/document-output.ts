@@ -57,7 +57,9 @@ function windowOutput(shown: Window, title: string, i18n: Translator): DocumentO
     mode: 'open',
     progress,
     // The address stays good for as long as the page, so that the document can be saved or read again from its window.
-    show: ({ bytes }) => shown.location.replace(URL.createObjectURL(new Blob([bytes], { type: PDF }))),
+    show({ bytes }) {
+      if (!shown.closed) shown.location.replace(URL.createObjectURL(new Blob([bytes], { type: PDF })))
+    },
     close: () => shown.close(),
   }
 }

@@ -16,7 +16,7 @@ export interface ScoreCardOptions {
   printMode?: PrintMode
   /** The competition at the top of each page, or of each card; where neither is said, the kind of card decides. */
   pageHeader?: boolean
-  headerChoice?: string
+  headerChoice?: 'page' | 'card' | 'cardLogos' | 'none'
   cardHeader?: boolean
   logos?: boolean
   /** The badges of the clubs. */

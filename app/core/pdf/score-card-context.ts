@@ -40,9 +40,9 @@ export async function scoreCardContext(
       [name, await pictureOf(tournamentService.getTournamentLogo(tournamentId, slot), LOGO)] as const,
   )
 
-  const { byClub } = await clubBadges.getClubBadges(tournamentId).catch(() => ({ byClub: {} }) as never)
+  const known = await clubBadges.getClubBadges(tournamentId).catch(() => undefined)
   const shooting = archers.filter(({ QuSession }) => QuSession === selectedSessionId)
-  const clubs = [...new Set(shooting.map(({ CoCode }) => CoCode))].filter((club) => byClub[club]?.hasBadge)
+  const clubs = [...new Set(shooting.map(({ CoCode }) => CoCode))].filter((club) => known?.byClub[club]?.hasBadge)
   const badges = clubs.map(
     async (club) => [club, await pictureOf(clubBadges.getClubBadge(club, { tournamentId }), BADGE)] as const,
   )

@@ -1,4 +1,4 @@
-import { groupBy } from '../../collections'
+import { groupBy, inSlices } from '../../collections'
 import { type Candidate, categoryOf, type Field, fieldsOf } from './assignment-groups'
 import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
 import type { StoredPlace } from './moves'
@@ -21,9 +21,6 @@ function drawLots({ distance, face, archers }: Field, seed: string): Candidate[]
 
 const byCategory = ({ archers }: Field) =>
   [...groupBy(archers, categoryOf)].sort(([one], [other]) => compare(one, other)).map(([, archers]) => archers)
-
-const inSlices = <Item>(items: readonly Item[], size: number) =>
-  Array.from({ length: Math.ceil(items.length / size) }, (_, slice) => items.slice(slice * size, (slice + 1) * size))
 
 /** Targets side by side on which each club has one archer, always on the same letter. */
 function teamBlock(clubs: readonly (readonly Candidate[])[]): FilledTarget[] {

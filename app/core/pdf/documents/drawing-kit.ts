@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import type { Alignment, Block, DrawingBlock, Shape } from '../description'
 import { code39Widths } from './code39'
 import { MM, textWidth } from './text-width'
@@ -113,7 +114,7 @@ export function kit(nodes: Block[], { showTemplate, showData }: Layers) {
 
     /** Rows of boxes to write in, as wide as it is said; each of their lines is drawn once. */
     grid(x: number, y: number, widths: readonly number[], rows: number, h: number) {
-      const right = x + widths.reduce((sum, width) => sum + width, 0)
+      const right = x + sum(widths)
       box(x, y, right - x, rows * h)
       for (let row = 1; row < rows; row++) line(x, y + row * h, right, y + row * h)
       let edge = x
@@ -198,7 +199,7 @@ export function kit(nodes: Block[], { showTemplate, showData }: Layers) {
     barcode(text: string, x: number, y: number, w: number, h: number) {
       if (!showData) return
       const widths = code39Widths(`*${text}*`)
-      const unit = (w * MM) / widths.reduce((total, width) => total + width, 0)
+      const unit = (w * MM) / sum(widths)
       draw({
         type: 'bars',
         x: x * MM,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { textsOf } from '../../../../tests/support/pdf-text'
+import { stepsOf, textsOf } from '../../../../tests/support/pdf-text'
+import type { Block } from '../description'
 import { buildDataTable, buildRegistrationReportBase, buildSectionHeader, tableCell } from '../documents/report-frame'
 import { drawDocument } from './draw-document'
 
@@ -19,4 +20,26 @@ test.each([30, 31, 32, 33, 34, 35, 36, 37])('keeps headings with their table bel
   const pages = await textsOf(await drawDocument(report))
   const withHeading = pages.find((texts) => texts.includes('Barebow'))
   expect(withHeading?.slice(-6, -2)).toEqual(['Barebow', 'Women', 'Name', '0'])
+})
+
+test('narrows long texts, and draws what is nearly black in black', async () => {
+  const report = buildRegistrationReportBase({ title: '', labels: { generatedBy: '' }, content: [] })
+  const line = { type: 'line', x1: 0, y1: 0, x2: 9, y2: 9 } as const
+  const content: Block[] = [
+    { text: 'MONTMORENCY', characterSpacing: -2, color: '#333333' },
+    {
+      canvas: [
+        { ...line, lineColor: '#333333' },
+        { ...line, lineColor: '#2f6fed' },
+      ],
+    },
+  ]
+  const steps = await stepsOf(await drawDocument({ ...report, footer: undefined, content }))
+  const looks = steps.filter((step) => /Color|HScale|CharSpacing/.test(step))
+  expect(looks).toEqual([
+    'setFillRGBColor #000000',
+    expect.stringMatching(/^setHScale 67/),
+    'setStrokeRGBColor #000000',
+    'setStrokeRGBColor #2f6fed',
+  ])
 })

@@ -11,9 +11,14 @@ const LABEL_SIZE = 8
 /** The badge of a club, and the room that it takes beside the names even where the club has none. */
 const BADGE = { w: 16.875, h: 11.25, room: 17.875 }
 
-/** Draws the logos of the competition, and tells what they leave: the sides of the heading and the height at the bottom. */
-export function drawLogos(kit: Kit, { x, y, w, h }: Slot, { options, branding }: CardSet) {
-  const room = { left: 0, right: 0, strip: 0 }
+/** The height that the sponsors take at the bottom of each card; a scorekeeper code leaves no room for them. */
+export const stripHeight = ({ options, branding }: CardSet) =>
+  options.logos && branding?.logoBottom && !options.qrCode ? STRIP : 0
+
+/** Draws the logos of the competition, and tells how much of the heading they take at its sides. */
+export function drawLogos(kit: Kit, { x, y, w, h }: Slot, set: CardSet) {
+  const { options, branding } = set
+  const room = { left: 0, right: 0 }
   if (!options.logos || !branding) return room
   const { logoLeft, logoRight, logoBottom } = branding
   if (logoLeft) {
@@ -26,10 +31,9 @@ export function drawLogos(kit: Kit, { x, y, w, h }: Slot, { options, branding }:
     kit.image('logoRight', x + w - width, y, width, LOGO_HEIGHT)
     room.right = width + 1
   }
-  if (logoBottom && !options.qrCode) {
+  if (logoBottom && stripHeight(set)) {
     const strip = sizeWithin(w, STRIP, logoBottom)
     kit.image('logoBottom', x + (w - strip.w) / 2, y + h - strip.h, strip.w, strip.h)
-    room.strip = STRIP
   }
   return room
 }

@@ -1,7 +1,8 @@
+import { sum } from '../../../collections'
 import type { Block } from '../../description'
 import { kit } from '../drawing-kit'
 import { barcodeText, type CardSet, GREY, LIGHT, type Slot, TOP_OFFSET, TOTAL_GAP } from './card'
-import { drawArcher, drawLogos, drawPlace, drawSignatures, drawTournament } from './card-heading'
+import { drawArcher, drawLogos, drawPlace, drawSignatures, drawTournament, stripHeight } from './card-heading'
 import type { CardDistance } from './distances'
 import type { Lane } from './lanes'
 
@@ -27,7 +28,7 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
   const gridWidth = (w - GAP) / 2
   const cell = gridWidth / (arrows + 5)
 
-  const { left, right, strip } = drawLogos(card, slot, set)
+  const { left, right } = drawLogos(card, slot, set)
   const barcodeRoom = options.barcode ? BARCODE.room : 0
   if (options.barcode && archer?.EnCode) {
     const text = barcodeText(archer, distance.number)
@@ -37,7 +38,7 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
   }
   drawTournament(card, x + left, y, w - left - right - barcodeRoom, set)
 
-  const h = (slot.h - 41 - strip) / (lines + 3)
+  const h = (slot.h - 41 - stripHeight(set)) / (lines + 3)
   const size = Math.min(10, h / LINE_HEIGHT)
   drawArcher(card, slot, lane, set, {
     from: 0,
@@ -87,7 +88,7 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
 
   const last = grid + h * (lines + 1) + 1
   const boxes = [total, ...counted.map(() => unit)]
-  let edge = x + w - boxes.reduce((sum, width) => sum + width, 0)
+  let edge = x + w - sum(boxes)
   card.cell(edge - 2 * total, last, 2 * total - TOTAL_GAP, h, labels.scTotal, { size, bold: true, align: 'R' })
   for (const width of boxes) {
     card.thickBox(edge, last, width, h)

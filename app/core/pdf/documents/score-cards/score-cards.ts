@@ -1,3 +1,4 @@
+import { inSlices } from '../../../collections'
 import { scorekeeperQrPayload } from '../../../engine/isk-ng/scorekeeper-qr'
 import { type Block, type DocumentDescription, documentInfo } from '../../description'
 import type { ArcherRow } from '../../pdf-context'
@@ -24,17 +25,11 @@ function buildFaceLabels({ tournament, targetFaces }: ScoreCardContext): CardSet
   }
 }
 
-/** Only Ianseo's own devices read the codes, and the newest of them find their target without. */
+/** Devices in live mode read no codes, and those in pro mode are given them only where somebody asks for it. */
 function wantsQrCode({ scorekeeper, tournament, pdfOptions }: ScoreCardContext) {
   if (!scorekeeper.serverUrl || !tournament?.ToCode || scorekeeper.mode === 'ng-live') return false
   return pdfOptions.qrCode ?? scorekeeper.mode !== 'ng-pro'
 }
-
-/** Cut into pieces of a length, the last of which may be shorter. */
-const inPieces = <Item>(items: readonly Item[], length: number) =>
-  Array.from({ length: Math.ceil(items.length / length) }, (_, piece) =>
-    items.slice(piece * length, (piece + 1) * length),
-  )
 
 /** The blank lanes of a target that nobody knows yet. */
 const blankLanes = (context: ScoreCardContext): Lane[][] => [
@@ -89,7 +84,7 @@ export function buildScoreCardsDocument(context: ScoreCardContext): DocumentDesc
   const pages = targets.flatMap((lanes) => {
     const first = lanes.find(({ archer }) => archer)?.archer
     const shot = distances.filter(({ number }) => !first || set.distanceName(first, number) !== NOT_SHOT)
-    return shot.flatMap((distance) => inPieces(lanes, layout.slots.length).map((onPage) => drawPage(onPage, distance)))
+    return shot.flatMap((distance) => inSlices(lanes, layout.slots.length).map((onPage) => drawPage(onPage, distance)))
   })
   return {
     info: documentInfo(labels.scorecardsTitle),

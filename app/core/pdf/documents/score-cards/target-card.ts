@@ -1,7 +1,8 @@
+import { sum } from '../../../collections'
 import type { Block } from '../../description'
 import { type Kit, kit } from '../drawing-kit'
 import { barcodeText, type CardSet, GREY, LIGHT, type Slot, sessionLabel, TOP_OFFSET, TOTAL_GAP } from './card'
-import { drawArcher, drawLogos, drawPlace, drawSignatures, drawTournament } from './card-heading'
+import { drawArcher, drawLogos, drawPlace, drawSignatures, drawTournament, stripHeight } from './card-heading'
 import type { CardDistance } from './distances'
 import type { Lane } from './lanes'
 
@@ -64,14 +65,7 @@ function drawHeadings(card: Kit, x: number, grid: Grid, counted: readonly string
   const smaller = 0.8 * size - (h < 7 ? 2 : 0)
   const session = { ...HEADING, align: 'R', layer: 'data', fillLayer: 'tpl', size: smaller } as const
   let left = x + end + lineArrows * arrow
-  card.cell(
-    left,
-    top,
-    headings.reduce((sum, { width }) => sum + width, 0),
-    h / 2,
-    sessionLabel(set),
-    session,
-  )
+  card.cell(left, top, sum(headings.map(({ width }) => width)), h / 2, sessionLabel(set), session)
   for (const { width, text } of headings) {
     card.cell(left, top + h / 2, width, h / 2, text, { ...centred, size: smaller })
     left += width
@@ -85,7 +79,7 @@ function drawLines(card: Kit, x: number, grid: Grid, arrows: number) {
   const totalWidth = grid.lineTotal + grid.total
   card.grid(x + end, grid.top + h, [...shot, totalWidth, ...grid.counts], lines, h)
 
-  const total = x + end + shot.reduce((sum, width) => sum + width, 0)
+  const total = x + end + sum(shot)
   let number = 0
   let startsEnd = true
   for (let line = 1; line <= lines; line++) {
@@ -124,10 +118,11 @@ export function drawTargetCard(nodes: Block[], slot: Slot, lane: Lane, distance:
   const { x, y } = slot
   const [golds, xNine] = set.faceLabels(archer)
   const counted = golds === xNine ? [xNine] : [golds, xNine]
-  const { w } = gridOf(slot, distance, 0, counted.length === 1)
-
-  const { left, right, strip } = drawLogos(card, { ...slot, w }, set)
+  const strip = stripHeight(set)
   const grid = gridOf(slot, distance, strip, counted.length === 1)
+  const { w } = grid
+
+  const { left, right } = drawLogos(card, { ...slot, w }, set)
   drawTournament(card, x + left, y, w - left - right, set)
   drawArcher(card, slot, lane, set, {
     from: 0.2 * grid.cell,
