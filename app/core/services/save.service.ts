@@ -1,6 +1,7 @@
 import type { Operation } from '../engine/operations/declare'
 import { type Api, operations } from '../engine/operations/domains'
 import { codedError } from '../errors'
+import { createListeners } from '../listeners'
 import { onPageEvent } from '../page-events'
 import { type Fields, recordOf } from '../records'
 import type { RepositoryFactory } from '../repositories/factory'
@@ -87,7 +88,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
   let pause: ReturnType<typeof setTimeout> | undefined
   /** Counts when a save leaves and when it comes back. */
   let trips = 0
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
   /** Told when those under way have met an obstacle. */
   const impatient: (() => void)[] = []
 
@@ -96,11 +97,8 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
   function changed() {
     storage?.keep(saves.filter((save) => operationOf(save).kept))
-    for (const [listener, element] of listeners) {
-      // A screen that fails to draw must not keep the next save from going out.
-      if (element.isConnected) queueMicrotask(listener)
-      else listeners.delete(listener)
-    }
+    // A screen that fails to draw must not keep the next save from going out.
+    listeners.tell(queueMicrotask)
   }
 
   function remove(gone: Pending) {
@@ -304,7 +302,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
     /** Calls the listener after each change of the list, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
   }
 }

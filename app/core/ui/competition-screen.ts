@@ -1,5 +1,6 @@
 import type { Operation } from '../engine/operations/declare'
 import type { TournamentDetails } from '../engine/tournaments/tournament-details'
+import { createListeners } from '../listeners'
 import { sendPageEvent } from '../page-events'
 import { selectedTournamentOf } from '../services/session.service'
 import { keepCurrent } from './keep-current'
@@ -33,13 +34,10 @@ export async function followCompetition<Stored extends Read>(
 
   type Found = Stored & { tournament: NonNullable<Stored['tournament']> }
   const state = first as Found
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
 
   function draw() {
-    for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
-      else listeners.delete(listener)
-    }
+    listeners.tell()
   }
 
   /** Takes over what has been read, or what a write has answered. */
@@ -64,7 +62,7 @@ export async function followCompetition<Stored extends Read>(
 
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
 
     /** Reads all again, after a change whose consequences only the store knows. */

@@ -9,6 +9,7 @@ import type { BeursaultArcher } from '../../core/engine/beursault/beursault.stor
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
+import { createListeners } from '../../core/listeners'
 import type { Save } from '../../core/services/save.service'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { afterPaint } from '../../core/ui/dom'
@@ -65,12 +66,9 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
     /** Whose line was stored since the screen was opened. */
     stored: new Set<number>(),
   }
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
   const tell = afterPaint(() => {
-    for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
-      else listeners.delete(listener)
-    }
+    listeners.tell()
   })
 
   const saves = () =>
@@ -148,7 +146,7 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
 
     /** Calls the listener after each change from elsewhere, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
     follow(screen: Element) {
       saveService.onChange(screen, tell)

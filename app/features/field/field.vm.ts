@@ -10,6 +10,7 @@ import {
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Operation } from '../../core/engine/operations/declare'
 import { isCoded } from '../../core/errors'
+import { createListeners } from '../../core/listeners'
 import { sendPageEvent } from '../../core/page-events'
 import type { Save } from '../../core/services/save.service'
 import { selectedTournamentOf } from '../../core/services/session.service'
@@ -63,7 +64,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
   /** What the store held when it answered last. The screen adds to it what is not saved yet. */
   let stored = keepBoard(undefined, first.board)
   let screen: Element | undefined
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
 
   const isOnItsWay = ({ state, args }: Save) => state !== 'refused' && args[0] === tournamentId
 
@@ -96,10 +97,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     state.field = showField(shownBoard(), state.field)
     // Somebody else has placed him.
     if (!state.field.waiting.some(({ QuId }) => String(QuId) === moves.chosen)) moves.chosen = null
-    for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
-      else listeners.delete(listener)
-    }
+    listeners.tell()
   }
 
   function take(board: Board) {
@@ -183,7 +181,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     draw,
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
     /** Shows in the screen what others change, and what was refused. */
     follow(element: Element) {

@@ -3,6 +3,7 @@ import { folded } from '../../core/db/folded'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
+import { createListeners } from '../../core/listeners'
 import { sendPageEvent } from '../../core/page-events'
 import type { ShownClubBadge } from '../../core/repositories/contracts'
 import { normalizeSearchText, searchFor } from '../../core/search'
@@ -66,13 +67,10 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     /** By the code of their clubs; they come after the archers. */
     clubBadges: {} as Record<string, ShownClubBadge>,
   }
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
 
   function draw() {
-    for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
-      else listeners.delete(listener)
-    }
+    listeners.tell()
   }
 
   function show(registrations: SessionRegistrations[]) {
@@ -123,7 +121,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     draw,
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
 
     /** Shows what others register. */

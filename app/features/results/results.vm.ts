@@ -6,6 +6,7 @@ import { type DistanceStatus, distanceStatus } from '../../core/engine/results/c
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { createListeners } from '../../core/listeners'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { afterPaint } from '../../core/ui/dom'
 import { keepCurrent } from '../../core/ui/keep-current'
@@ -93,12 +94,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     notice: undefined as Notice | undefined,
   }
 
-  const listeners = new Map<() => void, Element>()
+  const listeners = createListeners()
   function tell() {
-    for (const [listener, element] of listeners) {
-      if (element.isConnected) listener()
-      else listeners.delete(listener)
-    }
+    listeners.tell()
   }
 
   /** Begins where the first score is missing, or where somebody was typing before. */
@@ -250,7 +248,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
 
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
-      listeners.set(listener, element)
+      listeners.add(element, listener)
     },
 
     /** Shows what other machines and phones enter, and what becomes of this page's own saves. */

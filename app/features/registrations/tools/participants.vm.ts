@@ -1,4 +1,5 @@
 import { phaseNamed } from '../../../core/engine/locks/locks'
+import { createListeners } from '../../../core/listeners'
 import { keepCurrent } from '../../../core/ui/keep-current'
 import type { ServiceLocator } from '../../../core/ui/services'
 import { openArcher } from '../archer.view'
@@ -18,16 +19,13 @@ export async function createParticipantsViewModel(locator: ServiceLocator) {
   const read = () => participantsService.verificationRows(tournamentId)
   let entries = await read()
 
-  const readers = new Map<() => unknown, Element>()
+  const readers = createListeners()
 
   /** Reads all again, after a change made here. */
   async function refresh() {
     entries = (await saveService.latest(read)) ?? entries
     await vm!.refresh()
-    for (const [reader, element] of readers) {
-      if (element.isConnected) reader()
-      else readers.delete(reader)
-    }
+    readers.tell()
   }
 
   return {
@@ -37,7 +35,7 @@ export async function createParticipantsViewModel(locator: ServiceLocator) {
 
     /** Calls the reader along with that, until the element has left the page: for what only one view shows. */
     onRefresh(element: Element, reader: () => unknown) {
-      readers.set(reader, element)
+      readers.add(element, reader)
     },
 
     /** What the checks look at. */
