@@ -10,9 +10,10 @@ import {
   finalRanking,
   isOpen,
 } from '../../core/engine/finals/bracket-rounds'
-import { displayName } from '../../core/engine/finals/entrant-names'
+import { displayName, originOf } from '../../core/engine/finals/entrant-names'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { Translator } from '../../core/i18n/i18n'
+import { find } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
@@ -116,7 +117,7 @@ function renderPodium({ entrants }: BracketDetail, { t }: Translator): Html | un
                 .filter(({ finalRank }) => finalRank === place)
                 .map(
                   (entrant) =>
-                    html`<p><strong>${displayName(entrant)}</strong>${!entrant.members && html`<span class="mw-muted">${entrant.club}</span>`}</p>`,
+                    html`<p><strong>${displayName(entrant)}</strong><span class="mw-muted">${originOf(entrant)}</span></p>`,
                 )}
             </li>`,
         )}
@@ -131,7 +132,7 @@ function renderPodium({ entrants }: BracketDetail, { t }: Translator): Html | un
                   <strong class="mw-num">${entrant.finalRank}</strong>
                   <span class="mw-list__text">
                     <span class="mw-list__title">${displayName(entrant)}</span>
-                    ${!entrant.members && html`<span class="mw-list__note">${entrant.club || entrant.clubCode}</span>`}
+                    <span class="mw-list__note">${originOf(entrant)}</span>
                   </span>
                 </li>`,
             )}
@@ -154,7 +155,7 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
       html`<p class="mw-alert mw-alert--info">${t('finals.rankingChanged', 'The qualification ranking has changed since this draw. The bracket stays as it was drawn; whoever has withdrawn loses by the status that you enter for the match. “Start over”, under Organisation, draws it again.')}</p>`
     }
     ${renderRounds(vm, state, rounds)}
-    <div class="mw-frame finals-board" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
+    <div class="mw-frame mw-frame--cards finals-board" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
       ${renderPodium(detail, i18n)}
       ${renderBracket(vm, state, isHidden)}
       <p class="mw-muted finals-legend">${t('finals.legend', 'Click a match to enter its score. Winners move on automatically. * = won the shoot-off.')}</p>
@@ -162,9 +163,29 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
     </div>`
 }
 
+/** Brings an element to the left edge of what scrolls around it, or into its middle. */
+function scrollTo(element: HTMLElement, around: HTMLElement, isCentred = false) {
+  const [own, edge] = [element.getBoundingClientRect(), around.getBoundingClientRect()]
+  around.scrollLeft += own.left - edge.left - (isCentred ? (edge.width - own.width) / 2 : 0)
+}
+
 /** Draws the matches into their rounds, and of them only those in which something has changed. */
 export function createMatches(screen: HTMLElement, vm: FinalsViewModel) {
   const items = createItems<string>('li')
+  let shownRound = ''
+
+  /** Leads to the chosen round once, and leaves the scrolling to the user from then on. */
+  function showRound() {
+    const chip = screen.querySelector<HTMLElement>('.finals-rounds [aria-current]')
+    // A bracket that is in sight as a whole has no bar.
+    if (!chip?.offsetParent) return
+    const round = `${vm.detail().event.EvCode}/${chip.dataset.round}`
+    if (round === shownRound) return
+    shownRound = round
+    scrollTo(chip, chip.parentElement!, true)
+    scrollTo(screen.querySelector(`.finals-round[data-phase="${chip.dataset.round}"]`)!, find(screen, 'board'))
+  }
+
   return function draw() {
     const lists = [...screen.querySelectorAll<HTMLElement>('[data-matches]')]
     if (!lists.length) return
@@ -175,10 +196,13 @@ export function createMatches(screen: HTMLElement, vm: FinalsViewModel) {
     )
     const elements = items.draw(matches.map(({ key, state, match }) => [key, renderMatch(vm, state, match)]))
     const byList = groupBy(elements.keys(), (index) => matches[index]!.list)
-    for (const list of lists)
+    for (const list of lists) {
+      const own = byList.get(list.dataset.matches!) ?? []
       setChildren(
         list,
-        (byList.get(list.dataset.matches!) ?? []).map((index) => elements[index]!),
+        own.map((index) => elements[index]!),
       )
+    }
+    showRound()
   }
 }

@@ -2,7 +2,7 @@ import medalIcon from 'lucide-static/icons/medal.svg?raw'
 import enterIcon from 'lucide-static/icons/pencil.svg?raw'
 import { type FinalsState, type Match, type MatchRow, phaseOf, WON_SHOOT_OFF } from '../../core/engine/finals/bracket'
 import { matchStatus } from '../../core/engine/finals/bracket-rounds'
-import { displayName, membersLine, shortName } from '../../core/engine/finals/entrant-names'
+import { displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
@@ -39,9 +39,8 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       const text = status === 'bye' ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
       return html`<span class="finals-side is-open"><small></small><span>${text}</span></span>`
     }
-    const { rank, members, club, clubCode, withdrawn } = entrant
-    const origin = members ? membersLine({ members }) : club || clubCode
-    const title = [displayName(entrant), origin, withdrawn && t('finals.withdrawn', 'withdrawn')]
+    const { rank, withdrawn } = entrant
+    const title = [displayName(entrant), originOf(entrant), withdrawn && t('finals.withdrawn', 'withdrawn')]
       .filter(Boolean)
       .join(' — ')
     return html`

@@ -2,7 +2,7 @@ import arrowDownIcon from 'lucide-static/icons/arrow-down.svg?raw'
 import arrowUpIcon from 'lucide-static/icons/arrow-up.svg?raw'
 import { windowOf } from '../../core/engine/finals/bracket'
 import type { BracketDetail, BracketEntrant } from '../../core/engine/finals/bracket-detail'
-import { displayName, membersLine } from '../../core/engine/finals/entrant-names'
+import { displayName, originOf } from '../../core/engine/finals/entrant-names'
 import type { PendingTie } from '../../core/engine/finals/seeding'
 import type { Translator } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
@@ -14,10 +14,8 @@ import { type TieDraft, writeArrows } from './tie-drafts'
 type Window = ReturnType<typeof windowOf>
 
 /** Whose score it is: "Riom · 652 pts", "A. MARTIN, B. DURAND · 1,940 pts". */
-function originText({ members, club, clubCode, score }: BracketEntrant, { t }: Translator): string {
-  const origin = members ? membersLine({ members }) : club || clubCode
-  return [origin, t('finals.qualScore', { score }, '{score} pts')].filter(Boolean).join(' · ')
-}
+const originText = (entrant: BracketEntrant, { t }: Translator) =>
+  [originOf(entrant), t('finals.qualScore', { score: entrant.score }, '{score} pts')].filter(Boolean).join(' · ')
 
 /** How many of the tied places lie within the bracket. */
 export const placesIn = ({ rank, ids }: PendingTie, { first, last }: Window) =>

@@ -23,3 +23,7 @@ export function shortName(entrant?: Named): string {
 
 /** Who shoots for a team. */
 export const membersLine = ({ members = [] }: Pick<Named, 'members'> = {}) => members.map(shortName).join(', ')
+
+/** What stands below a name: an archer's club, or who shoots for the team. */
+export const originOf = (entrant: Named = {}) =>
+  entrant.members ? membersLine(entrant) : entrant.club || entrant.clubCode || ''

@@ -2,7 +2,7 @@ import './match-dialog.css'
 import { type FinalsState, matchAt } from '../../engine/finals/bracket'
 import type { BracketDetail, BracketEntrant } from '../../engine/finals/bracket-detail'
 import { matchStatus } from '../../engine/finals/bracket-rounds'
-import { displayName, membersLine } from '../../engine/finals/entrant-names'
+import { displayName, originOf } from '../../engine/finals/entrant-names'
 import type { MatchEntry } from '../../engine/finals/match-entry'
 import { phaseNamed } from '../../engine/locks/locks'
 import { failureText } from '../../i18n/failures'
@@ -35,7 +35,7 @@ import {
 } from './match-draft'
 
 /** A save that takes longer goes on without the dialog, so that the next match can be entered. */
-const PATIENCE_MILLISECONDS = 1_000
+const PATIENCE_MILLISECONDS = 600
 
 /** A screen that shows brackets, as far as the dialog of a match asks it. */
 export interface MatchScreen {
@@ -75,8 +75,7 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
     isReadOnly: !screen.mayEnterMatches() || lockedPhase(tournamentId, phaseFor(detail)),
     sides: match.map(({ FinAthlete }) => {
       const entrant = screen.entrant(FinAthlete)
-      const origin = entrant?.members ? membersLine(entrant) : entrant?.club || entrant?.clubCode
-      return { name: displayName(entrant) || '?', origin: origin ?? '', seed: entrant?.rank ?? 0 }
+      return { name: displayName(entrant) || '?', origin: originOf(entrant), seed: entrant?.rank ?? 0 }
     }),
   }
 }

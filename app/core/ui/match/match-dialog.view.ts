@@ -129,9 +129,12 @@ export function renderCard(shown: ShownMatch, grid: MatchCells): Html {
   const { t } = i18n
   const rows = [...new Set(grid.cells.map(({ row }) => row))]
   const hasTies = rows.includes(opened.format.ends)
+  // Six arrows stand on two lines, as on the paper card.
+  const { arrows } = opened.format
+  const columns = draft.mode === 'totals' ? 1 : arrows > 3 ? Math.ceil(arrows / 2) : arrows
   const isOver = grid.cells.some(({ state }) => state === 'wrong')
   return html`
-    <div class="match-ends" style="--arrows: ${draft.mode === 'arrows' ? opened.format.arrows : 1}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
+    <div class="match-ends" style="--columns: ${columns}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
       ${rows.map((end) => renderEnd(shown, grid, end))}
     </div>
     ${
