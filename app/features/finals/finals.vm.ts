@@ -9,6 +9,7 @@ import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
 import { addressOf, isKind, type Kind, openPlace, type Place, type TabName } from './place'
+import { inOwnWords } from './set-up/store-change'
 import { decisionOf, draftOf, type TieDrafts } from './tie-drafts'
 
 type Finals = Repositories['finals']
@@ -197,7 +198,11 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
     /** Lets the opponents of a match change places, before it is shot. */
     async swap(code: string, matchNo: number) {
       await saveService.whenIdle()
-      await service().swap(tournamentId, code, matchNo)
+      try {
+        await service().swap(tournamentId, code, matchNo)
+      } catch (error) {
+        throw inOwnWords(error, competition.i18n)
+      }
       await refresh()
     },
 

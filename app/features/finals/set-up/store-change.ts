@@ -18,6 +18,12 @@ const refusals = ({ t }: Translator): Record<string, string> => ({
   BRACKET_NOT_READY: t('finals.setup.err.notDrawn', 'The bracket has not been drawn yet.'),
 })
 
+/** A refusal in the words of the screen. */
+export function inOwnWords(error: unknown, i18n: Translator): unknown {
+  const text = isCoded(error) && refusals(i18n)[error.code]
+  return text ? new Error(text) : error
+}
+
 /**
  * Waits for what a dialog has changed, then reads again what follows from it. While nobody answers, the change waits in
  * the page's list and is sent later; a refusal fails in the words of the screen.
@@ -26,7 +32,6 @@ export async function storeChange(vm: FinalsViewModel, saving: Promise<unknown>)
   try {
     if (await vm.saveService.isStored(saving)) await vm.refresh()
   } catch (error) {
-    const text = isCoded(error) && refusals(vm.i18n)[error.code]
-    throw text ? new Error(text) : error
+    throw inOwnWords(error, vm.i18n)
   }
 }
