@@ -16,6 +16,7 @@ import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
+import { zedazireFeature } from '../../features/zedazire/zedazire.feature'
 
 /** Every built-in screen with its place in the menu. Screens of equal order keep the order of this list. */
 export const createFeatureRegistry = (): FeatureDescriptor[] => [
@@ -28,6 +29,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   participantsFeature,
   fieldFeature,
   resultsFeature,
+  zedazireFeature,
   finalsFeature,
   devicesFeature,
   roundRobinFeature,

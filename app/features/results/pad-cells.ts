@@ -5,10 +5,10 @@ import { failureText } from '../../core/i18n/failures'
 import { storedInstead } from '../../core/services/save-failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
+import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
 import type { ResultsViewModel } from './results.vm'
 import { faceOf, isOfArrows, layoutOf, type ScoreSave } from './score-book'
 import { padSettings } from './score-typing'
-import type { ScoreColumn } from './typed-scores'
 
 /** One digit more than any score has, so that a slip shows. */
 const MOST_DIGITS = 5

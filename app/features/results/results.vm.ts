@@ -12,11 +12,11 @@ import { afterPaint } from '../../core/ui/dom'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
 import { createScoreEntry } from '../../core/ui/scores/entry'
+import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
 import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot, type Spot } from './course'
 import { createScoreBook, layoutOf } from './score-book'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
-import { type ScoreColumn, typedScoresOf } from './typed-scores'
 
 export const PHASE = phaseNamed('qualification')
 

@@ -6,10 +6,10 @@ import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SaveService } from '../../core/services/save.service'
+import type { ScoreColumn, TypedScores } from '../../core/ui/scores/typed-scores'
 import type { Spot } from './course'
 import { cardRules, isOfArrows, type ScoreBook, type ScoringRules } from './score-book'
 import { describeChange, type ScoreLabels, targetLabel } from './score-texts'
-import type { ScoreColumn, TypedScores } from './typed-scores'
 
 /** How scores are typed: a sum for each distance, one for all of them, or each arrow. */
 export type Mode = 'serie' | 'total' | 'arrow'

@@ -2,11 +2,11 @@ import { groupBy } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/ranking'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
 import { describeChange } from './score-texts'
 import { padSettings } from './score-typing'
-import type { ScoreColumn } from './typed-scores'
 
 /** The distance that a column belongs to, 0 for the total. */
 const distanceOf = (column: string) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0)

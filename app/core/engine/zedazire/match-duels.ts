@@ -32,6 +32,7 @@ interface SideRow {
   matchMode: number | null
   expectedEnds: number | null
   arrowsPerEnd: number | null
+  firstPhase: number | null
 }
 
 const KINDS = [
@@ -68,7 +69,7 @@ function readSides(db: Database, tournamentId: number, teamEvent: 0 | 1, pair?: 
        ${prefix}Target AS ownTarget, ${prefix}Arrowstring AS arrowString, ${columns.join(', ')},
        FSTarget AS scheduledTarget, FSLetter AS letter, FSScheduledDate AS date, FSScheduledTime AS time,
        GrPhase AS gridPhase, EvEventName AS eventName, EvMatchMode AS matchMode, EvFinEnds AS expectedEnds,
-       EvFinArrows AS arrowsPerEnd
+       EvFinArrows AS arrowsPerEnd, EvFinalFirstPhase AS firstPhase
      FROM ${table} ${joins}
        LEFT JOIN FinSchedule ON FSTournament = ${prefix}Tournament AND FSTeamEvent = ? AND FSEvent = ${prefix}Event
          AND FSMatchNo = ${prefix}MatchNo
@@ -101,6 +102,7 @@ function matchSide(row: SideRow, teamEvent: 0 | 1) {
     matchMode: row.matchMode ?? 1,
     expectedEnds: row.expectedEnds ?? 0,
     arrowsPerEnd: row.arrowsPerEnd ?? 0,
+    firstPhase: row.firstPhase ?? 0,
   }
 }
 export type MatchSide = ReturnType<typeof matchSide>
@@ -123,7 +125,7 @@ function matchDuelItem(rows: readonly SideRow[], teamEvent: 0 | 1) {
   const { table, type } = KINDS[teamEvent]
   const sides = rows.map((row) => matchSide(row, teamEvent))
   const pairBase = matchPairBase(matchNo)
-  const [{ eventName, matchMode, expectedEnds, arrowsPerEnd }] = sides as [MatchSide]
+  const [{ eventName, matchMode, expectedEnds, arrowsPerEnd, firstPhase }] = sides as [MatchSide]
   const target = [...new Set(sides.map(({ targetLabel }) => targetLabel))].filter(Boolean).join(' / ')
   const scheduledAt = sides.find((side) => side.scheduledAt)?.scheduledAt ?? ''
   const gridPhase = sides.find((side) => side.gridPhase)?.gridPhase ?? 0
@@ -135,7 +137,7 @@ function matchDuelItem(rows: readonly SideRow[], teamEvent: 0 | 1) {
     label: `${target && `Target ${target} - `}${eventCode || 'Event'} #${pairBase}/${pairBase + 1}`,
     detail: participantLabels.join(' vs ') || 'Match score',
     phase: gridPhase ? `Phase ${gridPhase}` : scheduledAt,
-    ...{ scheduledAt, gridPhase, matchMode, expectedEnds, arrowsPerEnd },
+    ...{ scheduledAt, gridPhase, firstPhase, matchMode, expectedEnds, arrowsPerEnd },
     scoreField: matchMode ? ('setScore' as const) : ('score' as const),
     status: duelStatus(sides),
     ...{ target, participantLabels, sides },

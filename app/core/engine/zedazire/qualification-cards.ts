@@ -1,12 +1,25 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
-import type { EntriesRow, QualificationsRow, TargetFacesRow, TargetsRow, TournamentRow } from '../../db/schema'
+import type {
+  EntriesRow,
+  EventsRow,
+  QualificationsRow,
+  TargetFacesRow,
+  TargetsRow,
+  TournamentRow,
+} from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { DISTANCES, type Distance } from '../ranking/ranking'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { isSameCode } from '../rules/codes'
-import { type DistanceLayout, distanceLayout, type LayoutRow, scoreLimits } from '../scoring/distance-rules'
+import {
+  type CountingLetters,
+  countingLetters,
+  distanceLayout,
+  type LayoutRow,
+  scoreLimits,
+} from '../scoring/distance-rules'
 
 const ENTRY_COLUMNS = ['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnDivision', 'EnClass', 'EnTargetFace'] as const
 const CARD_COLUMNS = [
@@ -69,6 +82,12 @@ export const archerName = ({ EnFirstName, EnName, EnCode }: Pick<CardRow, 'EnFir
   [EnFirstName.trim(), EnName.trim()].filter(Boolean).join(' ') || EnCode
 
 const placeText = ({ QuTargetNo, QuTarget, QuLetter }: CardRow) => QuTargetNo || (QuTarget ? QuTarget + QuLetter : '')
+
+/** As people read it: "12B", "CL S1F". */
+const shownPlace = ({ QuTarget, QuLetter, EnDivision, EnClass }: CardRow) => ({
+  place: QuTarget ? QuTarget + QuLetter.trim() : '',
+  category: [EnDivision, EnClass].filter(Boolean).join(' '),
+})
 
 export interface LiveCard {
   id: string
@@ -133,18 +152,21 @@ export interface QualificationContext {
   /** As on the target: 12B. */
   place: string
   category: string
+  /** By which its arrows count as golds and X. */
+  counting: CountingLetters
   expectedDistances: number
   distances: DistanceCard[]
   status: 'pending' | 'completed'
 }
 
 type Rules = Pick<Cards, 'layouts'> & {
-  tournament: Pick<TournamentRow, 'ToMaxDistScore'>
+  tournament: Pick<TournamentRow, 'ToMaxDistScore' | 'ToGoldsChars' | 'ToXNineChars'>
+  events: Parameters<typeof countingLetters>[1]
   faces: readonly TargetFacesRow[]
 }
 
 function distanceCard(row: CardRow, distance: Distance, { layouts, tournament, faces }: Rules): DistanceCard {
-  const layout: DistanceLayout = distanceLayout(layouts, row.QuSession, distance)
+  const layout = distanceLayout(layouts, row.QuSession, distance)
   const face = faces.find(({ TfId }) => TfId === row.EnTargetFace)
   return {
     distance,
@@ -172,8 +194,8 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
     detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
     ...{ score: row.QuScore, hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
     ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
-    place: row.QuTarget ? row.QuTarget + row.QuLetter.trim() : '',
-    category: [row.EnDivision, row.EnClass].filter(Boolean).join(' '),
+    ...shownPlace(row),
+    counting: countingLetters(rules.tournament, rules.events, row),
     expectedDistances: distances.length,
     distances,
     status: isQualificationPending(row, rules.layouts) ? 'pending' : 'completed',
@@ -187,13 +209,17 @@ export async function readQualificationContexts(
   { layouts }: Cards,
   rows: readonly CardRow[],
 ): Promise<{ contexts: QualificationContext[]; faces: TargetsRow[] }> {
-  const [tournament] = await db.query<Pick<TournamentRow, 'ToMaxDistScore'>>(
-    'SELECT ToMaxDistScore FROM Tournament WHERE ToId = ?',
+  const [tournament] = await db.query<Rules['tournament']>(
+    'SELECT ToMaxDistScore, ToGoldsChars, ToXNineChars FROM Tournament WHERE ToId = ?',
     [tournamentId],
   )
   if (!tournament || !rows.length) return { contexts: [], faces: [] }
   const faces = await db.query<TargetFacesRow>('SELECT * FROM TargetFaces WHERE TfTournament = ?', [tournamentId])
-  const contexts = rows.map((row) => qualificationContextItem(row, { layouts, tournament, faces }))
+  const events = await db.query<EventsRow>(
+    'SELECT EvCode, EvTeamEvent, EvGoldsChars, EvXNineChars FROM Events WHERE EvTournament = ?',
+    [tournamentId],
+  )
+  const contexts = rows.map((row) => qualificationContextItem(row, { layouts, tournament, events, faces }))
   const shotAt = [...new Set(contexts.flatMap(({ distances }) => distances.map(({ face }) => face)))]
   return {
     contexts,
@@ -240,6 +266,8 @@ export interface EntryContext {
   detail: string
   entryId: number
   entryCode: string
+  place: string
+  category: string
 }
 
 export const entryContext = (row: CardRow): EntryContext => ({
@@ -247,7 +275,7 @@ export const entryContext = (row: CardRow): EntryContext => ({
   ...{ type: 'entry', table: 'Entries' },
   label: archerName(row),
   detail: [row.EnDivision, row.EnClass, row.QuTargetNo].filter(Boolean).join(' - '),
-  ...{ entryId: row.EnId, entryCode: row.EnCode },
+  ...{ entryId: row.EnId, entryCode: row.EnCode, ...shownPlace(row) },
 })
 
 export interface CardFilters {

@@ -32,7 +32,13 @@ function setUp(...routes: RouteRecord[]) {
   const refusals: string[] = []
   const locator = createServiceLocator<Services>({
     authService: { requiresGate: () => access.signedOut },
-    sessionService: { load: async () => ({ TourId: access.tournament }) },
+    sessionService: {
+      load: async () => ({ TourId: access.tournament }),
+      save: async ({ selectedTournamentId }: { selectedTournamentId: number }) => {
+        access.tournament = selectedTournamentId
+      },
+    },
+    tournamentService: { listTournaments: async () => [{ ToId: 12, ToCode: 'CUP' }] },
   } as unknown as Partial<Services>)
   const router = createRouter({
     shell: {
@@ -105,6 +111,15 @@ test('loads a screen that needs a competition once there is one', async () => {
   access.tournament = 7
   await router.refreshCurrentRoute()
   expect(painted).toEqual([['results', 'no-tournament'], 'results'])
+})
+
+test('an address that names a competition selects it, and shows no other in its place', async () => {
+  const { router, painted } = setUp(route('results', { requiresTournament: true }))
+  await router.navigate('/results?tournamentId=12')
+  expect(access.tournament).toBe(12)
+  await router.navigate('/results?tournamentId=13')
+  await router.navigate('/results?tournamentId=x')
+  expect([access.tournament, painted]).toEqual([12, ['results', ['results', 'no-tournament'], 'results']])
 })
 
 test('a slow screen announces itself after a quarter of a second, and a newer one wins over it', async () => {

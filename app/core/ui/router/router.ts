@@ -1,6 +1,7 @@
 import type { Runtime } from '../../config'
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
+import { positive } from '../../numbers'
 import { onPageEvent } from '../../page-events'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
@@ -23,10 +24,27 @@ interface RouterOptions {
   toastService: Pick<Services['toastService'], 'error'>
 }
 
-/** A selection that cannot be read counts as none. */
-async function hasSelectedTournament(locator: ServiceLocator): Promise<boolean> {
+/** The competition that an address names, as the codes do which people scan; 0 where it names none. */
+function tournamentIn(query: string): number {
+  const fields = new URLSearchParams(query)
+  return positive(fields.get('tournamentId') || fields.get('tourId')) ?? 0
+}
+
+/**
+ * Whether a competition is selected. One that the address names becomes the selected one first: nobody may work on
+ * another in its place. A selection that cannot be read counts as none.
+ */
+async function hasSelectedTournament(locator: ServiceLocator, query: string): Promise<boolean> {
+  const named = tournamentIn(query)
   try {
-    return selectedTournamentOf(await locator.get('sessionService').load()) > 0
+    const sessionService = locator.get('sessionService')
+    const selected = selectedTournamentOf(await sessionService.load())
+    if (!named || named === selected) return selected > 0
+    const tournaments = await locator.get('tournamentService').listTournaments()
+    const tournament = tournaments.find(({ ToId }) => ToId === named)
+    if (!tournament) return false
+    await sessionService.save({ selectedTournamentId: named, selectedTournamentCode: tournament.ToCode })
+    return true
   } catch {
     return false
   }
@@ -111,7 +129,7 @@ export function createRouter({
 
     // Nowhere else to go: the account has no role yet, or none any more.
     if (refusal) return shell.renderRouteState(route, { kind: 'no-access' })
-    if (route.requiresTournament && !(await hasSelectedTournament(locator))) {
+    if (route.requiresTournament && !(await hasSelectedTournament(locator, query))) {
       if (isLatest()) shell.renderRouteState(route, { kind: 'no-tournament' })
       return
     }

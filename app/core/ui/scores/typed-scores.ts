@@ -1,6 +1,6 @@
-import type { Distance } from '../../core/engine/ranking/ranking'
-import { isRecord } from '../../core/records'
-import { keepPreference, readPreference } from '../../core/storage/shell-preferences'
+import type { Distance } from '../../engine/ranking/ranking'
+import { isRecord } from '../../records'
+import { keepPreference, readPreference } from '../../storage/shell-preferences'
 
 /** The columns that hold what somebody types as a number. */
 export type ScoreColumn = `Qu${'' | `D${Distance}`}${'Score' | 'Gold' | 'Xnine'}`

@@ -1,0 +1,231 @@
+import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
+import previousIcon from 'lucide-static/icons/chevron-left.svg?raw'
+import nextIcon from 'lucide-static/icons/chevron-right.svg?raw'
+import { groupBy } from '../../core/collections'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { arrowValue } from '../../core/engine/scoring/arrows'
+import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
+import { on } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
+import { bindScores } from '../../core/ui/scores/scores'
+import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import { type CardGrid, cardGrid } from './card-cells'
+import { distanceOf, openEnd } from './cards'
+import { QUALIFICATION } from './phases'
+import type { CardView, ZedazireViewModel } from './zedazire.vm'
+
+const endOf = ({ arrowString, arrowsPerEnd }: DistanceCard, end: number) =>
+  arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)
+const sumOf = (arrows: string) => (arrows.trim() ? arrowValue(arrows) : '–')
+
+/** The archers of a target, with what each has in the end that is being entered. */
+function renderArchers(vm: ZedazireViewModel, cards: readonly QualificationContext[]): Html {
+  const { distance, end, view, card } = vm.place()
+  return html`
+    <div class="zedazire-archers" role="group" aria-label="${vm.i18n.t('zedazire.card.archers', 'Archers on the target')}">
+      ${cards.map((one) => {
+        const own = distanceOf(one, distance)
+        const value = view === 'end' ? sumOf(endOf(own, end)) : own.status === 'empty' ? '–' : own.score
+        return html`
+          <button type="button" data-card="${one.qualificationId}" aria-pressed="${String(one.qualificationId === card)}" aria-label="${one.place} ${one.label}: ${value}">
+            <strong>${one.place}</strong> <span>${value}</span>
+          </button>`
+      })}
+    </div>`
+}
+
+function renderViews(vm: ZedazireViewModel): Html {
+  const { t } = vm.i18n
+  const views: [CardView, string][] = [
+    ['end', t('zedazire.scoring.byEnd', 'End')],
+    ['arrow', t('zedazire.scoring.byArrow', 'Arrow')],
+    ['total', t('zedazire.scoring.byTotal', 'Total')],
+  ]
+  return html`
+    <div class="mw-segments" role="group" aria-label="${t('results.mode.label', 'Way of entering')}">
+      ${views.map(([view, label]) => html`<button type="button" data-view="${view}" aria-pressed="${String(view === vm.place().view)}">${label}</button>`)}
+    </div>`
+}
+
+const renderDistances = (vm: ZedazireViewModel, { distances }: QualificationContext): Html => html`
+  <div class="mw-row zedazire-distances">
+    ${distances.map(
+      ({ distance, score, status, confirmed }) => html`
+        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
+          ${vm.i18n.t('results.grid.serieShort', { n: distance }, 'S{n}')} <strong>${status === 'empty' ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
+        </button>`,
+    )}
+  </div>`
+
+type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ZedazireViewModel['i18n'] }
+
+/** One end as large as the phone allows, between its neighbours. */
+function renderEnd(vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Html {
+  const { t } = vm.i18n
+  const { end } = vm.place()
+  const turn = (to: number, label: string, image: string) => html`
+    <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-end="${to}" aria-label="${label}" ${(to < 0 || to >= own.ends) && html`disabled`}>${icon(image)}</button>`
+  return html`
+    <div class="zedazire-end__head" role="none">
+      ${turn(end - 1, t('zedazire.scoring.previousEnd', 'Previous end'), previousIcon)}
+      <span>${t('zedazire.scoring.endOf', { n: end + 1, all: own.ends }, 'End {n} of {all}')}</span>
+      <strong class="zedazire-end__sum">${sumOf(endOf(own, end))}</strong>
+      ${turn(end + 1, t('zedazire.scoring.nextEnd', 'Next end'), nextIcon)}
+    </div>
+    <div class="zedazire-cells" style="--arrows: ${own.arrowsPerEnd}" ${scoresAttributes(grid, t('zedazire.scoring.currentEnd', 'Current end'))}>
+      <div role="row">${grid.cells.map((cell) => renderScoreCell(cell, grid))}</div>
+    </div>`
+}
+
+const renderArrows = (vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Html => html`
+  <div class="zedazire-cells zedazire-cells--all" style="--arrows: ${own.arrowsPerEnd}" ${scoresAttributes(grid, vm.i18n.t('finals.card', 'Score card'))}>
+    ${[...groupBy(grid.cells, ({ row }) => row)].map(
+      ([end, cells]) => html`
+        <div role="row">
+          <span class="zedazire-cells__end" role="rowheader">${end + 1}</span>
+          ${cells.map((cell) => renderScoreCell(cell, grid))}
+          <span class="zedazire-cells__sum" role="gridcell">${sumOf(endOf(own, end))}</span>
+        </div>`,
+    )}
+  </div>`
+
+const renderTotal = (vm: ZedazireViewModel, grid: Drawn): Html => html`
+  <div class="zedazire-total" ${scoresAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))}>
+    <div role="row">
+      ${grid.cells.map(
+        (cell) => html`
+          <div role="none"><span class="mw-field__label" aria-hidden="true">${cell.label}</span>${renderScoreCell(cell, grid)}</div>`,
+      )}
+    </div>
+  </div>`
+
+/** The one thing to do next. */
+function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: DistanceCard): Html {
+  const { t } = vm.i18n
+  const { view, end } = vm.place()
+  const button = (role: string, label: string, isMain = true) => html`
+    <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" ${role !== 'next' && html`data-lock-write`}>${label}</button>`
+  if (view === 'total') {
+    const hasTyped = Object.keys(vm.typed.of(card.qualificationId)).some((column) =>
+      column.startsWith(`QuD${own.distance}`),
+    )
+    if (hasTyped) return button('save-total', t('zedazire.scoring.saveTotal', 'Save and confirm'))
+  }
+  if (own.status === 'complete' && !own.confirmed && vm.mayScore()) {
+    return button('confirm', t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} points'))
+  }
+  const others = vm.cards().filter((one) => one !== card && openEnd(distanceOf(one, own.distance)) !== undefined)
+  const isEndFull = endOf(own, end).replaceAll(' ', '').length === own.arrowsPerEnd
+  const isAhead = others.some((one) => openEnd(distanceOf(one, own.distance))! <= end)
+  if (isAhead)
+    return button('next', t('zedazire.scoring.nextArcher', 'Next archer'), isEndFull || own.status === 'complete')
+  if (own.status === 'complete' && !others.length) {
+    return html`<p class="mw-alert mw-alert--success zedazire-done">${t('zedazire.scoring.distanceDone', 'This distance is complete.')}</p>`
+  }
+  return button('next', t('zedazire.scoring.nextEnd', 'Next end'), isEndFull)
+}
+
+/** The open card: who shoots, how far he is, and the keys under the thumb. */
+export function renderCard(vm: ZedazireViewModel, card: QualificationContext): Html {
+  const { i18n, tournamentId, entry } = vm
+  const { t } = i18n
+  const cards = vm.cards()
+  const { view } = vm.place()
+  const own = distanceOf(card, vm.place().distance)
+  const grid: Drawn = { ...cardGrid(vm), entry, i18n }
+  const saves = heldUp(vm.savesOf(card.qualificationId))
+  const hasLayout = own.ends * own.arrowsPerEnd > 0
+  return html`
+    <header class="zedazire-card__head">
+      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="back" aria-label="${t('common.back', 'Back')}">${icon(backIcon)}</button>
+      <div class="zedazire-card__who">
+        <h2>${card.label}</h2>
+        <p class="mw-muted">${[card.place, card.category].filter(Boolean).join(' · ')}</p>
+      </div>
+      <p class="zedazire-card__total">${t('zedazire.scoring.total', 'Total')} <strong>${card.score}</strong></p>
+    </header>
+    ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION, isFixed: true })}
+    ${cards.length > 1 && renderArchers(vm, cards)}
+    ${renderDistances(vm, card)}
+    ${renderViews(vm)}
+    <div class="zedazire-card__body">
+      ${
+        view === 'total'
+          ? renderTotal(vm, grid)
+          : hasLayout
+            ? view === 'end'
+              ? renderEnd(vm, grid, own)
+              : renderArrows(vm, grid, own)
+            : html`<p class="mw-muted">${t('results.pad.noLayout', 'The schedule does not say how many arrows this distance has.')}</p>`
+      }
+      ${saves.length > 0 && renderUnsaved(saves, i18n)}
+    </div>
+    <div class="zedazire-card__keys">
+      ${renderAction(vm, card, own)}
+      ${vm.mayScore() && (view === 'total' || hasLayout) && renderKeypad(i18n, grid.keys)}
+    </div>`
+}
+
+/** Lets the cards be filled. `draw` draws them anew. */
+export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
+  const { entry } = vm
+  const gridOf = (): CardGrid => cardGrid(vm)
+  let begun = ''
+
+  /**
+   * Begins to type where the first arrow is missing, whenever another card, distance or end is shown; answers whether it
+   * has just begun.
+   */
+  function begin(): boolean {
+    const { card, distance, end, view } = vm.place()
+    const spot = [card, distance, view, view === 'end' && end].join()
+    if (spot === begun) return false
+    begun = spot
+    const { cells } = gridOf()
+    startEntry({ entry, cells })
+    if (view === 'total') Object.assign(entry, createScoreEntry(entry.name), { at: { row: 0, column: 0 } })
+    return true
+  }
+
+  const scores = bindScores(panel, () => ({ ...gridOf(), i18n: vm.i18n, entry, redraw: vm.draw, confirm: goOn }))
+  const focus = () => {
+    if (panel.querySelector('[data-scores]')) scores.focus()
+  }
+
+  function goOn() {
+    const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
+    action?.click()
+  }
+  const act = (selector: string, work: (button: HTMLElement) => void) =>
+    on<HTMLElement>(panel, 'click', selector, (button) => {
+      work(button)
+      focus()
+    })
+
+  act('[data-card]', ({ dataset }) => vm.openCard(Number(dataset.card)))
+  act('[data-distance]', ({ dataset }) => {
+    const distance = Number(dataset.distance) as Distance
+    vm.turn({ distance, end: openEnd(distanceOf(vm.card()!, distance)) ?? 0 })
+  })
+  act('[data-view]', ({ dataset }) => vm.turn({ view: dataset.view as CardView }))
+  act('[data-end]', ({ dataset }) => vm.turn({ end: Number(dataset.end) }))
+  act('[data-role=next]', vm.next)
+  act('[data-role=confirm]', () => {
+    vm.confirm()
+    vm.next()
+  })
+  act('[data-role=save-total]', () => {
+    scores.settle()
+    if (gridOf().cells.some(({ state }) => state === 'wrong')) return
+    vm.saveTotal()
+    vm.next()
+  })
+  on(panel, 'click', '[data-role=back]', vm.closeCard)
+  on(panel, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
+  on(panel, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
+  return { begin, focus }
+}

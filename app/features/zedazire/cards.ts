@@ -1,0 +1,76 @@
+import { sum } from '../../core/collections'
+import type { TargetsRow } from '../../core/db/schema'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { arrowsOf, arrowValue, scoreArrowString } from '../../core/engine/scoring/arrows'
+import type { CountingLetters } from '../../core/engine/scoring/distance-rules'
+import { changeArrows, type PlacedArrows } from '../../core/engine/scoring/placed-arrows'
+import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
+import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
+import type { Save, SaveService } from '../../core/services/save.service'
+
+export type CardSave = Save<[QualificationScore]>
+
+/** What phones send of a card: arrows by their places. */
+export const arrowsIn = ({ arrows }: QualificationScore) => (arrows ?? {}) as PlacedArrows
+
+export const savesOf = (saveService: Pick<SaveService, 'of'>, tournamentId: number): CardSave[] =>
+  saveService
+    .of('zedazire', 'writeQualificationScore')
+    .filter(({ args: [change] }) => change.tournamentId === tournamentId)
+
+const arrowCount = ({ ends, arrowsPerEnd }: DistanceCard) => ends * arrowsPerEnd
+
+function changeDistance(card: DistanceCard, change: QualificationScore, counting: CountingLetters): DistanceCard {
+  const { score, gold, xnine, confirm } = change
+  if (change.arrows) {
+    const arrowString = changeArrows(card.arrowString, arrowsIn(change), arrowCount(card))
+    const { score, hits, gold, xnine } = scoreArrowString(arrowString, counting.gold, counting.xnine)
+    const status = hits < arrowCount(card) ? (hits ? 'partial' : 'empty') : 'complete'
+    return { ...card, arrowString, score, hits, gold, xnine, status, confirmed: confirm === true }
+  }
+  return {
+    ...card,
+    ...(score !== undefined && { score: Number(score), status: 'complete' }),
+    ...(gold !== undefined && { gold: Number(gold) }),
+    ...(xnine !== undefined && { xnine: Number(xnine) }),
+    confirmed: confirm === true || card.confirmed,
+  }
+}
+
+/** A card as it is once a change is stored. */
+export function withChange(card: QualificationContext, change: QualificationScore): QualificationContext {
+  if (change.qualificationId !== card.qualificationId) return card
+  const distances = card.distances.map((one) =>
+    one.distance === change.distance ? changeDistance(one, change, card.counting) : one,
+  )
+  const isTotalTyped = card.score !== sum(card.distances.map(({ score }) => score))
+  return { ...card, distances, score: isTotalTyped ? card.score : sum(distances.map(({ score }) => score)) }
+}
+
+/** The card of one distance, which every archer on the list has or not. */
+export const distanceOf = (card: QualificationContext, distance: Distance) =>
+  card.distances.find((one) => one.distance === distance) ?? card.distances[0]!
+
+/** The first end without all its arrows; nothing where all are there, or a total stands in their place. */
+export function openEnd({ arrowString, ends, arrowsPerEnd, status }: DistanceCard): number | undefined {
+  if (status === 'complete') return undefined
+  const isFull = (end: number) =>
+    arrowsOf(arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)).length === arrowsPerEnd
+  return [...Array(ends).keys()].find((end) => !isFull(end))
+}
+
+/** Whether the score was typed without its arrows. */
+export const isTotal = ({ score, arrowString }: DistanceCard) => score !== arrowValue(arrowString)
+
+/** Where the scoring of some archers goes on: at the first distance, and there at the first end, that lacks an arrow. */
+export function firstOpen(cards: readonly QualificationContext[], scanned?: number) {
+  const distances = cards.flatMap((card) => card.distances)
+  const named = distances.find(({ distance }) => distance === scanned)?.distance
+  const open = distances.filter(({ status }) => status !== 'complete').map(({ distance }) => distance)
+  const distance = named ?? (open.length ? (Math.min(...open) as Distance) : (distances[0]?.distance ?? 1))
+  const ends = cards.flatMap((card) => openEnd(distanceOf(card, distance)) ?? [])
+  return { distance, end: ends.length ? Math.min(...ends) : 0 }
+}
+
+export const faceOf = (faces: readonly TargetsRow[], { face }: DistanceCard) =>
+  faces.find(({ TarId }) => TarId === face)

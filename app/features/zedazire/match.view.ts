@@ -1,0 +1,70 @@
+import { namePhase } from '../../core/engine/finals/phases'
+import { roundName } from '../../core/engine/finals/round-names'
+import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
+import type { Translator } from '../../core/i18n/i18n'
+import { type Html, html } from '../../core/ui/html'
+import type { ZedazireViewModel } from './zedazire.vm'
+
+/** The event, after its target where it has one. */
+export function matchTitle({ target, eventName, eventCode }: MatchDuel, { t }: Translator): string {
+  const place = target && t('zedazire.match.target', { target }, 'Target {target}')
+  return [place, eventName || eventCode].filter(Boolean).join(' · ')
+}
+
+export const matchDetail = ({ participantLabels }: MatchDuel, { t }: Translator) =>
+  participantLabels.filter(Boolean).join(' – ') || t('zedazire.match.tbd', 'Archers to be decided')
+
+export const matchRound = ({ firstPhase, gridPhase }: MatchDuel, { t }: Translator) =>
+  roundName(namePhase(firstPhase, gridPhase), t)
+
+export function matchStatusLabel(status: MatchDuel['status'], { t }: Translator): string {
+  const texts: Partial<Record<MatchDuel['status'], string>> = {
+    pending: t('zedazire.match.status.pending', 'To play'),
+    in_progress: t('zedazire.match.status.inProgress', 'In progress'),
+    completed: t('zedazire.match.status.completed', 'Finished'),
+    confirmed: t('zedazire.match.status.confirmed', 'Confirmed'),
+  }
+  return texts[status] ?? ''
+}
+
+const TONES: Partial<Record<MatchDuel['status'], string>> = {
+  in_progress: 'mw-pill--info',
+  completed: 'mw-pill--warning',
+  confirmed: 'mw-pill--success',
+}
+
+/** A match with its score. The open one shows what can be done with it. */
+export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
+  const { i18n } = vm
+  const { t } = i18n
+  const { status, sides, pairBase, teamEvent, scoreField } = duel
+  const isOpen = vm.isOpenDuel(duel)
+  const isShot = status !== 'pending'
+  const isDecided = sides.some(({ winLose }) => winLose)
+  return html`
+    <li class="zedazire-match ${isOpen && 'is-open'}" data-key="${duel.id}">
+      <button class="mw-list__item" type="button" data-duel="${duel.id}" aria-expanded="${String(isOpen)}">
+        <span class="mw-list__text">
+          <span class="mw-list__note">${[matchRound(duel, i18n), matchTitle(duel, i18n)].join(' · ')}</span>
+          ${
+            sides.length
+              ? sides.map(
+                  (side) => html`
+                    <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.label}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
+                )
+              : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`
+          }
+        </span>
+        <span class="mw-pill ${TONES[status]}">${matchStatusLabel(status, i18n)}</span>
+      </button>
+      ${
+        isOpen &&
+        html`
+          <div class="zedazire-match__actions">
+            <button class="mw-btn mw-btn--primary" type="button" data-role="score-match" ${sides.length < 2 && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct the score') : t('zedazire.match.score', 'Enter the score')}</button>
+            ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="confirm-match">${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
+            ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="advance" ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
+          </div>`
+      }
+    </li>`
+}

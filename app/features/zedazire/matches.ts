@@ -1,0 +1,44 @@
+import type { FinalsState } from '../../core/engine/finals/bracket'
+import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
+import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
+import { shownBrackets } from '../../core/engine/finals/shown-brackets'
+import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
+import type { MatchScore } from '../../core/engine/zedazire/score-requests'
+import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
+import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dialog'
+import type { ZedazireViewModel } from './zedazire.vm'
+
+/** The dialog of a match, over the operations that judges may use. */
+function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }: MatchDuel): MatchScreen {
+  const { i18n, tournamentId, saveService } = vm
+  const entrants = new Map(detail.entrants.map((entrant) => [entrant.id, entrant]))
+
+  function brackets(): ReadonlyMap<string, FinalsState> {
+    const shown = shownBrackets(structuredClone(detail))
+    for (const { args, state } of saveService.of('zedazire', 'writeMatchScore')) {
+      const [{ mode, sides, ...of }] = args as [MatchScore]
+      const isOf = of.tournamentId === tournamentId && of.teamEvent === teamEvent && state !== 'refused'
+      const bracket = isOf && shown.get(of.eventCode!)
+      if (bracket) enterMatch(bracket, of.pairBase!, { mode, sides: sides as MatchEntry['sides'] })
+    }
+    return shown
+  }
+
+  return {
+    ...{ i18n, tournamentId, saveService, brackets },
+    detail: () => detail,
+    entrant: (id) => entrants.get(id),
+    mayEnterMatches: () => vm.may(zedazireOperations.writeMatchScore),
+    refresh: vm.refresh,
+    enterMatch(eventCode, matchNo, { mode, sides, was }, label, shownIn) {
+      // Confirmed as soon as somebody has won it.
+      const score = { tournamentId, teamEvent, eventCode, pairBase: matchNo, mode, sides, was, confirm: true }
+      return saveService.save('zedazire', 'writeMatchScore', [score], { label, shownIn, onStored: vm.refresh })
+    },
+  }
+}
+
+export async function openMatch(vm: ZedazireViewModel, duel: MatchDuel) {
+  const detail = await vm.readMatch(duel)
+  if (detail) openMatchDialog(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase)
+}

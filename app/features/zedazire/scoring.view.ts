@@ -1,0 +1,139 @@
+import nextIcon from 'lucide-static/icons/chevron-right.svg?raw'
+import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
+import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
+import type { EntryContext, TargetContext } from '../../core/engine/zedazire/qualification-cards'
+import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
+import { on } from '../../core/ui/dom'
+import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
+import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { searchField } from '../../core/ui/search-field'
+import { bindCard, renderCard } from './card.view'
+import { renderDuel } from './match.view'
+import { openMatch } from './matches'
+import { MATCHES, QUALIFICATION } from './phases'
+import type { ZedazireViewModel } from './zedazire.vm'
+
+const TYPING_MILLISECONDS = 300
+
+function renderTypes(vm: ZedazireViewModel): Html {
+  const { t } = vm.i18n
+  const { type } = vm.place()
+  const types: [ContextType, string][] = [
+    ['target', t('zedazire.context.target', 'Target')],
+    ['entry', t('zedazire.context.entry', 'Archer')],
+    ['match', t('zedazire.context.match', 'Duel')],
+  ]
+  // Cards are reached through their target or archer.
+  const current = type === 'qualification' ? (vm.place().filter.targetNo ? 'target' : 'entry') : type
+  return html`
+    <div class="mw-segments" role="group" aria-label="${t('zedazire.scoring.modeSelector', 'Scoring mode')}">
+      ${types.map(([id, label]) => html`<button type="button" data-type="${id}" aria-pressed="${String(id === current)}">${label}</button>`)}
+    </div>`
+}
+
+function renderTarget(
+  { id, session, target, pending, entries }: TargetContext,
+  { i18n: { t } }: ZedazireViewModel,
+): Html {
+  const text = { session, pending, entries }
+  return html`
+    <li data-key="${id}">
+      <button class="mw-list__item" type="button" data-target="${target}" data-session="${session}">
+        <strong class="zedazire-badge">${target}</strong>
+        <span class="mw-list__text"><span class="mw-list__note">${
+          pending
+            ? t('zedazire.target.pending', text, 'Session {session} · {pending} of {entries} to score')
+            : t('zedazire.target.done', text, 'Session {session} · all scored')
+        }</span></span>
+        ${pending ? icon(nextIcon) : html`<span class="mw-pill mw-pill--success" aria-hidden="true">✓</span>`}
+      </button>
+    </li>`
+}
+
+const renderEntry = ({ id, label, place, category, entryCode }: EntryContext): Html => html`
+  <li data-key="${id}">
+    <button class="mw-list__item" type="button" data-entry="${entryCode}">
+      <span class="mw-list__text"><span class="mw-list__title">${label}</span><span class="mw-list__note">${[place, category].filter(Boolean).join(' · ')}</span></span>${icon(nextIcon)}
+    </button>
+  </li>`
+
+function renderRows(vm: ZedazireViewModel): Html {
+  const { t } = vm.i18n
+  const { list } = vm.state
+  if (!list && vm.isUnanswered()) {
+    return html`
+      <section class="mw-empty zedazire-offline" role="alert">
+        ${icon(offlineIcon)}
+        <h2 class="mw-empty__title">${t('zedazire.offline.title', 'No network')}</h2>
+        <p class="mw-empty__text">${t('zedazire.offline.text', 'What you have typed is kept and goes out by itself. A scanned code waits under “Recent scans”.')}</p>
+        <button class="mw-btn mw-btn--primary" type="button" data-role="retry-list">${t('common.retry', 'Retry')}</button>
+      </section>`
+  }
+  if (!list) return html`<p class="mw-waiting" role="status">${t('zedazire.state.loading', 'Loading')}</p>`
+  if (!list.contexts.length) {
+    return html`<p class="mw-card mw-muted">${t('zedazire.scoring.empty', 'No scoring context found for this selection.')}</p>`
+  }
+  const rows = {
+    target: () => (list.contexts as TargetContext[]).map((target) => renderTarget(target, vm)),
+    entry: () => (list.contexts as EntryContext[]).map(renderEntry),
+    match: () => (list.contexts as MatchDuel[]).map((duel) => renderDuel(vm, duel)),
+    qualification: () =>
+      vm.cards().map(
+        ({ id, qualificationId, place, label, category, score }) => html`
+          <li data-key="${id}">
+            <button class="mw-list__item" type="button" data-card="${qualificationId}">
+              <strong class="zedazire-badge">${place || '–'}</strong>
+              <span class="mw-list__text"><span class="mw-list__title">${label}</span><span class="mw-list__note">${category}</span></span>
+              <strong>${score}</strong>
+            </button>
+          </li>`,
+      ),
+  }
+  return html`<ul class="mw-list mw-card mw-card--flush">${rows[list.type]()}</ul>`
+}
+
+/** The open card alone, else the list to choose from. */
+export function renderScoring(vm: ZedazireViewModel): Html {
+  const { i18n, tournamentId } = vm
+  const { t } = i18n
+  const card = vm.card()
+  if (card) return renderCard(vm, card)
+  const { type, filter } = vm.place()
+  const phases = type === 'match' ? MATCHES : [QUALIFICATION]
+  return html`
+    <div class="zedazire-choice">
+      <h2 class="mw-visually-hidden">${t('zedazire.scoring.title', 'Scoring')}</h2>
+      ${renderTypes(vm)}
+      <span class="mw-row">${phases.map((phase) => lockToggleMarkup({ i18n, tournamentId, phase, compact: true, isFixed: !vm.mayLock() }))}</span>
+    </div>
+    ${type !== 'target' && searchField(t('zedazire.scoring.search', 'Name, licence or event'), filter.search ?? '')}
+    ${renderRows(vm)}`
+}
+
+export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
+  const duels = () => (vm.state.list?.contexts ?? []) as MatchDuel[]
+  const openDuel = () => vm.openDuel()!
+
+  on(panel, 'click', '[data-type]', ({ dataset }) => vm.showList(dataset.type as ContextType))
+  on(panel, 'click', '[data-target]', ({ dataset }) =>
+    vm.showList('qualification', { session: Number(dataset.session), targetNo: dataset.target }),
+  )
+  on(panel, 'click', '[data-entry]', ({ dataset }) => vm.showList('qualification', { entryCode: dataset.entry }))
+  on(panel, 'click', '[data-role=retry-list]', vm.retry)
+
+  let typing: ReturnType<typeof setTimeout> | undefined
+  on(panel, 'input', '[data-role=search]', ({ value }) => {
+    clearTimeout(typing)
+    typing = setTimeout(() => vm.search(value.trim()), TYPING_MILLISECONDS)
+  })
+
+  on(panel, 'click', '[data-duel]', ({ dataset }) => {
+    const duel = duels().find(({ id }) => id === dataset.duel)!
+    vm.turn({ duel: vm.isOpenDuel(duel) ? undefined : duel.id })
+  })
+  on(panel, 'click', '[data-role=score-match]', () => openMatch(vm, openDuel()))
+  on(panel, 'click', '[data-role=confirm-match]', () => vm.confirmMatch(openDuel()))
+  on(panel, 'click', '[data-role=advance]', () => vm.advance(openDuel()))
+  return bindCard(panel, vm)
+}

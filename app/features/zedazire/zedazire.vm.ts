@@ -1,0 +1,364 @@
+import type { TargetsRow } from '../../core/db/schema'
+import type { Distance } from '../../core/engine/ranking/ranking'
+import { isSameCode } from '../../core/engine/rules/codes'
+import { placeArrows } from '../../core/engine/scoring/placed-arrows'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { type MatchDuel, matchPairBase } from '../../core/engine/zedazire/match-duels'
+import type { EntryContext, QualificationContext, TargetContext } from '../../core/engine/zedazire/qualification-cards'
+import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
+import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
+import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
+import { inTime } from '../../core/in-time'
+import type { Repositories } from '../../core/repositories/contracts'
+import { isLost, isPassing } from '../../core/services/save-failures'
+import { followCompetition } from '../../core/ui/competition-screen'
+import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
+import { createScoreEntry } from '../../core/ui/scores/entry'
+import { printOf } from '../../core/ui/scores/face-keys'
+import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
+import type { ServiceLocator } from '../../core/ui/services'
+import { distanceOf, firstOpen, isTotal, openEnd, savesOf, withChange } from './cards'
+import { keepScan, readScans } from './recent-scans'
+import { type Filter, parseScanPayload, readAccessAddress, type ScanResult } from './scan-payload'
+
+export const TABS = ['live', 'scoring', 'scan', 'infos', 'more'] as const
+export type Tab = (typeof TABS)[number]
+
+type Answers = { [Name in keyof Repositories['zedazire']]: Awaited<ReturnType<Repositories['zedazire'][Name]>> }
+
+export type CardView = 'end' | 'arrow' | 'total'
+
+/** What is on the list, and where its user is typing. */
+interface Place {
+  tab: Tab
+  type: ContextType
+  filter: Filter
+  /** The entry whose card is open. */
+  card?: number
+  /** The match that is open, by its id. */
+  duel?: string
+  distance: Distance
+  end: number
+  view: CardView
+}
+
+interface List {
+  type: ContextType
+  contexts: (TargetContext | EntryContext | QualificationContext | MatchDuel)[]
+  /** What the cards are shot at. */
+  faces: TargetsRow[]
+}
+
+interface Shown {
+  live?: Answers['live']
+  info?: Answers['info']
+  /** Nothing while it is being read. */
+  list?: List
+}
+
+const START: Place = { tab: 'live', type: 'target', filter: {}, distance: 1, end: 0, view: 'end' }
+
+/** Whoever comes back to a competition, or whose screen is drawn anew meanwhile, goes on where he was. */
+const places = new Map<number, Place>()
+
+/** Nobody stands in the rain for two minutes. */
+const PATIENCE_MILLISECONDS = 8_000
+
+/** Answers nothing while no competition is selected. */
+export async function createZedazireViewModel(locator: ServiceLocator) {
+  const zedazire = locator.get('repositoryFactory').create('zedazire')
+  const tournamentService = locator.get('tournamentService')
+  let place = START
+
+  async function readList(tournamentId: number): Promise<List> {
+    const { type, filter } = place
+    const answer = await zedazire.scoringContext({ ...filter, tournamentId, type })
+    return { type, contexts: answer.contexts, faces: 'faces' in answer ? answer.faces : [] }
+  }
+
+  const reads: Record<Tab, (tournamentId: number) => Promise<Shown>> = {
+    live: async (tournamentId) => ({ live: await zedazire.live({ tournamentId }) }),
+    scoring: async (tournamentId) => ({ list: await readList(tournamentId) }),
+    infos: async (tournamentId) => ({ info: await zedazire.info({ tournamentId }) }),
+    scan: async () => ({}),
+    more: async () => ({}),
+  }
+
+  async function read(tournamentId: number) {
+    place = places.get(tournamentId) ?? { ...START }
+    places.set(tournamentId, place)
+    for (;;) {
+      const { tab, filter } = place
+      const [tournament, shown] = await Promise.all([
+        tournamentService.getTournamentById(tournamentId),
+        reads[tab](tournamentId),
+      ])
+      // The user may have gone elsewhere meanwhile.
+      if (place.tab === tab && place.filter === filter) return { tournament, ...shown }
+    }
+  }
+
+  const competition = await followCompetition(locator, read)
+  if (!competition) return null
+  const { i18n, tournamentId, state, saveService, toastService, draw, refresh } = competition
+  const { t } = i18n
+  const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
+  const entry = createScoreEntry('card')
+
+  let scanner: ScannerState = 'idle'
+  let isCopied = false
+  /** Whether nobody has answered when the list was asked for. */
+  let isUnanswered = false
+
+  /** Reads what the tab shows; answers whether anybody did. */
+  async function load(): Promise<boolean> {
+    isUnanswered = false
+    draw()
+    try {
+      await inTime(refresh(), PATIENCE_MILLISECONDS, 'No answer')
+      return true
+    } catch (error) {
+      if (!isLost(error) && !isPassing(error)) throw error
+      isUnanswered = true
+      draw()
+      return false
+    }
+  }
+
+  /** The cards of the list, with what is on its way to the store already on them. */
+  function cards(): QualificationContext[] {
+    if (state.list?.type !== 'qualification') return []
+    const changes = savesOf(saveService, tournamentId).filter((save) => save.state !== 'refused')
+    return (state.list.contexts as QualificationContext[]).map((card) =>
+      changes.reduce((card, { args: [change] }) => withChange(card, change), card),
+    )
+  }
+  const card = () => cards().find(({ qualificationId }) => qualificationId === place.card)
+
+  /** Several archers of one target are scored in turns; of others, one is chosen. */
+  const isOneTarget = ([first, ...others]: readonly QualificationContext[]) =>
+    others.every(({ session, place }) => session === first!.session && place.slice(0, -1) === first!.place.slice(0, -1))
+
+  function begin(scanned?: number) {
+    const all = cards()
+    const [first] = all
+    if (!first || !isOneTarget(all)) return
+    Object.assign(place, firstOpen(all, scanned))
+    const waiting = all.find((card) => openEnd(distanceOf(card, place.distance)) === place.end)
+    place.card = (waiting ?? first).qualificationId
+  }
+
+  async function showList(type: ContextType, filter: Filter = {}, scanned?: number): Promise<boolean> {
+    Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, card: undefined, duel: undefined })
+    state.list = undefined
+    const isAnswered = await load()
+    if (isAnswered && type === 'qualification' && !place.card) begin(scanned)
+    draw()
+    return isAnswered
+  }
+
+  function save(change: Omit<QualificationScore, 'tournamentId'>) {
+    const own = card()
+    if (!own) return
+    const arrows = Object.values((change.arrows ?? {}) as Record<string, string>)
+    const what = arrows.length
+      ? arrows.map((arrow) => printOf(arrow) || '—').join(' ')
+      : (change.score ?? t('zedazire.scoring.confirmed', 'Confirmed'))
+    const label = `${own.place} ${own.label} · ${t('results.grid.serieShort', { n: change.distance }, 'S{n}')} ${what}`
+    const whole = { tournamentId, ...change }
+    const take = () => {
+      const { list } = state
+      if (list?.type !== 'qualification') return
+      const contexts = (list.contexts as QualificationContext[]).map((card) => withChange(card, whole))
+      state.list = { ...list, contexts }
+    }
+    const answer = saveService.save('zedazire', 'writeQualificationScore', [whole], { label, onStored: take })
+    // A refusal stands on the card; by then, there may be news of others too.
+    answer.catch(refresh)
+    draw()
+  }
+
+  const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
+  const named = ({ teamEvent, eventCode, pairBase }: MatchDuel) => ({ tournamentId, teamEvent, eventCode, pairBase })
+
+  const columnOf = (distance: Distance, kind: 'Score' | 'Gold' | 'Xnine'): ScoreColumn => `QuD${distance}${kind}`
+
+  return {
+    ...competition,
+    place: () => place,
+    entry,
+    typed,
+    cards,
+    card,
+    scanner: () => scanner,
+    isUnanswered: () => isUnanswered,
+    scans: () => readScans(tournamentId),
+    isCopied: () => isCopied,
+    setCopied() {
+      isCopied = true
+      draw()
+    },
+    mayLock: () => competition.may(tournamentOperations.setLock),
+    mayScore: () => competition.may(zedazireOperations.writeQualificationScore),
+    savesOf: (id: number) =>
+      savesOf(saveService, tournamentId).filter(({ args: [change] }) => change.qualificationId === id),
+
+    async openTab(tab: Tab) {
+      place.tab = tab
+      scanner = 'idle'
+      isCopied = false
+      await load()
+    },
+    showList,
+    retry: load,
+
+    setScanner(next: ScannerState) {
+      scanner = next
+      draw()
+    },
+
+    /** Opens what a code names. Without a network, the code waits among the recent ones. */
+    async openCode(text: string) {
+      const named = readAccessAddress(text)
+      if (named && named !== tournamentId) {
+        location.hash = `#/zedazire?tournamentId=${named}`
+        return
+      }
+      const scan: ScanResult = parseScanPayload(text)
+      const { tournamentCode, contextType, filter, distance } = scan
+      if (tournamentCode && !isSameCode(tournamentCode, state.tournament.ToCode)) {
+        const message = t(
+          'zedazire.scan.otherCompetition',
+          { code: tournamentCode },
+          'This code belongs to another competition: {code}.',
+        )
+        toastService.error(message)
+        return
+      }
+      keepScan(tournamentId, { text: scan.rawValue, waits: true })
+      if (!(await showList(contextType, filter, distance))) return
+      keepScan(tournamentId, { text: scan.rawValue, waits: false })
+      // For the match for gold, number 0, all matches of its event are answered.
+      const pairBase = matchPairBase(filter.matchNo ?? 0)
+      if (contextType === 'match') place.duel = duels().find((duel) => duel.pairBase === pairBase)?.id
+      draw()
+    },
+
+    async search(search: string) {
+      Object.assign(place, { type: place.type === 'match' ? 'match' : 'entry', filter: { search } })
+      await load()
+    },
+
+    openCard(id: number) {
+      const own = cards().find(({ qualificationId }) => qualificationId === id)
+      if (!own) return
+      // Whoever turns to a neighbour stays at the same end.
+      if (!place.card) Object.assign(place, firstOpen([own]))
+      place.card = id
+      draw()
+    },
+    /** Leads back to where the card was chosen. */
+    async closeCard() {
+      place.card = undefined
+      if (isOneTarget(cards())) await showList(place.filter.targetNo ? 'target' : 'entry')
+      else draw()
+    },
+    turn(change: Partial<Pick<Place, 'distance' | 'end' | 'view' | 'duel'>>) {
+      Object.assign(place, change)
+      draw()
+    },
+
+    /** Enters an arrow by its place on the card, from 1. It goes out at once. */
+    enterArrow(number: number, letter: string) {
+      const own = card()
+      if (!own) return
+      const { distance, arrowString } = distanceOf(own, place.distance)
+      const was = { arrows: { [number]: arrowString[number - 1]?.trim() ?? '' } }
+      save({ qualificationId: own.qualificationId, distance, arrows: { [number]: letter }, confirm: false, was })
+    },
+
+    isOpenDuel: ({ id }: MatchDuel) => id === place.duel,
+    openDuel: () => duels().find(({ id }) => id === place.duel),
+    async showMatch(duel: MatchDuel) {
+      const { eventCode, teamEvent, pairBase: matchNo } = duel
+      await showList('match', { eventCode, teamEvent, matchNo })
+      place.duel = duel.id
+      draw()
+    },
+
+    /** The event of a match, to score it. */
+    readMatch: (duel: MatchDuel) => inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer'),
+
+    confirmMatch(duel: MatchDuel) {
+      saveService.save('zedazire', 'confirmMatch', [named(duel)], {
+        label: `${duel.participantLabels.join(' – ')} · ${t('zedazire.scoring.confirmMatch', 'Confirm match')}`,
+        onStored() {
+          toastService.success(t('zedazire.scoring.matchConfirmed', 'Match confirmed'))
+          refresh()
+        },
+      })
+    },
+
+    /** Sends the winner on, and says whether anybody moved. */
+    async advance(duel: MatchDuel) {
+      await saveService.whenIdle()
+      const { propagation } = await inTime(zedazire.advancePhase(named(duel)), PATIENCE_MILLISECONDS, 'No answer')
+      const hasMoved = 'updates' in propagation && propagation.updates.some(({ updated }) => updated)
+      if (hasMoved) toastService.success(t('zedazire.scoring.phaseAdvanced', 'Winner advanced to next round'))
+      else toastService.info(t('zedazire.scoring.notAdvanced', 'Nobody had to move: the next round is up to date.'))
+      await refresh()
+    },
+
+    columnOf,
+    /** Saves the numbers that were typed for the open distance, which then counts as confirmed. */
+    saveTotal() {
+      const own = card()
+      if (!own) return
+      const { distance, score, gold, xnine } = distanceOf(own, place.distance)
+      const numbers = typed.of(own.qualificationId)
+      const read = (kind: 'Score' | 'Gold' | 'Xnine') => {
+        const number = numbers[columnOf(distance, kind)]
+        return number && { value: Number(number.text), was: number.was }
+      }
+      const [points, golds, xnines] = [read('Score'), read('Gold'), read('Xnine')]
+      save({
+        ...{ qualificationId: own.qualificationId, distance, score: points?.value ?? score, confirm: true },
+        ...(golds && { gold: golds.value }),
+        ...(xnines && { xnine: xnines.value }),
+        was: { score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
+      })
+      typed.drop(own.qualificationId, [
+        columnOf(distance, 'Score'),
+        columnOf(distance, 'Gold'),
+        columnOf(distance, 'Xnine'),
+      ])
+    },
+
+    /** Marks a complete distance as confirmed, as it is shown here. */
+    confirm() {
+      const own = card()
+      if (!own) return
+      const shown = distanceOf(own, place.distance)
+      const { distance, arrowString, ends, arrowsPerEnd, score } = shown
+      const arrows = placeArrows(arrowString, ends * arrowsPerEnd)
+      const was = { arrows, ...(isTotal(shown) && { typedScore: score }) }
+      save({ qualificationId: own.qualificationId, distance, confirm: true, was })
+    },
+
+    /** Goes to the next archer of the target who lacks an arrow of this end, then to the next end. */
+    next() {
+      const all = cards()
+      const at = all.findIndex(({ qualificationId }) => qualificationId === place.card)
+      const inTurn = [...all.slice(at + 1), ...all.slice(0, at + 1)]
+      const distances = inTurn.map((card) => ({ id: card.qualificationId, own: distanceOf(card, place.distance) }))
+      const open = distances.flatMap(({ id, own }) => {
+        const end = openEnd(own)
+        return end === undefined ? [] : [{ card: id, end }]
+      })
+      const first = open.find(({ end }) => end <= place.end) ?? open.sort((a, b) => a.end - b.end)[0]
+      if (first) Object.assign(place, first)
+      draw()
+    },
+  }
+}
+export type ZedazireViewModel = NonNullable<Awaited<ReturnType<typeof createZedazireViewModel>>>
