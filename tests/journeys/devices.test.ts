@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
+import { qrCodesIn } from '../support/pdf-codes'
 import { createScorekeeper } from '../support/scorekeeper'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -51,6 +52,19 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await panel.getByRole('button', { name: 'Import pending scores' }).click()
       await page.getByText('Ends imported: 1.').waitFor()
 
+      await page.keyboard.press('Escape')
+      await page.getByRole('button', { name: 'Provisioning…' }).click()
+      const provisioning = page.getByRole('dialog', { name: 'Provisioning' })
+      await provisioning.getByRole('textbox', { name: 'Server URL' }).fill('http://field.example/')
+      await provisioning.getByRole('textbox', { name: 'Access PIN' }).fill('1234')
+      await provisioning.getByRole('button', { name: 'Save' }).click()
+      await page.locator('.devices-code svg').nth(1).waitFor()
+      const [setUp, connection] = await qrCodesIn(await page.locator('.devices-codes').screenshot())
+      expect(JSON.parse(connection!)).toEqual({ u: 'http://field.example/', c: 'TEST1|1234' })
+      expect(JSON.parse(setUp!)).toMatchObject({ askTotals: 0 })
+      await page.keyboard.press('Escape')
+
+      await page.getByRole('button', { name: 'Import & ranking…' }).first().click()
       tablet.isOnline = false
       tablet.enter({ ...end, end: 2, arrows: 'KKKJJJ' })
       await panel.getByRole('textbox', { name: 'Recover a device offline' }).fill(tablet.codeText(1))

@@ -30,3 +30,9 @@ export async function codesOn(content: readonly Block[]): Promise<string[]> {
   const found = await readBarcodes(page as ImageData, { formats: ['Code39', 'QRCode'], maxNumberOfSymbols: 50 })
   return found.map(({ text }) => text).sort()
 }
+
+/** The QR codes in a picture of a page. */
+export async function qrCodesIn(picture: Uint8Array): Promise<string[]> {
+  const found = await readBarcodes(picture, { formats: ['QRCode'] })
+  return found.map(({ text }) => text).sort()
+}

@@ -49,6 +49,19 @@ test('keeps the focus inside while open, and gives it back', () => {
   expect(document.activeElement!.id).toBe('opener')
 })
 
+test('hears its keys also when the focused button was disabled', () => {
+  const [below, above] = [dialog(), dialog()]
+  below.open()
+  above.open()
+  ;(document.activeElement as HTMLElement).blur()
+  key('Tab')
+  expect(document.activeElement!.className).toBe('first')
+  ;(document.activeElement as HTMLElement).blur()
+  key('Escape')
+  expect([below, above].map(({ isOpen }) => isOpen)).toEqual([true, false])
+  below.close()
+})
+
 test('goes with its screen, unless it is kept open', () => {
   const [plain, ofScreen] = [dialog(), dialog({ isOfScreen: true })]
   const kept = dialog({ isOfScreen: true, onBeforeClose: () => false })

@@ -100,7 +100,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     const focusable = focusableIn(modal)
     const [first = dialog(), last = dialog()] = [focusable[0], focusable.at(-1)]
     const [edge, next] = event.shiftKey ? [first, last] : [last, first]
-    if (focusable.length && document.activeElement !== edge) return
+    if (focusable.length && modal.contains(document.activeElement) && document.activeElement !== edge) return
     event.preventDefault()
     next.focus()
   }
@@ -115,13 +115,19 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     },
     listeners,
   )
-  modal.addEventListener(
+  function onKey(event: KeyboardEvent) {
+    if (event.key === 'Tab') keepFocusInside(event)
+    if (event.key !== 'Escape' || !closeOnEscape) return
+    event.preventDefault()
+    close('escape')
+  }
+  modal.addEventListener('keydown', onKey, listeners)
+  document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key === 'Tab') keepFocusInside(event)
-      if (event.key !== 'Escape' || !closeOnEscape) return
-      event.preventDefault()
-      close('escape')
+      // A button that was pressed and is disabled since then leaves the focus nowhere.
+      const isLost = event.target === document.body && !event.defaultPrevented
+      if (isLost && [...open].at(-1) === modal) onKey(event)
     },
     listeners,
   )
