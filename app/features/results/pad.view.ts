@@ -182,7 +182,13 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
         : html`<p class="mw-muted">${t('results.pad.nobody', 'Nobody shoots in this session yet.')}</p>`,
     )
     show('pad-bar', renderBar(archer))
-    show('card', archer ? renderCard(vm, archer, gridOf(archer)) : html``)
+    show(
+      'card',
+      html`
+        ${!vm.mayWrite && html`<p class="mw-muted">${t('results.pad.readOnly', 'You can see the scores, but not change them.')}</p>`}
+        ${vm.mayWrite && vm.isReadOnly() && html`<p class="mw-muted">${t('locks.toggle.lockedReadOnly', 'Locked - read only')}</p>`}
+        ${archer && renderCard(vm, archer, gridOf(archer))}`,
+    )
   }
 
   function drawPicker() {
@@ -227,7 +233,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const archer = vm.current()
     pad.classList.toggle('is-empty', !archer)
     const grid = gridOf(archer)
-    const spot = `${state.spot.archer} ${state.spot.distance} ${padSettings.mode}`
+    const isClosed = grid.cells.every(({ disabled }) => disabled)
+    const spot = [state.spot.archer, state.spot.distance, padSettings.mode, grid.cells.length, isClosed].join(' ')
     if (spot !== begun) begin(grid)
     begun = spot
     show('badge', html`${archer ? targetLabel(archer) : '--'}`)
@@ -285,7 +292,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     focus()
   })
   on(pad, 'click', '[data-role=next]', () => {
-    vm.next()
+    // What cannot be right says so.
+    if (!vm.next()) scores.settle()
     focus()
   })
   on(pad, 'click', '[data-role=irm]', async () => {
@@ -295,5 +303,13 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     focus()
   })
 
-  return { draw, focus }
+  return {
+    draw,
+    focus,
+    /** Types a key that nothing else has taken. */
+    takeKey(event: KeyboardEvent) {
+      focus()
+      document.activeElement?.closest('[data-scores]')?.dispatchEvent(new KeyboardEvent(event.type, event))
+    },
+  }
 }

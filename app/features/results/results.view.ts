@@ -10,7 +10,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindPad, renderPad } from './pad.view'
 import { bindPlacement } from './pad-placement'
 import { printCards, printedResults } from './printed-results'
@@ -62,6 +62,7 @@ export function render(vm: ResultsViewModel | null, { i18n }: Pick<ScreenContext
         <h1 class="mw-page__title">${t('results.screen.title', 'Results')}</h1>
         ${lockToggleMarkup(lock)}
       </header>
+      ${lockNotice(lock)}
       <nav class="results-timeline" data-role="timeline" data-behind-pad aria-label="${t('results.timeline.ariaLabel', 'Results navigation timeline')}"></nav>
       <div class="results-panes mw-fill">
         <section class="mw-card mw-card--flush results-ranking" data-behind-pad aria-labelledby="results-ranking">
@@ -82,6 +83,9 @@ export function render(vm: ResultsViewModel | null, { i18n }: Pick<ScreenContext
       <button class="mw-btn mw-btn--primary results-open" type="button" data-role="open-pad" data-behind-pad aria-haspopup="dialog" aria-expanded="false" title="${t('results.actions.scoreArcher', 'Score this archer')}"></button>
     </div>`
 }
+
+/** What does something of its own with digits and letters. */
+const TAKES_KEYS = '[data-scores], select, textarea, input:not([type=checkbox])'
 
 /** Who was typing on the screen before, which may be opened anew at any time. */
 let former: ResultsViewModel | undefined
@@ -144,6 +148,13 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
     drawRanking()
   })
   whileShown(screen, window, 'mw:locks-changed', draw)
+  // Whoever has clicked or tabbed elsewhere types on.
+  whileShown<KeyboardEvent>(screen, document, 'keydown', (event) => {
+    const target = event.target as HTMLElement
+    const isFree = target === document.body || (container.contains(target) && !target.closest(TAKES_KEYS))
+    const isArrow = /^[\dxm]$/i.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey
+    if (isFree && isArrow) pad.takeKey(event)
+  })
   // Before the page asks its saves whether it may close.
   whileShown(screen, window, 'beforeunload', vm.saveArrows, { capture: true })
   // A phone may never show it again.

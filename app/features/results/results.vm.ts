@@ -7,6 +7,7 @@ import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { createListeners } from '../../core/listeners'
+import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { afterPaint } from '../../core/ui/dom'
 import { keepCurrent } from '../../core/ui/keep-current'
@@ -118,6 +119,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const updateLater = afterPaint(update)
 
   function show({ archers, ties }: Awaited<ReturnType<typeof read>>) {
+    // Somebody may have deleted the competition.
+    if (!archers.length && state.archers.length) return void sendPageEvent('marwen:route-retry')
     book.store(archers)
     state.ties = ties
     updateLater()
