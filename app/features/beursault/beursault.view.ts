@@ -1,5 +1,6 @@
 import './beursault.css'
 import type { BeursaultArcher } from '../../core/engine/beursault/beursault.store'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
@@ -20,7 +21,7 @@ const DIGITS = 2
 /** The zones from the centre outwards. */
 const zonesOf = ({ state: { top } }: BeursaultViewModel) => Array.from({ length: top }, (_, index) => top - index)
 
-function renderFilter({ i18n: { t }, sessions, kept }: BeursaultViewModel): Html {
+function renderFilter({ i18n: { t }, state, kept }: BeursaultViewModel): Html {
   const field = (name: 'from' | 'to', label: string) => html`
     <label class="mw-field">
       <span class="mw-field__label">${label}</span>
@@ -32,10 +33,12 @@ function renderFilter({ i18n: { t }, sessions, kept }: BeursaultViewModel): Html
         <span class="mw-field__label">${t('beursault.session', 'Session')}</span>
         <select class="mw-input" name="session">
           <option value="0">${t('beursault.allSessions', 'All')}</option>
-          ${sessions.map(
-            ({ SesOrder, SesName }) => html`
+          ${state.sessions
+            .filter(({ SesType }) => SesType === 'Q')
+            .map(
+              ({ SesOrder, SesName }) => html`
               <option value="${SesOrder}" ${SesOrder === kept.session && html`selected`}>${SesName ? `${SesOrder} · ${SesName}` : t('beursault.sessionN', { n: SesOrder }, 'Session {n}')}</option>`,
-          )}
+            )}
         </select>
       </label>
       ${field('from', t('beursault.from', 'From target'))}
@@ -47,7 +50,7 @@ export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenConte
   if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
   const { t } = i18n
   const { state } = vm
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed: !vm.mayLock }
+  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed: !vm.may(tournamentOperations.setLock) }
   const title = html`
     <div>
       <p class="mw-eyebrow"><a href="#/results">${t('beursault.eyebrow', 'Scores')}</a></p>
@@ -97,7 +100,7 @@ export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenConte
 
 export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
   if (!vm?.state.isBeursault) return
-  const { i18n, state, entry, kept } = vm
+  const { i18n, entry, kept } = vm
   const { t } = i18n
   const zones = zonesOf(vm)
   const zoneLabel = (n: number) => t('beursault.zone', { n }, '{n} pts')
@@ -117,7 +120,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
   const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf) })
 
   function renderState({ id, consistent }: BeursaultArcher, isValid: boolean): Html {
-    if (state.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
+    if (vm!.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
     if (!kept.drafts.has(id)) {
       return html`${!consistent && html`<span class="beursault-wrong">${t('beursault.inconsistent', 'Totals do not add up: enter the counts again')}</span>`}`
     }

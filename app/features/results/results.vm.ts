@@ -86,6 +86,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   book.store(first.archers)
   const archers = book.rows()
   const state = {
+    tournament,
     archers,
     course: courseOf(archers),
     ties: first.ties,
