@@ -176,6 +176,15 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
 
 /** Shows one archer, registered or not, with all sessions of the competition. */
 export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void) {
+  if (!archerCode.trim()) {
+    const { t } = vm.i18n
+    return vm.toastService.info(
+      t(
+        'registrations.noLicenceNumber',
+        'Archers without a licence number are changed together with others, in the participants tools.',
+      ),
+    )
+  }
   openArcherCard(vm, await vm.registrationService.getArcher(vm.tournamentId, archerCode), onClose)
 }
 

@@ -238,7 +238,7 @@ export function createParticipantsStore(db: Database) {
       db.query<CheckedRegistration>(
         `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete,
            COALESCE(CoCode, '') AS CoCode, QuSession, QuTarget, QuLetter
-         FROM ${WITH_CLUB} JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND TRIM(EnCode) <> ''`,
+         FROM ${WITH_CLUB} JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?`,
         [tournamentId],
       ),
   }

@@ -33,6 +33,9 @@ test('whoever is doubled, incomplete or misplaced is named, archers alone', () =
     row(5, 3, { EnCode: '4D', QuTarget: 7 }),
     row(6, 3, { EnCode: '5E', QuTarget: 7, QuLetter: 'a' }),
     row(7, 3, { EnCode: '6F', QuTarget: 7, EnAthlete: 0, EnDivision: '' }),
+    // Two who have no licence are two.
+    row(8, 3, { EnCode: '' }),
+    row(9, 3, { EnCode: ' ' }),
   ]
   const { finals, ...found } = checkRegistrations(rows)
   const ids = Object.values(found).map((group) => group.flat().map(({ EnId }) => EnId))

@@ -10,6 +10,9 @@ export type CheckedRegistration = Pick<
   | ('EnAthlete' | 'QuSession' | 'QuTarget' | 'QuLetter')
 > & { CoCode: string }
 
+/** Who has no licence is known by his registration alone. */
+const archerOf = ({ EnCode, EnId }: CheckedRegistration) => EnCode.trim() || EnId
+
 const groupsBy = (rows: readonly CheckedRegistration[], valuesOf: (row: CheckedRegistration) => unknown[]) =>
   [...groupBy(rows, (row) => folded(valuesOf(row).join('|'))).values()].filter(({ length }) => length > 1)
 
@@ -25,13 +28,13 @@ function finalsChanges(group: readonly CheckedRegistration[]) {
 /** What is wrong with the registrations of a competition, each with those whom it concerns. */
 export function checkRegistrations(rows: readonly CheckedRegistration[]) {
   const archers = rows.filter(({ EnAthlete }) => EnAthlete === 1)
-  const shoots = groupsBy(archers, ({ EnCode, EnDivision, EnClass }) => [EnCode, EnDivision, EnClass])
+  const shoots = groupsBy(archers, (row) => [archerOf(row), row.EnDivision, row.EnClass])
   const placed = archers.filter(({ QuTarget, QuLetter }) => QuTarget > 0 && QuLetter.trim())
   return {
     /** The changes that mend who takes part in the individual finals. */
     finals: shoots.flatMap(finalsChanges),
     /** Archers who are in one session more than once. */
-    doubled: groupsBy(archers, ({ EnCode, QuSession }) => [EnCode, QuSession]),
+    doubled: groupsBy(archers, (row) => [archerOf(row), row.QuSession]),
     incomplete: archers.filter(({ EnDivision, EnAgeClass, EnClass }) =>
       [EnDivision, EnAgeClass, EnClass].some((code) => !code.trim()),
     ),

@@ -100,7 +100,6 @@ export function checksView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('participants.checks.what', 'To check'),
             value: ({ check }) => labels[check],
             width: 9,
-            onPhone: 'beside-name',
           },
           {
             id: 'entered',
