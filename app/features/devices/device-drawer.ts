@@ -10,6 +10,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { WatchedDevice } from './device-states'
 import { batteryText, progressText, statusPill, timeText, warningText } from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
+import { scanDevice } from './scan-device'
 
 const GROUPS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 
@@ -45,7 +46,17 @@ function openAssignment(vm: DevicesViewModel, { target, device }: { target: numb
           required: !device,
           attributes: html`maxlength="4" autocapitalize="characters" placeholder="${t('devices.drawer.deviceCodePlaceholder', 'e.g. 7HXQ')}"`,
         },
-      )}`,
+      )}
+      <button class="mw-btn mw-btn--secondary" type="button" data-role="scan">${t('devices.drawer.scan', 'Scan a device')}</button>`,
+    listen(dialog) {
+      on(dialog, 'click', '[data-role=scan]', async () => {
+        const code = await scanDevice(i18n)
+        if (!code) return
+        const field = dialog.querySelector<HTMLInputElement>('[name=deviceCode]')!
+        field.value = code
+        field.dispatchEvent(new Event('input', { bubbles: true }))
+      })
+    },
     saveLabel: device
       ? t('devices.drawer.confirmReassign', 'Confirm')
       : t('devices.drawer.confirmAssign', 'Assign to this target'),

@@ -1,12 +1,11 @@
 import type { Translator } from '../../core/i18n/i18n'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { renderCameras } from '../../core/ui/scanner/camera-choice'
 import { createCameraScanner, type ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { loadCodeReader } from '../../core/ui/scanner/code-reader'
 import { parseScanPayload } from './scan-payload'
 import type { ZedazireViewModel } from './zedazire.vm'
-
-const LONGEST_LABEL = 24
 
 function stateText(state: ScannerState, { t }: Translator): string {
   const texts: Record<ScannerState, string> = {
@@ -110,7 +109,6 @@ export function bindScan(panel: HTMLElement, vm: ZedazireViewModel) {
       }
       if (!isShown) return
       const state = vm.scanner()
-      const cameras = scanner.cameras()
       const mayRetry = state === 'blocked' || state === 'noReader'
       panel.dataset.scanner = state
       redraw(
@@ -118,17 +116,7 @@ export function bindScan(panel: HTMLElement, vm: ZedazireViewModel) {
         html`
           <p role="status">${stateText(state, i18n)}</p>
           ${mayRetry && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="open-camera">${i18n.t('common.retry', 'Retry')}</button>`}
-          ${
-            cameras.length > 1 &&
-            html`
-              <div class="mw-row">
-                ${cameras.map(({ deviceId, label }, index) => {
-                  const name = label || i18n.t('zedazire.scan.camera', { n: index + 1 }, 'Camera {n}')
-                  const short = name.length > LONGEST_LABEL ? `${name.slice(0, LONGEST_LABEL - 2)}…` : name
-                  return html`<button class="mw-chip" type="button" data-camera="${deviceId}" aria-pressed="${String(deviceId === scanner.current())}">${short}</button>`
-                })}
-              </div>`
-          }`,
+          ${renderCameras(scanner, i18n)}`,
       )
       redraw(find(panel, 'recent'), renderRecent(vm))
     },
