@@ -37,7 +37,7 @@ function renderGroup(vm: LeagueViewModel, { label, rows }: { label: string; rows
               <th scope="col" class="mw-num">${t('league.table.rank', 'Rank')}</th>
               <th scope="col">${t('league.table.team', 'Team')}</th>
               ${stages.map(({ label }) => html`<th scope="col" class="mw-num">${label}</th>`)}
-              <th scope="col" class="mw-num">${t('league.table.total', 'Total')}</th>
+              <th scope="col" class="mw-num league-total">${t('league.table.total', 'Total')}</th>
             </tr>
           </thead>
           <tbody>
@@ -47,7 +47,7 @@ function renderGroup(vm: LeagueViewModel, { label, rows }: { label: string; rows
                   <td class="mw-num">${rank || '-'}</td>
                   <th scope="row">${teamName || '-'} <span class="mw-muted">${coCode}</span></th>
                   ${stages.map(({ order }) => html`<td class="mw-num">${points[order]?.total ?? 0}</td>`)}
-                  <td class="mw-num"><strong>${total}</strong></td>
+                  <td class="mw-num league-total"><strong>${total}</strong></td>
                 </tr>`,
             )}
           </tbody>

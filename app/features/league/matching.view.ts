@@ -14,9 +14,12 @@ interface LegTeam {
   categoryKey: string
   qualRank: number
   points?: number
+  /** The team of the league that gets them. */
+  masterName?: string
 }
 
-function renderTeam(vm: LeagueViewModel, { mappingKey, name, coCode, categoryKey, qualRank, points }: LegTeam): Html {
+function renderTeam(vm: LeagueViewModel, team: LegTeam): Html {
+  const { mappingKey, name, coCode, categoryKey, qualRank, points, masterName } = team
   const { t } = vm.i18n
   const { teams, settings } = vm.state.league
   const chosen = Number(settings.manualMappings[mappingKey]) || 0
@@ -36,7 +39,7 @@ function renderTeam(vm: LeagueViewModel, { mappingKey, name, coCode, categoryKey
           : html`<span class="mw-num">${t('league.report.points', { points }, '{points} pts')}</span>`
       }
       <select class="mw-input league-match" name="match" data-mapping="${mappingKey}" aria-label="${t('league.matching.mapToMasterTeamFor', { team: name }, 'Map {team} to master team')}">
-        <option value="0">${t('league.matching.automatic', 'By club code')}</option>
+        <option value="0">${[t('league.matching.automatic', 'By club code'), !chosen && masterName].filter(Boolean).join(' · ')}</option>
         <optgroup label="${t('league.matching.sameCategoryFirst', 'Same category')}">${teams.filter(isSame).map(option)}</optgroup>
         <optgroup label="${t('league.matching.showAllMasterEntries', 'All master entries')}">${teams.filter((team) => !isSame(team)).map(option)}</optgroup>
       </select>
@@ -59,7 +62,7 @@ function renderLeg(vm: LeagueViewModel, { order, label, matched, unmatched, writ
       </header>
       <ul class="mw-list">
         ${unmatched.map((team) => renderTeam(vm, { ...team, name: team.teamName }))}
-        ${matched.map((team) => renderTeam(vm, { ...team, name: team.legTeamName, points: team.qualPoints + team.bracketPoints }))}
+        ${matched.map((team) => renderTeam(vm, { ...team, name: team.legTeamName, points: team.qualPoints + team.bracketPoints, masterName: team.teamName }))}
       </ul>
     </section>`
 }

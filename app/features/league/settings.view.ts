@@ -5,6 +5,7 @@ import removeIcon from 'lucide-static/icons/x.svg?raw'
 import { leagueOperations } from '../../core/engine/league/league.operations'
 import {
   type CategoryGrids,
+  type GridEntry,
   LEAGUE_MAX_STAGES,
   type LeagueStage,
   TIE_BREAK_CRITERIA,
@@ -124,7 +125,7 @@ function renderCriteria(vm: LeagueViewModel): Html {
       ${
         chosen.length < MOST_CRITERIA &&
         html`
-          <select class="mw-input league-criterion" name="criterion" aria-label="${t('league.tieBreak.addCriterion', 'Add a criterion')}">
+          <select class="mw-input league-criterion" name="criterion" data-key="after-${chosen.length}" aria-label="${t('league.tieBreak.addCriterion', 'Add a criterion')}">
             <option value="">${t('league.tieBreak.selectPlaceholder', 'Select a criterion...')}</option>
             ${others.map((criterion) => html`<option value="${criterion}">${criterionText(criterion, vm.i18n)}</option>`)}
           </select>`
@@ -166,6 +167,7 @@ export function renderSettings(vm: LeagueViewModel): Html {
           </div>
         </header>
         ${!codes.length && html`<p class="mw-muted">${t('league.empty.categories', 'No category configured yet.')}</p>`}
+        ${codes.length > 0 && html`<p class="mw-muted">${t('league.categories.hint', 'Several points in one field, typed or pasted, fill the ranks from there on: 10 8 6 5.')}</p>`}
         ${codes.map((code) => renderCategory(vm, code))}
       </section>
       ${renderCriteria(vm)}
@@ -175,6 +177,8 @@ export function renderSettings(vm: LeagueViewModel): Html {
       </div>
     </fieldset>`
 }
+
+const nextRank = (grid: readonly GridEntry[]): GridEntry => ({ rank: (grid.at(-1)?.rank ?? 0) + 1, points: 0 })
 
 const wholeIn = (text: string) => Math.trunc(Number(text)) || 0
 
@@ -225,7 +229,9 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
       field.value = ''
       const first = () => [{ rank: 1, points: 0 }]
       changeCategories((categories) => {
-        categories[code] = { qualificationPointsGrid: first(), bracketPointsGrid: first() }
+        // Most leagues give the same points in all categories.
+        const other = Object.values(categories).at(-1)
+        categories[code] = structuredClone(other ?? { qualificationPointsGrid: first(), bracketPointsGrid: first() })
       })
     }
   })
@@ -234,22 +240,35 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
       delete categories[dataset.category!]
     }),
   )
-  on(content, 'click', '[data-role=add-rank]', (button) =>
+  on(content, 'click', '[data-role=add-rank]', (button) => {
     changeCategories((categories) => {
       const grid = gridOf(button, categories)
-      grid.push({ rank: Math.max(0, ...grid.map(({ rank }) => rank)) + 1, points: 0 })
-    }),
-  )
+      grid.push(nextRank(grid))
+    })
+    ;[...button.closest('[data-grid]')!.querySelectorAll<HTMLInputElement>('[name=points]')].at(-1)?.select()
+  })
   on(content, 'click', '[data-role=remove-rank]', (button) =>
     changeCategories((categories) => {
       gridOf(button, categories).pop()
     }),
   )
-  on(content, 'change', '[name=points]', (field) =>
+  /** Takes up the points of a rank; several at once are those of the ranks from there on. */
+  const takePoints = (field: HTMLInputElement, text: string) =>
     changeCategories((categories) => {
-      gridOf(field, categories)[Number(field.dataset.index)]!.points = Math.max(0, wholeIn(field.value))
-    }),
-  )
+      const grid = gridOf(field, categories)
+      for (const [offset, points] of (text.match(/\d+/g) ?? ['0']).entries()) {
+        const index = Number(field.dataset.index) + offset
+        grid[index] = { ...(grid[index] ?? nextRank(grid)), points: Number(points) }
+      }
+    })
+  on(content, 'change', '[name=points]', (field) => takePoints(field, field.value))
+  on(content, 'paste', '[name=points]', (field, event) => {
+    // A field would join the lines of a column to one number.
+    const text = event.clipboardData?.getData('text') ?? ''
+    if (!/\d\D+\d/.test(text)) return
+    event.preventDefault()
+    takePoints(field, text)
+  })
 
   on(content, 'change', '[name=criterion]', ({ value }) => {
     if (value) vm.change({ tieBreakCriteria: [...vm.settings().tieBreakCriteria, value as TieBreakCriterion] })

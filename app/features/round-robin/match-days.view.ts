@@ -31,7 +31,7 @@ function renderDay(vm: RoundRobinViewModel, { days }: MatchDays, index: number):
   return html`
     <fieldset class="pools-day" data-day="${index}">
       <legend><strong>${title}</strong></legend>
-      <div class="mw-row pools-day__start">
+      <div class="mw-row">
         <input class="mw-input" type="date" name="date" value="${date}" aria-label="${t('roundRobin.setup.date', 'Date')}" data-lock-write>
         <input class="mw-input" type="time" name="time" value="${time}" aria-label="${t('roundRobin.setup.start', 'Start')}" data-lock-write>
         ${days.length > 1 && html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="remove-day" aria-label="${t('roundRobin.setup.removeDay', { n: index + 1 }, 'Remove day {n}')}" data-lock-write>${icon(binIcon)}</button>`}

@@ -8,6 +8,8 @@ import { newSetUp, previewGroups, type SetUp, settingsOf } from './set-up'
 
 /** What is typed for one match and not stored yet, as texts. */
 export interface TypedMatch {
+  /** Who meets, for when they no longer do. */
+  teams: string
   ends: [string[], string[]]
   irm: [number, number]
   notes: string

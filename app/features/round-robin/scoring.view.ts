@@ -21,7 +21,11 @@ const MOST_IN_NOTES = 30
 /** What the list of an event is narrowed to; it stays while the screen is left and entered again. */
 const shown = { event: '', round: 0, query: '' }
 
+/** The match that was stored last: its card says so. */
+let saved = ''
+
 const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
+const teamsOf = ({ sides }: PoolMatch) => sides.map(nameOf).join(' – ')
 const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
 
 const sidesOf = ({ sides }: PoolMatch) => sides.map(({ matchNo, ends, irm }) => ({ matchNo, ends, irm }))
@@ -45,6 +49,7 @@ function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
   const [one, other] = match.sides
   return (
     vm.typed().get(pairKey(match)) ?? {
+      teams: teamsOf(match),
       ends: [stored(one), stored(other)],
       irm: [one.irm, other.irm],
       notes: one.notes || other.notes,
@@ -107,6 +112,7 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const { t } = vm.i18n
   const typed = typedOf(vm, match)
   const isTyped = vm.typed().has(pairKey(match))
+  const isSaved = !isTyped && saved === pairKey(match)
   const note = html`
     <label class="mw-field">
       <span class="mw-visually-hidden">${t('roundRobin.scoring.note', 'Note')}</span>
@@ -121,7 +127,11 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
     ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
     ${
       vm.may(roundRobinOperations.saveMatchScore) &&
-      html`<button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${typed.isSent && html`aria-busy="true"`} ${(!isTyped || typed.isSent) && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>`
+      html`
+        <div class="mw-row">
+          <button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${typed.isSent && html`aria-busy="true"`} ${(!isTyped || typed.isSent) && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>
+          <span class="mw-muted" role="status">${isSaved && t('roundRobin.scoring.scoreSaved', 'Score saved.')}</span>
+        </div>`
     }`
 }
 
@@ -144,6 +154,22 @@ function renderRound(vm: RoundRobinViewModel, round: number, matches: readonly P
     <div class="mw-grid pools-matches">${matches.map((match) => renderMatch(vm, match))}</div>`
 }
 
+/** What was typed for teams that no longer meet, since somebody has drawn the groups anew. */
+function renderGone(vm: RoundRobinViewModel) {
+  const { t } = vm.i18n
+  const pairs = new Set(vm.state.matches!.matches.map(pairKey))
+  return [...vm.typed()]
+    .filter(([key]) => !pairs.has(key))
+    .map(([key, { teams, ends }]) => {
+      const values = ends.map((own) => own.join(' ').trim()).join(' – ')
+      return html`
+        <p class="mw-alert mw-alert--warning" role="alert" data-key="gone-${key}">
+          ${t('roundRobin.scoring.gone', { teams, values }, '{teams}: they no longer meet, since the groups have been drawn anew. Not saved: {values}')}
+          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-drop-typed="${key}">${t('roundRobin.setup.forget', 'Drop them')}</button>
+        </p>`
+    })
+}
+
 /** Each match with its fields: on a phone beside the targets, or in the office. */
 export function renderScoring(vm: RoundRobinViewModel): Html {
   const { t } = vm.i18n
@@ -153,12 +179,13 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
   }
   const rounds = roundsOf(matches)
   const round = shownRound(vm)
-  const next = round && rounds[rounds.indexOf(round) + 1]
+  const next = round ? rounds[rounds.indexOf(round) + 1] : undefined
   const isMeant = searchFor(shown.query)
   const textOf = ({ sides }: PoolMatch) =>
     normalizeSearchText(sides.map(({ teamName, teamCode, target }) => `${teamName} ${teamCode} ${target}`).join(' '))
   const found = matches.matches.filter((match) => (!round || match.round === round) && isMeant(textOf(match)))
   return html`
+    ${renderGone(vm)}
     <div class="mw-toolbar">
       ${searchField(t('roundRobin.scoring.search', 'Team or target'), shown.query)}
       <select class="mw-input pools-rounds" name="shown-round" aria-label="${t('roundRobin.scoring.rounds', 'Rounds')}">
@@ -178,7 +205,7 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
 }
 
 export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
-  const { i18n, toastService } = vm
+  const { i18n } = vm
   const { t } = i18n
   const matchAround = (element: Element) => {
     const { match: key } = element.closest<HTMLElement>('[data-match]')!.dataset
@@ -194,9 +221,9 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
         value.replace(/\D/g, ''),
       )
     const irm = [...card.querySelectorAll<HTMLSelectElement>('[name=irm]')].map(({ value }) => Number(value))
-    const { was } = typedOf(vm, match)
+    const { was, teams } = typedOf(vm, match)
     const notes = card.querySelector<HTMLInputElement>('[name=notes]')!.value
-    vm.typed().set(pairKey(match), { ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
+    vm.typed().set(pairKey(match), { teams, ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
     redraw(card, renderCard(vm, match))
   }
 
@@ -214,8 +241,9 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       return tell(t('roundRobin.scoring.oneSide', 'Enter the ends of both teams, or a status.'))
     }
     try {
-      await vm.saveMatch(match, score, match.sides.map(nameOf).join(' – '), content)
-      toastService.success(t('roundRobin.scoring.scoreSaved', 'Score saved.'))
+      await vm.saveMatch(match, score, teamsOf(match), content)
+      saved = pairKey(match)
+      vm.draw()
     } catch (error) {
       if (!isCoded(error, 'SCORE_CHANGED')) return tell(failureText(error, i18n))
       const { sides } = error.stored as MatchScore
@@ -243,6 +271,10 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   })
   on(content, 'change', '[name=shown-round]', ({ value }) => {
     shown.round = Number(value)
+    vm.draw()
+  })
+  on(content, 'click', '[data-drop-typed]', ({ dataset }) => {
+    vm.typed().delete(dataset.dropTyped!)
     vm.draw()
   })
   on(content, 'click', '[data-next]', ({ dataset }) => {
