@@ -18,6 +18,13 @@ function linesOf({ ends, arrows, scoringEnds }: CardDistance) {
   return { arrows: isLong ? 3 : arrows, lines: Math.ceil(isLong ? 2 * perGrid : perGrid) }
 }
 
+/** The targets of all lines of a card: the archer begins at his own one and comes round. */
+export function lineTargets(own: number, distance: CardDistance): number[] {
+  const first = Math.max(1, own) + distance.scoringOffset
+  const { lines } = linesOf(distance)
+  return Array.from({ length: 2 * lines }, (_, line) => ((first + line - 1) % distance.ends) + 1)
+}
+
 /** A card for a course of targets, whose lines begin at the archer's own one. */
 export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: CardDistance, set: CardSet) {
   const card = kit(nodes, set.layers)
@@ -61,7 +68,7 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
     ...counted.map((text): [number, string] => [unit, text]),
   ]
   const heading = { size, bold: true, align: 'C', fill: GREY, border: '1' } as const
-  const first = Math.max(1, lane.target) + distance.scoringOffset
+  const targets = lineTargets(lane.target, distance)
 
   for (const part of [0, 1]) {
     const start = x + part * (gridWidth + GAP)
@@ -80,9 +87,9 @@ export function drawFieldCard(nodes: Block[], slot: Slot, lane: Lane, distance: 
       card.cell(edge, grid, width, h, text, heading)
       edge += width
     }
-    for (let line = 1; line <= lines; line++) {
-      const target = ((first + part * lines + line - 2) % distance.ends) + 1
-      card.cell(start, grid + line * h, 0.8 * unit, h, target, { ...heading, layer: 'data', fillLayer: 'tpl' })
+    for (const [line, target] of targets.slice(part * lines, (part + 1) * lines).entries()) {
+      const top = grid + (line + 1) * h
+      card.cell(start, top, 0.8 * unit, h, target, { ...heading, layer: 'data', fillLayer: 'tpl' })
     }
   }
 

@@ -6,6 +6,7 @@ import { textsOf } from '../../../../../tests/support/pdf-text'
 import type { Block } from '../../description'
 import { drawDocument } from '../../library/draw-document'
 import type { PdfOptions, TournamentBundle } from '../../pdf-context'
+import { lineTargets } from './field-card'
 import { archersWithoutCard } from './lanes'
 import { targetLayout } from './page-layouts'
 import { buildScoreCardsDocument } from './score-cards'
@@ -88,6 +89,14 @@ test.each([
   [7, 1, 1, 7],
 ])('writes %i ends of %i arrows in lines of %i', (ends, arrows, lineArrows, lines) => {
   expect(printedLines(ends, arrows)).toEqual({ lineArrows, lines })
+})
+
+test.each([
+  [9, { ends: 12 }, [9, 10, 11, 12, 1, 2, 3, 4, 5, 6, 7, 8]],
+  [3, { ends: 24, scoringEnds: 12, scoringOffset: 12 }, [15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 1, 2]],
+])('begins a course at target %i with %j', (own, course, targets) => {
+  const distance = { number: 1, arrows: 3, scoringEnds: 0, scoringOffset: 0, ...course }
+  expect(lineTargets(own, distance)).toEqual(targets)
 })
 
 const places = (layout: ReturnType<typeof targetLayout>) => layout.slots.map(({ x, y }) => [x, y].map(Math.round))
