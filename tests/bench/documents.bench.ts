@@ -52,14 +52,16 @@ async function drawBare({ content, pageOrientation }: DocumentDescription) {
 describe('score cards', () => {
   const db = useDatabase('sqlite')
   let bundle: TournamentBundle
+  let described: DocumentDescription
+  const describeCards = () => buildScoreCardsDocument(documentContext(bundle, { distances: [1] }))
   beforeEach(async () => {
     bundle = await createBundle(db, { archers: 500 })
+    described = describeCards()
   })
-  const describeCards = () => buildScoreCardsDocument(documentContext(bundle, { distances: [1] }))
 
   benchRatio('500 score cards, against the same lines and texts drawn alone', {
     atMost: 4,
     work: () => drawDocument(describeCards()),
-    baseline: () => drawBare(describeCards()),
+    baseline: () => drawBare(described),
   })
 })

@@ -2,6 +2,7 @@ import pdfMake from 'pdfmake/build/pdfmake'
 import roboto from 'pdfmake/build/vfs_fonts'
 import type { Content, ContentTable, CustomTableLayout, TDocumentDefinitions } from 'pdfmake/interfaces'
 import type { Block, DocumentDescription, PlainShape, TableBlock, TableRules, TextStyle } from '../description'
+import { extendCanvas, type StraightShape } from './canvas'
 import { plainShapes } from './plain-shapes'
 
 pdfMake.addVirtualFileSystem(roboto)
@@ -20,8 +21,29 @@ function inked(color: string): string {
 const inkedText = <Style extends TextStyle>(style: Style): Style =>
   style.color ? { ...style, color: inked(style.color) } : style
 
-const drawn = (shape: PlainShape): PlainShape =>
-  shape.lineColor ? { ...shape, lineColor: inked(shape.lineColor) } : { ...shape }
+const isStraight = (shape: PlainShape): shape is StraightShape =>
+  shape.type === 'line' || (shape.type === 'rect' && !shape.r)
+
+/** Shapes that follow each other in one look are drawn in one go: forms have them by the thousand. */
+function drawingOf(shapes: readonly PlainShape[]): object[] {
+  const drawn: object[] = []
+  let last: { look: string; shapes: StraightShape[] } | undefined
+  for (const shape of shapes) {
+    const { lineWidth, color, dash } = shape
+    const look = { lineWidth, color, dash, lineColor: shape.lineColor && inked(shape.lineColor) }
+    const key = JSON.stringify(look)
+    if (!isStraight(shape)) {
+      last = undefined
+      drawn.push({ ...shape, ...look })
+    } else if (last?.look === key) {
+      last.shapes.push(shape)
+    } else {
+      last = { look: key, shapes: [shape] }
+      drawn.push({ type: 'path', d: last.shapes, ...look })
+    }
+  }
+  return drawn
+}
 
 /** French amounts are grouped by a narrow blank, which the typeface lacks. */
 const printable = (text: string) => text.replaceAll('\u202f', '\u00a0')
@@ -73,7 +95,7 @@ function nodeOf(described: Block): Content {
   if ('stack' in node) return { ...node, stack: node.stack.map(nodeOf) } as Content
   if ('columns' in node) return { ...node, columns: node.columns.map(nodeOf) } as Content
   if ('table' in node) return tableNode(node) as Content
-  if ('canvas' in node) return { ...node, canvas: node.canvas.flatMap(plainShapes).map(drawn) } as Content
+  if ('canvas' in node) return { ...node, canvas: drawingOf(node.canvas.flatMap(plainShapes)) } as Content
   if (!('text' in node)) return node as Content
   const text = { ...node, text: textOf(node.text) }
   // Only as a column does a text keep to a width.
@@ -118,28 +140,7 @@ function definitionOf(description: DocumentDescription): TDocumentDefinitions {
   }
 }
 
-/** PDFKit, on which the engine stands, as far as texts go. */
-interface Canvas {
-  text(text: string, x: number, y: number, options: { characterSpacing?: number; horizontalScaling?: number }): Canvas
-  widthOfString(text: string): number
-}
-
-/**
- * Letters that are pushed together run into each other. They become narrower instead, by as much as the negative spacing
- * takes away; the engine itself passes on the spacing alone.
- */
-async function narrowLetters() {
-  const document = await pdfMake.createPdf({ content: [] }).getStream()
-  const canvas: Canvas = Object.getPrototypeOf(document)
-  const { text: draw } = canvas
-  canvas.text = function (text, x, y, options) {
-    const { characterSpacing = 0 } = options
-    if (characterSpacing >= 0) return draw.call(this, text, x, y, options)
-    const narrowed = 1 + (characterSpacing * [...text].length) / this.widthOfString(text)
-    return draw.call(this, text, x, y, { ...options, characterSpacing: 0, horizontalScaling: 100 * narrowed })
-  }
-}
-const ready = narrowLetters()
+const ready = extendCanvas()
 
 /** The document as a PDF file. `onProgress` hears which part of its pages is drawn, from 0 to 1. */
 export async function drawDocument(
