@@ -91,7 +91,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       .fill('12')
     await page.getByLabel(/^Time/).nth(1).fill('14:30')
     await page.getByLabel(/^Time/).nth(1).press('Tab')
-    await page.getByText('2 matches changed').waitFor()
+    await page.getByText('Matches changed: 2').waitFor()
     await expectAccessible(page)
     await press(page, 'Save')
     await page.getByText('Schedule saved.').waitFor()

@@ -1,5 +1,6 @@
 import { groupBy } from '../../../core/collections'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import { operations } from '../../../core/engine/operations/domains'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { find, on } from '../../../core/ui/dom'
@@ -53,11 +54,11 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
     time: t('finals.schedule.time', 'Time'),
   }
   const field = (role: keyof Moment, attributes: Html) => html`
-    <input class="mw-input" data-moment="${role}" ${attributes} aria-label="${labels[role]}: ${match.label}, ${name}" autocomplete="off" data-lock-write>`
+    <input class="mw-input" data-moment="${role}" ${attributes} aria-label="${labels[role]}: ${match.label}, ${name}" autocomplete="off" ${!vm.may(operations.finals.saveSchedule) && html`disabled`} data-lock-write>`
   return html`
     <tr data-key="${match.key}" data-planned="${match.key}" ${typed && html`class="is-changed"`}>
       <th scope="row">${name}</th>
-      <td data-label="${t('finals.events', 'Events')}">${match.label}</td>
+      <td data-label="${t('finals.schedule.event', 'Event')}">${match.label}</td>
       <td data-label="${labels.target}">
         <span class="finals-target">
           ${field('target', html`inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}"`)}
@@ -87,23 +88,16 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   const changes = draft.typed.size
   return html`
     <section class="mw-card mw-card--flush finals-occupancy">
-      <div class="finals-occupancy__bar">
-        <nav class="mw-row" aria-label="${t('finals.rounds', 'Rounds')}">
-          ${phases.map((each) => {
-            const left = rounds.get(each)!.filter((match) => !isBye(match) && !isPlanned(match)).length
-            return html`
-              <button class="mw-chip" type="button" data-occupied="${each}" ${each === phase && html`aria-current="true"`}>
-                ${resolveFinalsPhaseTitle(each, t)}
-                ${left ? html`<span class="mw-pill" title="${t('finals.schedule.left', 'Without a target, a day or a time')}">${left}</span>` : html`<span aria-label="${t('finals.schedule.planned', 'Planned')}">✓</span>`}
-              </button>`
-          })}
-        </nav>
-        <div class="mw-row">
-          <span role="status">${draft.problem ? html`<span class="mw-field__error">${draft.problem}</span>` : changes > 0 && t('finals.schedule.changes', { n: changes }, '{n} matches changed')}</span>
-          ${changes > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="drop-moments">${t('finals.schedule.drop', 'Drop the changes')}</button>`}
-          <button class="mw-btn mw-btn--primary" type="button" data-role="save-moments" ${!changes && html`disabled`} ${draft.isSaving && html`aria-busy="true"`} data-lock-write>${t('finals.actions.save', 'Save')}</button>
-        </div>
-      </div>
+      <nav class="mw-row finals-occupancy__bar" aria-label="${t('finals.rounds', 'Rounds')}">
+        ${phases.map((each) => {
+          const left = rounds.get(each)!.filter((match) => !isBye(match) && !isPlanned(match)).length
+          return html`
+            <button class="mw-chip" type="button" data-occupied="${each}" ${each === phase && html`aria-current="true"`}>
+              ${resolveFinalsPhaseTitle(each, t)}
+              ${left ? html`<span class="mw-pill" title="${t('finals.schedule.left', 'Without a target, a day or a time')}">${left}</span>` : html`<span aria-label="${t('finals.schedule.planned', 'Planned')}">✓</span>`}
+            </button>`
+        })}
+      </nav>
       <div class="mw-frame mw-frame--cards">
         <table class="mw-table">
           <thead>
@@ -117,6 +111,11 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
           </thead>
           <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, draft.typed.get(match.key)))}</tbody>
         </table>
+      </div>
+      <div class="mw-row finals-occupancy__foot">
+        <span role="status">${draft.problem ? html`<span class="mw-field__error">${draft.problem}</span>` : changes > 0 && t('finals.schedule.changes', { n: changes }, 'Matches changed: {n}')}</span>
+        ${changes > 0 && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="drop-moments">${t('finals.schedule.drop', 'Drop them')}</button>`}
+        <button class="mw-btn mw-btn--primary" type="button" data-role="save-moments" ${!changes && html`disabled`} ${draft.isSaving && html`aria-busy="true"`} data-lock-write>${t('finals.actions.save', 'Save')}</button>
       </div>
     </section>`
 }

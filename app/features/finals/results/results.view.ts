@@ -3,7 +3,7 @@ import { type FinalsState, type Match, matchAt, phaseOf } from '../../../core/en
 import { buildBracket, matchStatus } from '../../../core/engine/finals/bracket-rounds'
 import { displayName } from '../../../core/engine/finals/entrant-names'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
-import { entryOf } from '../../../core/engine/finals/match-entry'
+import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { on } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
@@ -19,6 +19,15 @@ const drafts = new Map<string, PaperResult>()
 const keyOf = (vm: FinalsViewModel, { event }: FinalsState, [{ FinMatchNo }]: Match) =>
   [vm.tournamentId, vm.kind(), event.EvCode, FinMatchNo].join('/')
 
+/** Whether those for whom it was typed still stand in the match. */
+const isAbout = ({ was }: PaperResult, match: Match) =>
+  was.sides.every(({ athlete }, side) => athlete === match[side]!.FinAthlete)
+
+function draftOf(vm: FinalsViewModel, state: FinalsState, match: Match): PaperResult | undefined {
+  const draft = drafts.get(keyOf(vm, state, match))
+  return draft && isAbout(draft, match) ? draft : undefined
+}
+
 function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
   const { t } = vm.i18n
   const [{ FinMatchNo }] = match
@@ -31,14 +40,15 @@ function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Htm
         <span class="finals-paper__name">${names.find(Boolean)}</span><span class="mw-muted">${t('finals.bye', 'bye')}</span>
       </li>`
   }
-  const draft = drafts.get(keyOf(vm, state, match))
+  const draft = draftOf(vm, state, match)
   const typed = draft ?? paperResult(state, match)
   const name = (side: 0 | 1) => html`
     <span class="finals-paper__name ${match[side].FinWinLose === 1 && 'is-winner'}">
       ${match[side].FinWinLose === 1 && html`${icon(checkIcon)}<span class="mw-visually-hidden">${t('finals.bracket.winner', 'Winner')}</span>`}${names[side]}
     </span>`
+  const isFixed = !vm.mayEnterMatches() && html`disabled`
   const score = (side: 0 | 1) => html`
-    <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" data-lock-write>`
+    <input class="mw-input" name="score${side}" ${isFixed} inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" data-lock-write>`
   return html`
     <li data-key="${key}">
       <form class="finals-paper" data-paper="${FinMatchNo}" data-bracket="${state.event.EvCode}" novalidate>
@@ -129,7 +139,7 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
     const state = vm.brackets().get(form.dataset.bracket!)!
     const match = matchAt(state, Number(form.dataset.paper))!
     const key = keyOf(vm, state, match)
-    return { state, match, key, typed: drafts.get(key) ?? paperResult(state, match) }
+    return { state, match, key, typed: draftOf(vm, state, match) ?? paperResult(state, match) }
   }
 
   on(screen, 'click', '[data-kind-of]', ({ dataset }) => {
@@ -153,6 +163,11 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
   on<HTMLFormElement>(screen, 'submit', '[data-paper]', async (form, event) => {
     event.preventDefault()
     const { state, match, key, typed } = opened(form)
+    const focusNext = () => {
+      const forms = [...screen.querySelectorAll<HTMLFormElement>('[data-paper]')]
+      forms[forms.indexOf(form) + 1]?.querySelector('input')?.focus()
+    }
+    if (!draftOf(vm, state, match)) return focusNext()
     const refuse = (problem: string) => {
       drafts.set(key, { ...typed, problem })
       vm.draw()
@@ -169,15 +184,21 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
     const saving = vm.enterMatch(EvCode, FinMatchNo, { ...entry, was: typed.was }, label, form)
     drafts.delete(key)
     vm.draw()
-    const forms = [...screen.querySelectorAll<HTMLFormElement>('[data-paper]')]
-    forms[forms.indexOf(form) + 1]?.querySelector('input')?.focus()
+    focusNext()
     try {
       await saving
     } catch (error) {
       await vm.refresh()
-      // A second try goes over what the user sees by now.
+      if (!form.isConnected) return
       const now = opened(form)
-      drafts.set(now.key, { ...typed, was: entryOf(now.state, now.match), problem: failureText(error, i18n) })
+      if (!isAbout(typed, now.match)) return void vm.toastService.error(failureText(error, i18n))
+      // A second try goes over what the user sees by now.
+      const stored = paperResult(now.state, now.match)
+      const texts = { stored: stored.scores.join('–'), own: typed.scores.join('–') }
+      const problem = isCoded(error, 'SCORE_CHANGED')
+        ? `${t('finals.conflict', texts, 'Somebody else has entered this match meanwhile: {stored}. Yours is {own}.')} ${t('finals.scoring.again', 'Save again to replace it.')}`
+        : failureText(error, i18n)
+      drafts.set(now.key, { ...typed, was: stored.was, problem })
       vm.draw()
     }
   })
