@@ -166,7 +166,8 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
 /** Brings an element to the left edge of what scrolls around it, or into its middle. */
 function scrollTo(element: HTMLElement, around: HTMLElement, isCentred = false) {
   const [own, edge] = [element.getBoundingClientRect(), around.getBoundingClientRect()]
-  around.scrollLeft += own.left - edge.left - (isCentred ? (edge.width - own.width) / 2 : 0)
+  const before = isCentred ? (edge.width - own.width) / 2 : Number.parseFloat(getComputedStyle(around).paddingLeft)
+  around.scrollLeft += own.left - edge.left - before
 }
 
 /** Draws the matches into their rounds, and of them only those in which something has changed. */
