@@ -1,3 +1,4 @@
+import './bracket.css'
 import medalIcon from 'lucide-static/icons/medal.svg?raw'
 import { groupBy } from '../../core/collections'
 import type { FinalsState } from '../../core/engine/finals/bracket'

@@ -82,7 +82,7 @@ function renderOrganisation(vm: FinalsViewModel, detail: BracketDetail): Html {
       ${
         isDrawn &&
         vm.may(vm.operations().reset) &&
-        html`<button class="mw-btn mw-btn--secondary finals-reset" type="button" data-role="reset" data-lock-write>${i18n.t('finals.reset', 'Start over')}</button>`
+        html`<button class="mw-btn mw-btn--secondary" type="button" data-role="reset" data-lock-write>${i18n.t('finals.reset', 'Start over')}</button>`
       }
     </div>`
 }

@@ -49,12 +49,13 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       </span>`
   }
 
-  const [a, b] = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)) || '?')
+  const isOpening = isScored || status === 'ready'
+  const [a, b] = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)))
   return html`
     ${prize && html`<span class="finals-match__prize">${prize.medal && html`<span class="finals-medal is-${prize.medal}">${icon(medalIcon)}</span>`}${prize.text}</span>`}
     <button class="finals-match is-${status}" type="button" data-match="${match[0].FinMatchNo}" data-bracket="${state.event.EvCode}"
-      ${!isScored && status !== 'ready' && html`disabled`}>
-      <span class="mw-visually-hidden">${t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}')}</span>
+      ${!isOpening && html`disabled`}>
+      ${isOpening && html`<span class="mw-visually-hidden">${t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}')}</span>`}
       ${match.map(renderSide)}
       ${status === 'ready' && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
       ${status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`}

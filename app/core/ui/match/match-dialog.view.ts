@@ -134,7 +134,7 @@ export function renderCard(shown: ShownMatch, grid: MatchCells): Html {
   const columns = draft.mode === 'totals' ? 1 : arrows > 3 ? Math.ceil(arrows / 2) : arrows
   const isOver = grid.cells.some(({ state }) => state === 'wrong')
   return html`
-    <div class="match-ends" style="--columns: ${columns}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
+    <div class="match-ends ${isReadOnly && 'is-fixed'}" style="--columns: ${columns}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
       ${rows.map((end) => renderEnd(shown, grid, end))}
     </div>
     ${
