@@ -43,15 +43,6 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
     {
       title: t('tournament.exports.federation', 'For the federation'),
       exports: [
-        {
-          id: 'ffta',
-          label: t('tournament.exports.ffta', 'FFTA results file (TXT)'),
-          detail: t(
-            'tournament.exports.fftaDetail',
-            'Rankings and scores in the federation format, once the finals are over.',
-          ),
-          address: '/results?action=export-ffta',
-        },
         ...(vm.may(tournamentFileOperations.exportIanseoTournament) ? [ianseo] : []),
         {
           id: 'final-report',
@@ -108,23 +99,11 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
   ].filter(({ exports }) => exports.length)
   if (!groups.length) return null
 
-  function tile(): Tile {
-    if (hasScreen('/results')) {
-      return {
-        lines: [
-          t('tournament.tile.exports.formats', 'CSV, TXT, FFTA results file'),
-          t('tournament.tile.exports.detail', 'Ianseo export and schedule PDF'),
-        ],
-        status: t('tournament.tile.exports.status', 'FFTA file after the finals'),
-        tone: 'idle',
-      }
-    }
-    return {
-      lines: [ianseo.label, ianseo.detail],
-      status: t('tournament.tile.exports.always', 'Ready at any time'),
-      tone: 'idle',
-    }
-  }
+  const tile = (): Tile => ({
+    lines: [ianseo.label, ianseo.detail],
+    status: t('tournament.tile.exports.always', 'Ready at any time'),
+    tone: 'idle',
+  })
 
   function renderRow({ id, label, detail, address }: Export): Html {
     const run = t('tournament.exports.run', 'Export')
@@ -148,10 +127,10 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
     id: 'exports',
     icon: exportIcon,
     title: t('tournament.view.exports', 'Exports'),
-    help: t('tournament.help.exports', 'FFTA results file, Ianseo export, participants list and schedule.'),
+    help: t('tournament.help.exports', 'Ianseo export, participants list and schedule.'),
     tile,
     render: () => html`
-      ${hasScreen('/results') && html`<p class="mw-muted">${t('tournament.exports.intro', 'Each export uses the tournament as it is now. The FFTA results file is made once the finals are over.')}</p>`}
+      <p class="mw-muted">${t('tournament.exports.intro', 'Each export uses the tournament as it is now.')}</p>
       ${groups.map(
         ({ title, exports }) => html`
             <section class="mw-card mw-card--flush">

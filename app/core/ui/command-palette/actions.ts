@@ -85,12 +85,6 @@ export const COMMAND_ACTIONS: CommandAction[] = [
     keywords: 'printing score sheets feuilles de marque pdf imprimer',
   },
   {
-    name: 'exportFfta',
-    path: '/results?action=export-ffta',
-    screen: 'results',
-    keywords: 'ffta export fédération transmettre envoyer remontée résultats officiels',
-  },
-  {
     name: 'roundRobinConfig',
     path: '/round-robin?tab=config',
     screen: 'round-robin',
