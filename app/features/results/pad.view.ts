@@ -1,17 +1,15 @@
 import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
-import { groupBy } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/ranking'
 import { participantName } from '../../core/engine/registrations/participants'
-import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import { arrowValue } from '../../core/engine/scoring/arrows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
-import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { renderKeypad } from '../../core/ui/scores/scores.view'
 import { askForMark } from './irm-dialog'
+import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
 import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
@@ -50,12 +48,6 @@ function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
     <p class="results-pad__total">${vm.i18n.t('results.grid.total', 'Total')} <strong>${vm.typing.shownText(archer, 'QuScore') || '—'}</strong></p>`
 }
 
-/** Everybody of the session, behind the target of the archer on the pad. */
-function renderPicker({ state: { course, spot } }: ResultsViewModel): Html {
-  const archers = course.sessions.find(({ session }) => session === spot.session)?.archers ?? []
-  return html`${archers.map((archer) => html`<option value="${archer.QuId}">${targetLabel(archer)} — ${participantName(archer)}</option>`)}`
-}
-
 function renderModes({ i18n: { t } }: ResultsViewModel): Html {
   const modes: [Mode, string][] = [
     ['serie', t('results.mode.bySerie', 'By distance')],
@@ -77,62 +69,6 @@ const renderDistances = (vm: ResultsViewModel, archer: ScoreRow): Html => html`
         </button>`,
     )}
   </div>`
-
-type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ResultsViewModel['i18n'] }
-
-const renderFields = (grid: Drawn): Html => html`
-  <div class="results-fields" role="row">
-    ${grid.cells.map(
-      (cell) => html`
-        <div class="results-field" role="none"><span class="mw-field__label" aria-hidden="true">${cell.label}</span>${renderScoreCell(cell, grid)}</div>`,
-    )}
-  </div>`
-
-/** The ends, each with its sum; those that nobody is typing in take less room. */
-function renderEnds(grid: Drawn, shot: string): Html {
-  const { t } = grid.i18n
-  const ends = groupBy(grid.cells, ({ row }) => row)
-  return html`${[...ends].map(([end, cells]) => {
-    const arrows = shot.slice(end * cells.length, (end + 1) * cells.length)
-    return html`
-      <div class="results-end ${end === grid.entry.at?.row && 'is-current'}" role="row">
-        <span class="results-end__name" role="rowheader">${t('results.grid.endShort', { n: end + 1 }, 'E{n}')}</span>
-        ${cells.map((cell) => renderScoreCell(cell, grid))}
-        <span class="results-end__sum" role="gridcell">${arrows.trim() ? arrowValue(arrows) : '–'}</span>
-      </div>`
-  })}`
-}
-
-function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid): Html {
-  const { i18n, entry, state } = vm
-  const { t } = i18n
-  if (vm.isBeursault) {
-    return html`
-      <a class="mw-btn mw-btn--primary" href="#/beursault">${t('results.actions.beursault', 'Beursault entry (honours per zone)')}</a>`
-  }
-  const drawn = { ...grid, entry, i18n }
-  const { distance } = state.spot
-  const label =
-    padSettings.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
-  if (padSettings.mode !== 'arrow') {
-    return html`
-      <div ${scoresAttributes(drawn, label)}>${renderFields(drawn)}</div>
-      ${padSettings.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
-      <label class="mw-check"><input type="checkbox" name="tie-breaks" ${padSettings.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
-  }
-  if (!grid.cells.length) {
-    return html`
-      <p class="mw-muted">${t('results.pad.noLayout', 'The schedule does not say how many arrows this distance has.')}</p>`
-  }
-  return html`
-    <div class="results-ends" style="--arrows: ${grid.cells.filter(({ row }) => !row).length}" ${scoresAttributes(drawn, label)}>
-      ${renderEnds(drawn, archer[`QuD${distance}Arrowstring`])}
-    </div>
-    <p class="results-sum">
-      ${distanceLabel(distance, i18n)} <strong>${archer[`QuD${distance}Score`]}</strong>
-      <span>${vm.labels.gold} ${archer[`QuD${distance}Gold`]}</span> <span>${vm.labels.xnine} ${archer[`QuD${distance}Xnine`]}</span>
-    </p>`
-}
 
 /** The frame of the pad, in which its parts are drawn one by one. */
 export const renderPad = ({ i18n: { t } }: ResultsViewModel): Html => html`
@@ -161,8 +97,6 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   const { t } = i18n
   const gridOf = (archer = vm.current()) =>
     archer && !vm.isBeursault ? padGrid(vm, archer) : { cells: [], keys: 0, enter() {} }
-  /** Whom the picker lists, and the spot in which the typing began. */
-  let [listed, begun] = ['', '']
 
   const drawn = new Map<string, string>()
   /** Draws a part of the pad, unless it shows just that: few of them change with each key. */
@@ -191,14 +125,14 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     )
   }
 
+  /** Everybody of the session, behind the target of the archer on the pad. */
   function drawPicker() {
-    const picker = find<HTMLSelectElement>(pad, 'picker')
-    const { course, spot } = state
-    const archers = course.sessions.find(({ session }) => session === spot.session)?.archers ?? []
-    const ids = archers.map((archer) => `${archer.QuId}${targetLabel(archer)}`).join()
-    if (ids !== listed) redraw(picker, renderPicker(vm))
-    listed = ids
-    picker.value = String(spot.archer)
+    const options = vm.sessionArchers().map(
+      (archer) => html`
+        <option value="${archer.QuId}">${targetLabel(archer)} — ${participantName(archer)}</option>`,
+    )
+    show('picker', html`${options}`)
+    find<HTMLSelectElement>(pad, 'picker').value = String(state.spot.archer)
   }
 
   function drawKeypad(keys: ScoreGrid['keys']) {
@@ -221,7 +155,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   }
 
   function renderMoves(): Html {
-    const archers = state.course.sessions.find(({ session }) => session === state.spot.session)?.archers ?? []
+    const archers = vm.sessionArchers()
     const current = archers.findIndex(({ QuId }) => QuId === state.spot.archer) + 1
     return html`
       <button class="mw-btn mw-btn--secondary" type="button" data-role="previous">${t('results.actions.previous', 'Previous')}</button>
@@ -229,9 +163,10 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
       <button class="mw-btn mw-btn--primary" type="button" data-role="next">${t('results.actions.next', 'Next')}</button>`
   }
 
+  /** Where the typing began: elsewhere it begins anew. */
+  let begun = ''
   function draw() {
     const archer = vm.current()
-    pad.classList.toggle('is-empty', !archer)
     const grid = gridOf(archer)
     const isClosed = grid.cells.every(({ disabled }) => disabled)
     const spot = [state.spot.archer, state.spot.distance, padSettings.mode, grid.cells.length, isClosed].join(' ')

@@ -201,6 +201,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     typed,
     typing,
     current,
+    /** The archers of the session that is being scored. */
+    sessionArchers: () => state.course.sessions.find(({ session }) => session === state.spot.session)?.archers ?? [],
     savesOf: (archer: number) => book.saves().filter(({ args: [, change] }) => change.QuId === archer),
     saveArrows: typing.saveArrows,
     next,

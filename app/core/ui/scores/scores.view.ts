@@ -18,7 +18,8 @@ const stateNames: Record<CellState, (i18n: Translator) => string> = {
 
 /** The colour that a value has on the target; numbers have none. */
 export const ringClass = (value: string, keys: ScoreGrid['keys']) => {
-  const key = typeof keys === 'number' ? undefined : keys.find(({ label }) => label === value)
+  // A doubtful one has its star.
+  const key = typeof keys === 'number' ? undefined : keys.find(({ label }) => label === value.replace('*', ''))
   return key ? `r-${key.ring}` : ''
 }
 
