@@ -115,7 +115,7 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
       ${
         mayWrite &&
         action &&
-        html`<button class="mw-btn mw-btn--primary" ${!isComplete && html`disabled`} ${isSaving && html`aria-busy="true"`} data-lock-write>${action}</button>`
+        html`<button class="mw-btn mw-btn--primary" data-key="submit" ${!isComplete && html`disabled`} ${isSaving && html`aria-busy="true"`} data-lock-write>${action}</button>`
       }
       ${foldOut(
         {
@@ -128,7 +128,7 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
       ${
         mayWrite &&
         entry &&
-        html`<button class="mw-btn mw-btn--ghost registrations-remove" type="button" data-role="remove" data-session="${session}" data-lock-write>${t('registrations.unregister', 'Unregister')}</button>`
+        html`<button class="mw-btn mw-btn--ghost registrations-remove" type="button" data-key="remove" data-role="remove" data-session="${session}" data-lock-write>${t('registrations.unregister', 'Unregister')}</button>`
       }
     </form>`
 }
@@ -220,6 +220,9 @@ export function openArcherCard(vm: RegistrationsViewModel, card: ArcherRegistrat
     event.preventDefault()
     return archer.submit(sessionOf(form))
   })
-  on(element, 'click', '[data-role=remove]', (button) => removeRegistration(vm, entryIn(button)))
+  on<HTMLElement, 'click'>(element, 'click', '[data-role=remove]', (button, { detail }) => {
+    // The second half of a double click was meant for what stood here before, which registers.
+    if (detail < 2) removeRegistration(vm, entryIn(button))
+  })
   on(element, 'click', '[data-role=fix-flags]', (button) => fixFlags(vm, entryIn(button)))
 }
