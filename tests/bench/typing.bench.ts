@@ -70,10 +70,7 @@ test('A letter typed while 500 score cards are made, against the same at rest', 
     await page.getByRole('menuitem', { name: 'Complete' }).click()
     const meanwhile = await typeDuring(downloaded)
     ratios.push(meanwhile / atRest)
-    console.log(
-      `At rest ${atRest.toFixed(0)} ms, meanwhile ${meanwhile.toFixed(0)} ms`,
-      await page.evaluate('[painted.length, Math.max(...painted)]'),
-    )
+    console.log(`At rest ${atRest.toFixed(0)} ms, meanwhile ${meanwhile.toFixed(0)} ms`)
   }
   const ratio = middle(ratios)
   console.log(
