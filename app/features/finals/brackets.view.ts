@@ -14,6 +14,14 @@ const narrow = matchMedia('(width <= 900px)')
 
 const hidesEvents = (vm: FinalsViewModel) => vm.place().hidesEvents ?? narrow.matches
 
+export const renderNoEvents = (vm: FinalsViewModel): Html => {
+  const { t } = vm.i18n
+  return html`
+    <section class="mw-card mw-empty">
+      <p class="mw-empty__text">${vm.place().kind === 'teamBrackets' ? t('finals.noTeamEvents', 'This tournament has no team event.') : t('finals.noEvents', 'This tournament has no individual event yet.')}</p>
+    </section>`
+}
+
 /** What the tabs of brackets show: the events, and the one that is open. */
 export function renderBrackets(vm: FinalsViewModel): Html {
   const { t } = vm.i18n
@@ -22,10 +30,7 @@ export function renderBrackets(vm: FinalsViewModel): Html {
   const loading = html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
   if (!isKind(tab) || brackets?.kind !== tab) return loading
   if (!brackets.events.length) {
-    return html`
-      <section class="mw-card mw-empty">
-        <p class="mw-empty__text">${tab === 'teamBrackets' ? t('finals.noTeamEvents', 'This tournament has no team event.') : t('finals.noEvents', 'This tournament has no individual event yet.')}</p>
-      </section>`
+    return renderNoEvents(vm)
   }
   const { detail } = brackets
   return html`

@@ -95,11 +95,14 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
   })
 
   test('an event of the rules keeps what a save does not concern', async () => {
+    // Both opponents for bronze on one target, which a group does not tell.
+    await db.transaction([updateRows('Events', { EvFinalAthTarget: 2 }, { EvCode: WOMEN! })])
     const below = await eventOf(`${WOMEN}R05`)
     const before = await groups.getGroup(1, WOMEN!)
     expect(before).toMatchObject({ sourceCodes: [WOMEN], children: [] })
     const saved = await groups.saveGroup(1, WOMEN!, { ...before, label: 'Women', classificationLevels: [] })
     expect(saved).toEqual({ ...before, label: 'Women' })
+    expect(await eventOf(WOMEN!)).toMatchObject({ EvFinalAthTarget: 2 })
     expect(await eventOf(`${WOMEN}R05`)).toEqual(below)
     expect(await groups.getBracket(1, WOMEN!)).toMatchObject({
       brackets: [{ code: WOMEN }, { fromRank: 5, toRank: 8 }],

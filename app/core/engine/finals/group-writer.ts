@@ -20,6 +20,7 @@ import {
   sourcesOf,
 } from './finals-groups'
 import { below, describe, isOfTeams, type Kind, levelsOf, readRules } from './group-rules'
+import { encodeAthTarget, phaseLadder } from './phases'
 
 /** The categories of the sources, each once, as those of the group. */
 function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: readonly EventClassRow[]): EventClassRow[] {
@@ -31,10 +32,26 @@ function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: reado
   return [...new Map(copies.toReversed().map((link) => [idOf(link), link])).values()].toReversed()
 }
 
+type GroupColumns = ReturnType<typeof groupColumns>
+
 const SIZE = ['EvFinalFirstPhase', 'EvNumQualified', 'EvFirstQualified'] as const
 
 const isSameList = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((item, index) => item === other[index])
+
+/** What a group's fields cannot say of an event: a size that groups do not have, and the targets of the bronze match. */
+function keptOf(
+  { EvFinalFirstPhase, EvFinalAthTarget }: EventsRow,
+  { startPhase }: GroupFields,
+  columns: GroupColumns,
+) {
+  const ladder = phaseLadder(columns.EvFinalFirstPhase)
+  const said = encodeAthTarget(Object.fromEntries(ladder.map((phase) => [phase, 2])))
+  return {
+    ...(startPhase === EvFinalFirstPhase && { EvFinalFirstPhase }),
+    EvFinalAthTarget: (EvFinalAthTarget & ~said) | columns.EvFinalAthTarget,
+  }
+}
 
 /** Writes a group's event, its categories and its levels; answers its code. */
 export async function writeGroup(db: Database, tournamentId: number, code: string, fields: Change<GroupFields> & Kind) {
@@ -58,7 +75,10 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
 
   if (stored) requireSeen(fieldsOf(describe(stored, rules)), fields)
 
-  const group: EventsRow = { ...base, ...columns, EvCode, ...(!stored && { EvShootOff: 0, EvCodeParent: '' }) }
+  const group: EventsRow = {
+    ...{ ...base, ...columns, EvCode },
+    ...(stored ? keptOf(stored, fields, columns) : { EvShootOff: 0, EvCodeParent: '' }),
+  }
   const levels = normalizeClassificationLevels(fields.classificationLevels)
   const standing = stored ? levelsOf(stored, rules) : []
   const isResized =

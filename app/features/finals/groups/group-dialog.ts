@@ -19,6 +19,7 @@ import { type Html, html } from '../../../core/ui/html'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import { sizeText } from '../event.view'
 import type { FinalsViewModel } from '../finals.vm'
+import { changedText } from '../set-up/store-change'
 
 /** How many places a level can decide. */
 const LEVEL_SIZES = [4, 8, 16, 32, 64]
@@ -37,32 +38,28 @@ interface Values {
   [choice: `level${number}` | `target${number}`]: string
 }
 
-const NEW: GroupFields = { type: 'individual', startPhase: 4, numQualified: 8, firstQualified: 1 }
+const NEW: GroupFields = { startPhase: 4, numQualified: 8, firstQualified: 1 }
 
-const listed = (from: Record<string, string>) => from as unknown as Partial<Values>
-
-const valuesOf = (fields: GroupFields): Values => ({
-  ...{ label: fields.label ?? '', code: fields.code ?? '', type: fields.type!, startPhase: String(fields.startPhase) },
-  ...{ numQualified: fields.numQualified!, firstQualified: fields.firstQualified! },
-  ...{ sourceCodes: [...(fields.sourceCodes ?? [])], multiTeam: fields.multiTeam ?? false },
+const valuesOf = ({ classificationLevels = [], athTarget = {}, ...fields }: GroupFields): Values => ({
+  ...Object.fromEntries(classificationLevels.map(({ count }, index) => [`level${index}`, String(count)])),
+  ...Object.fromEntries(Object.entries(athTarget).map(([phase, count]) => [`target${phase}`, String(count)])),
+  label: fields.label ?? '',
+  code: fields.code ?? '',
+  type: fields.type ?? 'individual',
+  startPhase: String(fields.startPhase),
+  numQualified: fields.numQualified ?? null,
+  firstQualified: fields.firstQualified ?? null,
+  sourceCodes: [...(fields.sourceCodes ?? [])],
+  multiTeam: fields.multiTeam ?? false,
   multiTeamNo: fields.multiTeamNo ?? 0,
-  ...listed(
-    Object.fromEntries(
-      Object.entries(fields.athTarget ?? {}).map(([phase, count]) => [`target${phase}`, String(count)]),
-    ),
-  ),
-  ...listed(
-    Object.fromEntries((fields.classificationLevels ?? []).map(({ count }, index) => [`level${index}`, String(count)])),
-  ),
 })
 
-/** The sizes of the levels, in their order. */
-const levelsIn = (values: Values): number[] =>
-  Object.keys(values)
-    .filter((name) => name.startsWith('level'))
-    .sort((a, b) => Number(a.slice(5)) - Number(b.slice(5)))
-    .map((name) => Number(values[name as `level${number}`]))
-    .filter(Boolean)
+/** The sizes of the levels as their fields have them, 0 where one was taken away, and behind them a free one. */
+function levelsIn(values: Values): number[] {
+  const sizes: number[] = []
+  for (let index = 0; values[`level${index}`] !== undefined; index++) sizes.push(Number(values[`level${index}`]))
+  return [...sizes.slice(0, sizes.findLastIndex(Boolean) + 1), 0]
+}
 
 const targetIn = (values: Values, phase: number) => values[`target${phase}`] ?? String(defaultAthTargetForPhase(phase))
 
@@ -75,7 +72,9 @@ function fieldsIn(values: Values): GroupFields {
     firstQualified: values.firstQualified ?? 1,
     multiTeamNo: values.multiTeamNo ?? 0,
     athTarget: Object.fromEntries(phaseLadder(startPhase).map((phase) => [phase, Number(targetIn(values, phase))])),
-    classificationLevels: levelsIn(values).map((count) => ({ count })),
+    classificationLevels: levelsIn(values)
+      .filter(Boolean)
+      .map((count) => ({ count })),
   }
 }
 
@@ -136,24 +135,25 @@ export async function openGroup(vm: FinalsViewModel, group?: FinalsGroup) {
   function renderLevels(form: Form<Values>): Html {
     const { firstQualified, numQualified } = form.values
     let first = (firstQualified ?? 1) + (numQualified ?? 0)
-    const levels = levelsIn(form.values)
     const none = { value: '', label: t('finals.config.noClassification', 'none') }
     return html`
       <fieldset class="finals-format">
         <legend class="mw-field__label">${t('finals.form.classification', 'Classification matches beyond the podium')}</legend>
         <p class="mw-field__hint">${t('finals.form.levelsHint', 'Archers who miss the cut can shoot brackets of their own for the places right after it.')}</p>
         <div class="mw-fields">
-          ${[...levels, 0].map((count, index) => {
+          ${levelsIn(form.values).map((count, index) => {
             const range = { from: first, to: first + count - 1 }
             first += count
             const label = count
               ? t('finals.form.places', range, 'Places {from}-{to}')
               : t('finals.form.addClassification', 'Add a classification round')
             const name = `level${index}` as const
+            // What another program has stored stays a choice.
+            const sizes = [...new Set([...LEVEL_SIZES, count])].filter(Boolean)
             const shown = { ...form, values: { [name]: count ? String(count) : '' } }
             return selectField(shown as Form<Record<string, string>>, name, label, {
               disabled: isFixed,
-              choices: [none, ...LEVEL_SIZES.map((size) => ({ value: String(size), label: String(size) }))],
+              choices: [none, ...sizes.map((size) => ({ value: String(size), label: String(size) }))],
             })
           })}
         </div>
@@ -222,9 +222,7 @@ export async function openGroup(vm: FinalsViewModel, group?: FinalsGroup) {
         } catch (error) {
           if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
           was = fieldsOf(await service.getGroup(tournamentId, group.code, { teamEvent: Number(isOfTeams(group.type)) }))
-          throw new Error(
-            t('finals.setup.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'),
-          )
+          throw new Error(changedText(i18n))
         }
       }
       vm.toastService.success(t('finals.config.saved', 'Finals group saved.'))

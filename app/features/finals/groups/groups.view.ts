@@ -119,8 +119,11 @@ export function bindGroups(screen: HTMLElement, vm: FinalsViewModel) {
     await replaceBracket(vm, {
       title: t('finals.config.confirmDelete', { name: label }, 'Delete {name}'),
       message: [
-        t('finals.config.deleteLoses', 'The event goes with its ranking and its matches. The archers stay registered.'),
-        names && t('finals.config.deleteBelow', { names }, 'So do the brackets below it: {names}.'),
+        t(
+          'finals.config.deleteLoses',
+          'The event is deleted with its ranking and its matches; the archers stay registered.',
+        ),
+        names && t('finals.config.deleteBelow', { names }, 'Also deleted: {names}.'),
       ]
         .filter(Boolean)
         .join(' '),

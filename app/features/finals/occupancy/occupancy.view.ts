@@ -6,6 +6,7 @@ import { failureText } from '../../../core/i18n/failures'
 import { find, on } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import type { FinalsViewModel } from '../finals.vm'
+import { changedText } from '../set-up/store-change'
 import {
   changedRows,
   isBye,
@@ -172,7 +173,7 @@ export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
       await vm.refresh()
       draft.problem = failureText(error, i18n)
       if (isCoded(error, 'CHANGED_MEANWHILE')) {
-        draft.problem = t('finals.setup.changed', 'Somebody else has changed this meanwhile. Save again to replace it.')
+        draft.problem = changedText(i18n)
         const now = new Map(matches().map((match) => [match.key, match]))
         for (const [key, typed] of draft.typed) {
           const match = now.get(key)

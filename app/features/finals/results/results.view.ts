@@ -9,6 +9,7 @@ import { on } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
+import { renderNoEvents } from '../brackets.view'
 import type { FinalsViewModel } from '../finals.vm'
 import type { Kind } from '../place'
 import { entryFor, isLevel, type PaperResult, paperResult } from './paper-result'
@@ -83,7 +84,8 @@ function renderRounds(vm: FinalsViewModel, state: FinalsState): Html[] {
 function renderBrackets(vm: FinalsViewModel): Html {
   const { t } = vm.i18n
   const { detail } = vm.state.brackets!
-  if (detail?.event.EvShootOff !== 1) {
+  if (!detail) return renderNoEvents(vm)
+  if (detail.event.EvShootOff !== 1) {
     return html`<p class="mw-card mw-empty mw-empty__text">${t('finals.scoring.notDrawn', 'This bracket is not drawn yet: draw it in its own tab first.')}</p>`
   }
   const places = new Map(detail.classification.map(({ event, from, to }) => [event.EvCode, { from, to }]))

@@ -3,7 +3,6 @@ import type { MatchSettings, SettingsChange } from '../../../core/engine/finals/
 import { namePhase } from '../../../core/engine/finals/phases'
 import { roundName } from '../../../core/engine/finals/round-names'
 import { phaseNamed } from '../../../core/engine/locks/locks'
-import { isCoded } from '../../../core/errors'
 import type { Option } from '../../../core/ui/form/combobox'
 import { checkField, numberField, selectField } from '../../../core/ui/form/fields'
 import type { Form } from '../../../core/ui/form/form'
@@ -193,17 +192,11 @@ export async function openFormats(vm: FinalsViewModel, { event, team }: BracketD
         label: `${settings.name}: ${title}`,
         shownIn: dialog,
       })
-      try {
-        await storeChange(vm, saving)
-      } catch (error) {
-        if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
+      await storeChange(vm, saving, async () => {
         settings = await read()
         const stored = valuesOf(settings)
         for (const name of changed) seen[name] = stored[name]!
-        throw new Error(
-          t('finals.setup.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'),
-        )
-      }
+      })
       return true
     },
   })

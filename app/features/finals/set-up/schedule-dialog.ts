@@ -8,7 +8,6 @@ import { roundName } from '../../../core/engine/finals/round-names'
 import { resolveTime } from '../../../core/engine/finals/round-times'
 import type { TargetLayout } from '../../../core/engine/finals/target-filling'
 import { phaseNamed } from '../../../core/engine/locks/locks'
-import { isCoded } from '../../../core/errors'
 import { on } from '../../../core/ui/dom'
 import { foldOut } from '../../../core/ui/fold-out'
 import { helpTooltipMarkup } from '../../../core/ui/help-tooltip/help-tooltip'
@@ -201,8 +200,9 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     dialog = element
     const inputOf = (role: string) => element.querySelector<HTMLInputElement>(`[data-role="${role}"]`)!
     const textIn = (role: string) => inputOf(role).value.trim()
-    const act = (work: () => string | undefined) => {
-      problem = work() ?? ''
+    const act = (work: () => unknown) => {
+      const refusal = work()
+      problem = typeof refusal === 'string' ? refusal : ''
       draw()
     }
     const matchOf = (control: Element) => Number(control.closest<HTMLElement>('[data-match-no]')!.dataset.matchNo)
@@ -218,13 +218,11 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     on(element, 'click', '[data-tab]', ({ dataset }) =>
       act(() => {
         phase = Number(dataset.tab)
-        return undefined
       }),
     )
     on<HTMLSelectElement>(element, 'change', '[data-role=waves]', ({ value }) =>
       act(() => {
         waves = WAVES.find((letters) => letters === value)!
-        return undefined
       }),
     )
     on(element, 'change', '[data-role=target]', (box) =>
@@ -233,15 +231,12 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         const isUnderstood = setTarget(draft, matchNo, box.value, layoutOf(phase), byes)
         // The box shows what is stored for it, not what was typed.
         box.value = targetText(rowOf(draft, matchNo))
-        return isUnderstood
-          ? undefined
-          : t('finals.setup.badTarget', 'Target not understood: 12, 12B, 12+, 12* or 12-.')
+        return isUnderstood || t('finals.setup.badTarget', 'Target not understood: 12, 12B, 12+, 12* or 12-.')
       }),
     )
     on(element, 'change', '[data-match-no] :is([data-role=date], [data-role=time])', (input) =>
       act(() => {
         setMoment(draft, matchOf(input), { [input.dataset.role!]: input.value })
-        return undefined
       }),
     )
     on(element, 'change', '[data-role=len]', (input) =>
@@ -249,7 +244,6 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         const len = Math.max(0, Number.parseInt(input.value, 10) || 0)
         input.value = String(len || '')
         setMoment(draft, matchOf(input), { len })
-        return undefined
       }),
     )
 
@@ -282,13 +276,11 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         }
         replaceWarmup(draft, warmup, [warmup])
         for (const role of ['start', 'length', 'targets', 'note']) inputOf(`warmup-${role}`).value = ''
-        return undefined
       }),
     )
     on(element, 'click', '[data-role=remove-warmup]', ({ dataset }) =>
       act(() => {
         replaceWarmup(draft, warmupsOf(draft, phase).find(({ time }) => time === dataset.time)!)
-        return undefined
       }),
     )
   }
@@ -320,16 +312,10 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         label: `${settings.name}: ${title}`,
         shownIn: dialog,
       })
-      try {
-        await storeChange(vm, saving)
-      } catch (error) {
-        if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
+      await storeChange(vm, saving, async () => {
         read = await readSchedule()
         keepOwn(draft, change.rows, read)
-        throw new Error(
-          t('finals.setup.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'),
-        )
-      }
+      })
       return true
     },
   })
