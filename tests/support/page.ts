@@ -3,7 +3,8 @@ import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, vi } from 'vitest'
 import { findBrowser } from '../../app/desktop/shell/programs'
 
-const ADDRESS = 'http://page.test/'
+/** Some of what browsers offer needs https. */
+const ADDRESS = 'https://page.test/'
 const ENTRY = 'virtual:page'
 
 /** The module as a page loads it, built in memory: its files by name. */
@@ -42,14 +43,14 @@ const TYPES: Record<string, string> = { '': 'text/html', js: 'text/javascript', 
  * Pages of a real browser, for what no other environment shows. They have the system's styles and run the given module,
  * which imports the system's own by their paths below `app`.
  */
-export function usePage(module: string) {
+export function usePage(module: string, browserArguments: string[] = []) {
   vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
   let files: Awaited<ReturnType<typeof buildPage>>
   let browser: Browser
 
   beforeAll(async () => {
     files = await buildPage(module)
-    browser = await chromium.launch({ executablePath: findBrowser() })
+    browser = await chromium.launch({ executablePath: findBrowser(), args: browserArguments })
   })
   afterAll(() => browser.close())
 
