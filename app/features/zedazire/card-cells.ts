@@ -23,8 +23,8 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
   const { end, view } = vm.place()
   const face = faceOf(vm.state.list!.faces, own)
   const saves = vm
-    .savesOf(card.qualificationId)
-    .filter(({ args: [change] }) => change.distance === own.distance)
+    .saves()
+    .filter(({ args: [change] }) => change.qualificationId === card.qualificationId && change.distance === own.distance)
     .reverse()
   const cells = Array.from({ length: own.ends * own.arrowsPerEnd }, (_, index): ScoreCell => {
     const [row, column] = [Math.floor(index / own.arrowsPerEnd), index % own.arrowsPerEnd]

@@ -137,7 +137,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
   const { view } = vm.place()
   const own = distanceOf(card, vm.place().distance)
   const grid: Drawn = { ...cardGrid(vm), entry, i18n }
-  const saves = heldUp(vm.savesOf(card.qualificationId))
+  const saves = heldUp(vm.saves()).filter(({ args: [change] }) => change.qualificationId === card.qualificationId)
   const hasLayout = own.ends * own.arrowsPerEnd > 0
   return html`
     <header class="zedazire-card__head">

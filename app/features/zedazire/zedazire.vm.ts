@@ -160,12 +160,11 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   function save(change: Omit<QualificationScore, 'tournamentId'>) {
     const own = card()
     if (!own) return
-    const arrows = Object.values((change.arrows ?? {}) as Record<string, string>)
-    const what = arrows.length
-      ? arrows.map((arrow) => printOf(arrow) || '—').join(' ')
-      : (change.score ?? t('zedazire.scoring.confirmed', 'Confirmed'))
-    const label = `${own.place} ${own.label} · ${t('results.grid.serieShort', { n: change.distance }, 'S{n}')} ${what}`
     const whole = { tournamentId, ...change }
+    const { distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
+    const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
+    const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') : score
+    const label = `${own.place} ${own.label} · ${t('results.grid.serieShort', { n: distance }, 'S{n}')} ${what}`
     const take = () => {
       const { list } = state
       if (list?.type !== 'qualification') return
@@ -200,8 +199,8 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     },
     mayLock: () => competition.may(tournamentOperations.setLock),
     mayScore: () => competition.may(zedazireOperations.writeQualificationScore),
-    savesOf: (id: number) =>
-      savesOf(saveService, tournamentId).filter(({ args: [change] }) => change.qualificationId === id),
+    /** What this phone has still to save of cards. */
+    saves: () => savesOf(saveService, tournamentId),
 
     async openTab(tab: Tab) {
       place.tab = tab

@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { useEdition } from './support/edition'
+
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+
+const { openPage, withDatabase } = useEdition('web')
+
+async function open(page: Page) {
+  await page.evaluate(() => {
+    location.hash = '#/zedazire?tournamentId=1'
+  })
+  await page.getByRole('heading', { level: 1, name: 'ZedazIre' }).waitFor()
+}
+const openTab = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: 'ZedazIre' }).getByRole('button', { name }).tap()
+
+async function enterCode(page: Page, code: string) {
+  await openTab(page, 'Scan')
+  await page.getByLabel('Enter code manually').fill(code)
+  await page.getByRole('button', { name: 'Open', exact: true }).tap()
+}
+
+async function typeEnd(page: Page, place: string, ...keys: string[]) {
+  await page.getByRole('button', { name: place, pressed: true }).waitFor()
+  const keypad = page.getByRole('group', { name: 'Keypad' })
+  for (const key of keys) await keypad.getByRole('button', { name: key, exact: true }).tap()
+}
+
+async function stored(place: string) {
+  let arrows = ''
+  await withDatabase(async (db) => {
+    const [row] = await db.query<{ QuD1Arrowstring: string }>(
+      'SELECT QuD1Arrowstring FROM Qualifications WHERE QuTargetNo = ?',
+      [place],
+    )
+    arrows = row!.QuD1Arrowstring.trimEnd()
+  })
+  return arrows
+}
+
+test('a target is scored without a network, and no arrow is lost with the closed browser', async () => {
+  await withDatabase(async (db) => {
+    const settings = createSettingsStore(db)
+    await settings.setSetting('locale', 'en')
+    await settings.setSetting('onboardingState', '{"completed":true}')
+    await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
+    // The address says which of them is meant.
+    await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 8, arrows: 0 }))
+  })
+  const page = await openPage(PHONE)
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await open(page)
+  await page.getByText('Needs scoring before next phase').waitFor()
+  await expectAccessible(page)
+
+  await enterCode(page, '@1001')
+  await page.getByRole('button', { name: '1A', pressed: true }).waitFor()
+  await expectAccessible(page)
+  const context = page.context()
+  await context.setOffline(true)
+  await typeEnd(page, '1A', 'X', '10', '9', '9', '8', 'M')
+  await page.getByRole('button', { name: 'Next archer' }).tap()
+  await typeEnd(page, '1B', '9', '9')
+  await page.getByText('Waits to be sent').first().waitFor()
+
+  await enterCode(page, '@1002')
+  await page.getByRole('heading', { name: 'No network' }).waitFor()
+  await expectAccessible(page)
+  await openTab(page, 'Scan')
+  await page.getByText('Waits for the network').waitFor()
+  await page.close()
+
+  await context.setOffline(false)
+  const again = await context.newPage()
+  await again.goto(page.url())
+  await again.getByRole('heading', { level: 1, name: 'ZedazIre' }).waitFor()
+  await expect.poll(() => stored('10001A')).toBe('KLJJIA')
+  await expect.poll(() => stored('10001B')).toBe('JJ')
+
+  // The code that had waited opens its target.
+  await openTab(again, 'Scan')
+  await again.getByRole('button', { name: 'Session 1, target 2' }).tap()
+  await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
+})
