@@ -187,7 +187,11 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
     const area = button.closest('[data-event]')!.querySelector('textarea')!
     if (!area.value.trim() || !(await mayReplace(event))) return
     await save(
-      () => service.assignTeams(tournamentId, { event, clubs: area.value }),
+      async () => {
+        const division = await service.assignTeams(tournamentId, { event, clubs: area.value })
+        area.value = ''
+        return division
+      },
       t('d1.teamsSaved', 'Clubs saved.'),
     )
   })

@@ -4,7 +4,7 @@ import type { MatchScore } from '../../core/engine/round-robin/round-robin.store
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keepCurrent } from '../../core/ui/keep-current'
 import type { ServiceLocator } from '../../core/ui/services'
-import { newSetUp, previewGroups, type SetUp, settingsOf } from './set-up'
+import { newSetUp, previewGroups, type SetUp, settingsOf, withDrawn } from './set-up'
 
 /** What is typed for one match and not stored yet, as texts. */
 export interface TypedMatch {
@@ -66,7 +66,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       service.listTeams(tournamentId, event.code),
       readPlay(tournamentId, event.code),
     ])
-    return { tournament, events, event, config, teams, ...play }
+    return { tournament, events, event, config, teams: withDrawn(teams, play.standings!), ...play }
   })
   if (!competition) return null
   const { tournamentId, state, saveService, show, refresh } = competition

@@ -1,6 +1,7 @@
+import { poolTeamKey } from '../../core/engine/round-robin/fielded-teams'
 import { applyOrder, snakeGroups } from '../../core/engine/round-robin/groups'
 import type { MatchDays, Seeding } from '../../core/engine/round-robin/round-robin'
-import type { PoolMatches } from '../../core/engine/round-robin/round-robin.reads'
+import type { PoolMatches, PoolStandings } from '../../core/engine/round-robin/round-robin.reads'
 import type { RoundRobinStore } from '../../core/engine/round-robin/round-robin.store'
 
 type Answer<Name extends keyof RoundRobinStore> = Awaited<ReturnType<RoundRobinStore[Name]>>
@@ -59,6 +60,19 @@ export function previewGroups(teams: readonly PoolTeam[], setUp: SetUp): string[
   return groups
 }
 
+/** All teams that can play: clubs may stand in the groups before they have registered an archer. */
+export function withDrawn(found: PoolTeams, { groups }: PoolStandings): PoolTeams {
+  const known = new Set(found.teams.map(({ teamId }) => teamId))
+  const others = groups
+    .flatMap(({ standings }) => standings)
+    .filter(({ teamId }) => !known.has(teamId))
+    .map(({ teamId, teamName, teamCode }) => ({
+      ...{ key: poolTeamKey(teamId), teamId, subTeam: 0, code: teamCode, name: teamName || teamCode },
+      ...{ archers: 0, missing: 0, qualScore: 0, qualRank: 0 },
+    }))
+  return { ...found, teams: [...found.teams, ...others] }
+}
+
 export const roundsOf = ({ matches }: Pick<PoolMatches, 'matches'>) =>
   [...new Set(matches.map(({ round }) => round))].sort((a, b) => a - b)
 
@@ -77,7 +91,8 @@ function scheduleOf(matches?: PoolMatches): MatchDays {
       const own = rounds.filter((round) => planned.get(round)?.date === date)
       return { date, time: own.map((round) => planned.get(round)!.time).sort()[0]!, rounds: own }
     })
-    return { ...usual, days }
+    const length = matches.matches.find(({ length }) => length)?.length ?? usual.length
+    return { ...usual, length, days }
   }
   const legs = matches.legs === 2 ? [1, 2] : [1]
   const legOf = (round: number) => (matches.legs === 2 && round > matches.roundsPerLeg ? 2 : 1)

@@ -79,8 +79,8 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
         <span class="mw-list__text">
           <span class="mw-list__title">${entryName(entry)}</span>
           <span class="mw-list__note">${[entry.EnDivision.trim() + entry.EnClass.trim(), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
+          ${other && html`<span class="mw-pill team-archer__other">${t('teams.inTeam', { team: other }, 'In « {team} »')}</span>`}
         </span>
-        ${other && html`<span class="mw-pill">${t('teams.inTeam', { team: other }, 'In « {team} »')}</span>`}
         <span class="mw-num">${entry.QuScore || '—'}</span>
       </label>`
   }

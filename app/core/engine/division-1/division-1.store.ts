@@ -11,7 +11,7 @@ import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
-import { isShot, pairsOf } from '../round-robin/round-robin'
+import { isShot, pairsOf, poolsLock } from '../round-robin/round-robin'
 import { readMatches } from '../round-robin/round-robin.reads'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { cleanTime, D1_DEFAULT_MATCH_LENGTH, daySchedule, isAmong, isD1, parseClubList } from './division-1'
@@ -169,8 +169,14 @@ function poolStatements(tournamentId: number, event: string, pos: number, clubId
   ]
 }
 
+interface Place {
+  event: string
+  pos: number
+  club: string
+}
+
 /** Places one club, and frees the place where it stood; an empty code frees this place. */
-async function placeClub(db: Database, tournamentId: number, given: { event: string; pos: number; club: string }) {
+async function placeClub(db: Database, tournamentId: number, given: Place) {
   const { event: code, pos } = given
   const club = given.club.trim()
   const events = await readEvents(db, tournamentId)
@@ -222,17 +228,29 @@ const DAY = /^\d{4}-\d{2}-\d{2}$/
 export function createDivision1Store(db: Database) {
   const config = (tournamentId: number) => db.exclusive((db) => describe(db, tournamentId))
 
-  const change = <Result>(tournamentId: number, write: (db: Database, rule: string) => Promise<Result>) =>
-    db.exclusive(async (db) => {
-      await assertUnlocked(db, tournamentId, LOCK_BITS.tournamentData)
-      return write(db, await requireD1(db, tournamentId))
-    }, rankingLock(tournamentId))
+  const change = <Result>(
+    tournamentId: number,
+    write: (db: Database, rule: string) => Promise<Result>,
+    ...locks: string[]
+  ) =>
+    db.exclusive(
+      async (db) => {
+        await assertUnlocked(db, tournamentId, LOCK_BITS.tournamentData)
+        return write(db, await requireD1(db, tournamentId))
+      },
+      rankingLock(tournamentId),
+      ...locks,
+    )
+
+  /** Nobody enters a match of the event while its clubs change. */
+  const place = (tournamentId: number, given: Place) =>
+    change(tournamentId, (db) => placeClub(db, tournamentId, given), poolsLock(tournamentId, given.event))
 
   return {
     config,
 
-    async assignTeam(tournamentId: number, place: { event: string; pos: number; club: string }) {
-      await change(tournamentId, (db) => placeClub(db, tournamentId, place))
+    async assignTeam(tournamentId: number, given: Place) {
+      await place(tournamentId, given)
       return config(tournamentId)
     },
 
@@ -240,7 +258,7 @@ export function createDivision1Store(db: Database) {
     async assignTeams(tournamentId: number, { event, clubs }: { event: string; clubs: string | string[] }) {
       const codes = typeof clubs === 'string' ? parseClubList(clubs) : clubs.map((code) => code.trim()).filter(Boolean)
       for (const [index, club] of codes.entries()) {
-        await change(tournamentId, (db) => placeClub(db, tournamentId, { event, pos: index + 1, club }))
+        await place(tournamentId, { event, pos: index + 1, club })
       }
       return config(tournamentId)
     },

@@ -163,13 +163,14 @@ export async function describeMatches(db: Database, tournamentId: number, event:
   const level = await readLevel(db, tournamentId, event)
   const { legs, schedule } = await readOptions(db, tournamentId, event)
   const matches = pairsOf(await readMatches(db, tournamentId, event)).map((sides) => {
-    const { RrMatchGroup, RrMatchRound, RrMatchScheduledDate, RrMatchScheduledTime } = sides[0]
+    const { RrMatchGroup, RrMatchRound, RrMatchScheduledDate, RrMatchScheduledTime, RrMatchScheduledLength } = sides[0]
     const isPlanned = isDay(RrMatchScheduledDate)
     return {
       ...namedGroup(RrMatchGroup),
       round: RrMatchRound,
       date: isPlanned ? RrMatchScheduledDate : '',
       time: isPlanned ? RrMatchScheduledTime.slice(0, 5) : '',
+      length: RrMatchScheduledLength,
       sides: sides.map(sideOf) as [PoolMatchSide, PoolMatchSide],
     }
   })

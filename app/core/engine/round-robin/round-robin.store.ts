@@ -18,6 +18,7 @@ import {
   matchDaysOf,
   type PoolSettings,
   pairsOf,
+  poolsLock,
   ROUND_ROBIN,
   roundTimes,
 } from './round-robin'
@@ -51,8 +52,6 @@ import {
 /** As wide as Ianseo's columns are. */
 const MOST_IN_ENDS = 36
 const MOST_IN_NOTES = 30
-
-const poolsLock = (tournamentId: number, event: string) => `round-robin/${tournamentId}/${event}`
 
 /** What is entered for one side of a match. */
 export interface SideScore {

@@ -7,6 +7,9 @@ export const LEVEL = 1
 /** What marks an event as a round robin in `EvElimType`. */
 export const ROUND_ROBIN = 5
 
+/** Whoever changes an event's pools holds this. */
+export const poolsLock = (tournamentId: number, event: string) => `round-robin/${tournamentId}/${event}`
+
 export type Seeding = 'qualification' | 'manual'
 
 /** A day on which rounds are shot, one after the other from its start on. */
