@@ -1,11 +1,20 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codedError } from '../errors'
+import type { Save } from '../services/save.service'
 import { keepCurrent } from './keep-current'
 
 const read = vi.fn(async (): Promise<string> => 'scores')
 const show = vi.fn()
-const saveService = { latest: <Data>(read: () => Promise<Data>) => read() }
+let waiting: Save[] = []
+let tell = () => {}
+const saveService = {
+  latest: <Data>(read: () => Promise<Data>) => read(),
+  list: () => waiting,
+  onChange(_element: Element, listener: () => void) {
+    tell = listener
+  },
+}
 let hidden = false
 vi.spyOn(document, 'hidden', 'get').mockImplementation(() => hidden)
 
@@ -39,6 +48,24 @@ test('reads every ten seconds while it is seen, at once when its window comes ba
   await vi.advanceTimersByTimeAsync(60_000)
   expect(read).toHaveBeenCalledTimes(4)
   expect(show).toHaveBeenCalledTimes(4)
+})
+
+test('reads once more for each change that an earlier screen has left waiting, as soon as it is stored', async () => {
+  const [first, second] = [{ id: 'first' }, { id: 'second' }] as [Save, Save]
+  waiting = [first, second]
+  keepCurrent(screen, { saveService, read, show })
+  const change = async (...left: Save[]) => {
+    waiting = left
+    tell()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await change(first, second, { id: 'own' } as Save)
+  expect(read).not.toHaveBeenCalled()
+  await change(second)
+  await change(second)
+  expect(read).toHaveBeenCalledTimes(1)
+  await change()
+  expect(read).toHaveBeenCalledTimes(2)
 })
 
 test('goes on after a loss of the network, but not where it may no longer read', async () => {

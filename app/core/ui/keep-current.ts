@@ -4,15 +4,15 @@ import { isLost, isPassing } from '../services/save-failures'
 const PAUSE_MILLISECONDS = 10_000
 
 interface Reading<Data> {
-  saveService: Pick<SaveService, 'latest'>
+  saveService: Pick<SaveService, 'latest' | 'list' | 'onChange'>
   /** Only what others may have changed. */
   read: () => Promise<Data>
   show: (data: Data) => void
 }
 
 /**
- * Reads again what others enter: every ten seconds while the page is visible, and when its window comes back. Ends by
- * itself once the element has left the page.
+ * Reads again what others enter: every ten seconds while the page is visible, and when its window comes back. So it does
+ * once something is stored that an earlier screen has left waiting. Ends by itself once the element has left the page.
  */
 export function keepCurrent<Data>(element: Element, { saveService, read, show }: Reading<Data>) {
   const listening = new AbortController()
@@ -36,6 +36,16 @@ export function keepCurrent<Data>(element: Element, { saveService, read, show }:
     if (data !== undefined && element.isConnected) show(data)
     pause = setTimeout(refresh, PAUSE_MILLISECONDS)
   }
+
+  /** Their answers go to a screen that is gone. */
+  let left = saveService.list()
+  function readOnceStored() {
+    const now = saveService.list()
+    const waiting = left.filter((save) => now.includes(save))
+    if (waiting.length < left.length) refresh()
+    left = waiting
+  }
+  if (left.length) saveService.onChange(element, readOnceStored)
 
   pause = setTimeout(refresh, PAUSE_MILLISECONDS)
   window.addEventListener('focus', refresh, listening)
