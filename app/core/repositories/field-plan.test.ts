@@ -146,7 +146,7 @@ inBothEditions((create, db) => {
       [99, 21, 'A'],
       [8, 25, 'A'],
     ])('places nobody, and takes no place away, with %j', async (...place) => {
-      await expect(assign(...place)).rejects.toThrow()
+      await expect(assign(...place)).rejects.toThrow('Invalid place')
       expect(await standing()).toEqual(START)
     })
   })

@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import { badRequest } from '../../errors'
+import { badRequest, isCoded } from '../../errors'
 import { LOCK_BITS } from '../locks/locks'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
@@ -73,6 +73,9 @@ export function createFieldPlanStore(db: Database) {
             ...occupants.map((occupant) => ({ QuId: occupant.QuId, QuTarget: 0, QuLetter: '', was: occupant })),
           ],
         }
+      }).catch((error) => {
+        // A session that is not there has no places either.
+        throw isCoded(error, 'SESSIONS_CHANGED') ? badRequest('Invalid place') : error
       })
       return { result: [{ QuId: qualificationId, updated: true, error: null }] }
     },
