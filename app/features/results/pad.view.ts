@@ -85,8 +85,8 @@ export const renderPad = ({ i18n: { t } }: ResultsViewModel): Html => html`
       <div class="mw-toolbar" data-role="pad-bar"></div>
       <div class="mw-stack" data-role="card"></div>
       <p class="results-notice" role="status" data-role="notice"></p>
-      <div data-role="unsaved"></div>
     </div>
+    <div class="results-unsaved" data-role="unsaved"></div>
     <div class="results-moves" data-role="moves"></div>
     <div class="results-keypad" data-role="keypad"></div>
   </div>`

@@ -34,7 +34,7 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
   const saves = heldUp(vm.book.saves())
   if (!typed.length && !saves.length) return html``
   return html`
-    <section class="results-unsaved" aria-labelledby="results-unsaved">
+    <section aria-labelledby="results-unsaved">
       <h3 id="results-unsaved">${t('results.unsaved.title', 'Not saved')} <span class="mw-pill mw-pill--warning">${typed.length + saves.length}</span></h3>
       ${saves.length > 0 && renderUnsaved(saves, i18n)}
       <ul class="mw-list unsaved">
