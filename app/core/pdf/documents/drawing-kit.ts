@@ -12,6 +12,8 @@ export const LW = 0.1
 const THICK = 0.5
 const LINE_HEIGHT = 1.17
 const SMALLEST = 4
+/** Nobody reads smaller letters at a target. */
+export const LEGIBLE = 6
 /** Letters get smaller only where a text needs more than this part of its room in addition. */
 const NARROWEST = 0.75
 
@@ -52,6 +54,29 @@ export function condense(text: string, size: number, bold: boolean, room: number
   const fontSize = ratio < NARROWEST ? Math.max(SMALLEST, (size * ratio) / NARROWEST) : size
   const excess = Math.max(0, textWidth(text, fontSize, bold) - room)
   return { fontSize, characterSpacing: (-excess * MM) / Math.max(1, text.length) }
+}
+
+/** A text on the one line or the two on which its letters are larger. What is too long even so ends in "…". */
+function fitInto(text: string, size: number, bold: boolean, room: number, height: number) {
+  const line = { text, ...condense(text, size, bold, room) }
+  const most = Math.min(size, (height * MM) / (2 * LINE_HEIGHT))
+  const splits = [...text.matchAll(/(?<=\p{L}-)(?=\p{L})|\s+/gu)].map(({ 0: gap, index }): [string, string] => [
+    text.slice(0, index),
+    text.slice(index + gap.length),
+  ])
+  if (most <= line.fontSize || !splits.length) return [line]
+
+  const longer = (split: string[]) => Math.max(...split.map((half) => textWidth(half, most, bold)))
+  const even = splits.reduce((best, split) => (longer(split) < longer(best) ? split : best))
+  const fitting = (most * room) / longer(even) / NARROWEST
+  const fontSize = Math.max(Math.min(most, LEGIBLE), Math.min(most, fitting))
+  const fits = (half: string) => textWidth(half, fontSize, bold) * NARROWEST <= room + 1e-6
+  const halves = even.every(fits) ? even : (splits.findLast(([first]) => fits(first)) ?? splits[0]!)
+  return halves.map((half) => {
+    let kept = half
+    while (!fits(kept)) kept = `${kept.replace(/.…?$/u, '').trimEnd()}…`
+    return { text: kept, ...condense(kept, fontSize, bold, room) }
+  })
 }
 
 /** The words of a line on as many lines as the width asks for. */
@@ -124,29 +149,30 @@ export function kit(nodes: Block[], { showTemplate, showData }: Layers) {
       }
     },
 
-    /** A line of text in a box of its own; a long one gets narrower. */
+    /** A text in a box of its own; a long one gets narrower. */
     cell(x: number, y: number, w: number, h: number, text: string | number, options: CellOptions = {}) {
       const { layer = 'tpl', size = 8, bold = false, italic = false, align = 'L', valign, fill } = options
       if (fill && shows(options.fillLayer ?? layer)) draw({ ...rect(x, y, w, h), lineWidth: 0, color: fill })
       if (options.border) border(x, y, w, h, options.border)
       if (text === '' || !shows(layer)) return
 
-      const written = String(text)
-      const letters = condense(written, size, bold, Math.max(1, w - 0.6))
-      const lineHeight = LINE_HEIGHT * letters.fontSize
-      const free = h * MM - lineHeight
+      const lines = fitInto(String(text), size, bold, Math.max(1, w - 0.6), h)
+      const lineHeight = LINE_HEIGHT * lines[0]!.fontSize
+      const free = h * MM - lines.length * lineHeight
       const offset = valign === 'T' ? 0 : valign === 'B' ? free : free / 2
-      nodes.push({
-        text: written,
-        absolutePosition: { x: x * MM, y: y * MM + Math.max(offset, -0.2 * lineHeight) },
-        width: w * MM,
-        noWrap: true,
-        ...letters,
-        bold,
-        italics: italic,
-        alignment: ALIGNMENTS[align],
-        margin: align === 'R' ? [0, 0, 0.3 * MM, 0] : [0.3 * MM, 0, 0, 0],
-      })
+      const top = y * MM + Math.max(offset, -0.2 * lineHeight)
+      for (const [index, line] of lines.entries()) {
+        nodes.push({
+          ...line,
+          absolutePosition: { x: x * MM, y: top + index * lineHeight },
+          width: w * MM,
+          noWrap: true,
+          bold,
+          italics: italic,
+          alignment: ALIGNMENTS[align],
+          margin: align === 'R' ? [0, 0, 0.3 * MM, 0] : [0.3 * MM, 0, 0, 0],
+        })
+      }
     },
 
     /** Lines that are wrapped to the width of their box and stand in its middle. */

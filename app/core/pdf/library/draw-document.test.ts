@@ -43,3 +43,17 @@ test('narrows long texts, and draws what is nearly black in black', async () => 
     'setStrokeRGBColor #2f6fed',
   ])
 })
+
+test('keeps all columns on the sheet, however long a word is', async () => {
+  const table = buildDataTable({
+    headers: ['Name', 'Club', 'Signature'],
+    widths: ['*', '*', 80],
+    rows: [[tableCell('X'.repeat(40)), tableCell('Y'.repeat(60)), tableCell('')]],
+  })
+  const report = buildRegistrationReportBase({ title: '', labels: { generatedBy: '' }, content: [table] })
+  const steps = await stepsOf(await drawDocument({ ...report, footer: undefined }))
+  const rightEdges = steps.flatMap(
+    (step) => /^constructPath .* .*,([\d.]+),[\d.]+$/.exec(step)?.slice(1).map(Number) ?? [],
+  )
+  expect(Math.max(...rightEdges)).toBeCloseTo(595 - 24, 0)
+})

@@ -69,9 +69,17 @@ function tableLayout({ lines = {}, columnLines = 0, lineColor = '#000000', heade
   } satisfies CustomTableLayout
 }
 
+/** What the other columns leave. The engine would widen it to its longest word, and push them off the sheet. */
+const remainingWidth = () => Object.defineProperty({ width: '*' }, '_minWidth', { get: () => 0, set() {} })
+
 const tableNode = ({ rules = {}, table, ...block }: TableBlock) => ({
   ...block,
-  table: { ...table, dontBreakRows: true, body: table.body.map((row) => row.map(nodeOf)) },
+  table: {
+    ...table,
+    dontBreakRows: true,
+    widths: table.widths?.map((width) => (width === '*' ? remainingWidth() : width)),
+    body: table.body.map((row) => row.map(nodeOf)),
+  },
   layout: tableLayout(rules),
 })
 

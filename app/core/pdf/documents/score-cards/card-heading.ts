@@ -1,5 +1,5 @@
 import { sizeWithin, widthAt } from '../../pictures'
-import type { Kit } from '../drawing-kit'
+import { condense, type Kit, LEGIBLE } from '../drawing-kit'
 import { textWidth } from '../text-width'
 import { archerName, type CardSet, category, GREY, oneLine, placeAndDates, type Slot, targetLabel } from './card'
 import type { Lane } from './lanes'
@@ -41,8 +41,10 @@ export function drawLogos(kit: Kit, { x, y, w, h }: Slot, set: CardSet) {
 /** The competition's name, place and dates, where the pages have no heading. */
 export function drawTournament(kit: Kit, x: number, y: number, w: number, { options, tournament, labels }: CardSet) {
   if (!options.cardHeader || !tournament) return
-  kit.cell(x, y, w, 4, oneLine(tournament.ToName), { size: 9, bold: true })
-  kit.cell(x, y + 4, w, 4, placeAndDates(tournament, labels), { size: 7 })
+  const name = oneLine(tournament.ToName)
+  const height = condense(name, 9, true, w).fontSize < LEGIBLE ? 7 : 4
+  kit.cell(x, y, w, height, name, { size: 9, bold: true })
+  kit.cell(x, y + height, w, 4, placeAndDates(tournament, labels), { size: 7 })
 }
 
 interface NameLook {

@@ -38,7 +38,7 @@ export function targetLayout(
       : lanes < 3
         ? inRow(2, 30, 30, SIDE, h).slice(0, lanes)
         : inRow(3, SIDE, SIDE, SIDE, h)
-  return { pageOrientation: 'landscape', slots, ...(qrCode && { qr: { x: 138.5, y: pageHeader ? 167 : 175 } }) }
+  return { pageOrientation: 'landscape', slots, ...(qrCode && { qr: { x: 138.5, y: pageHeader ? 165 : 175 } }) }
 }
 
 /** Two cards for a course, one above the other. */
