@@ -17,6 +17,10 @@ import { entryFor, isLevel, type PaperResult, paperResult } from './paper-result
 /** What is typed and not stored yet outlives the screen, by competition, event and match. */
 const drafts = new Map<string, PaperResult>()
 
+window.addEventListener('beforeunload', (event) => {
+  if (drafts.size) event.preventDefault()
+})
+
 const keyOf = (vm: FinalsViewModel, { event }: FinalsState, [{ FinMatchNo }]: Match) =>
   [vm.tournamentId, vm.kind(), event.EvCode, FinMatchNo].join('/')
 

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { changedRows, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
+
+const side = (matchNo: number, participantId: number | null, winLose = 0) => ({
+  ...{ matchNo, phase: 2, participantId, participantCode: null, participantName: null, winLose },
+  ...{ score: 0, setScore: 0, confirmed: 0, tie: 0, irmType: 0 },
+  ...{ eventCode: 'RM', groupCode: 'RM', groupLabel: 'Men', teamEvent: 0 },
+})
+const row = (matchNo: number, target: string, teamEvent = 0) => ({
+  ...{ eventCode: 'RM', teamEvent, matchNo, target },
+  ...{ date: '2027-06-13', time: '14:30' },
+})
+
+test('shows each match once, and sends what was changed with what stood there', () => {
+  const [first, second] = plannedMatches({
+    ...{ tournamentId: 1, targetCount: 24, groups: [] },
+    matches: [side(4, 1), side(5, 2), side(6, 3, 1), side(7, null)],
+    // A team event may have the same code.
+    schedule: [row(4, '0012'), row(5, '0013'), row(6, '0099', 1)],
+  }) as [ReturnType<typeof plannedMatches>[0], ReturnType<typeof plannedMatches>[0]]
+  expect(first).toMatchObject({ matchNo: 4, target: '12', otherTarget: '13', time: '14:30' })
+  expect([isBye(first), isBye(second), second.target]).toEqual([false, true, ''])
+
+  const typed = new Map<string, TypedMoment>()
+  typeMoment(typed, first, { target: '14' })
+  typeMoment(typed, first, { time: '15:00' })
+  typeMoment(typed, second, { target: '3' })
+  typeMoment(typed, second, { target: '' })
+  const was = { target: '12', date: '2027-06-13', time: '14:30' }
+  expect(changedRows([first, second], typed)).toEqual([
+    { eventCode: 'RM', teamEvent: 0, matchNo: 4, target: '14', date: '2027-06-13', time: '15:00', was },
+  ])
+})
