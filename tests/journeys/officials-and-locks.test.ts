@@ -13,7 +13,7 @@ const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement!.ariaLabel ?? document.activeElement!.textContent).trim())
 
 async function press(page: Page, name: string) {
-  for (let steps = 0; steps < 40; steps++) {
+  for (let steps = 0; steps < 100; steps++) {
     if ((await focused(page)).startsWith(name)) return page.keyboard.press('Enter')
     await page.keyboard.press('Tab')
   }
