@@ -36,11 +36,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const type = async (match: number, ends: readonly string[]) => {
       for (const [index, end] of ends.entries()) await matches.nth(match).getByRole('textbox').nth(index).fill(end)
     }
-    await type(0, ['55', '54', '53', '52', '50', '50', '50', '50'])
+    const save = matches.nth(0).getByRole('button', { name: 'Save score' })
+    // A phone beside the targets: the score is corrected before its first entry has got through.
+    await page.context().setOffline(edition === 'web')
+    await type(0, ['45', '54', '53', '52', '50', '50', '50', '50'])
+    await save.click()
+    await type(0, ['55'])
+    await save.click()
+    await page.context().setOffline(false)
+    await page.getByText('Score saved.').waitFor()
     await type(1, ['9'])
     await expectAccessible(page)
-    await matches.nth(0).getByRole('button', { name: 'Save score' }).click()
-    await page.getByText('Score saved.').waitFor()
     await page.getByRole('tab', { name: 'Standings' }).click()
     await page.getByRole('row', { name: /^1 .* 1 1 0 0 2 \+8/ }).waitFor()
     await expectAccessible(page)

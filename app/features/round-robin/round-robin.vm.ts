@@ -171,8 +171,11 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       }
     },
 
-    async saveTieOrder(decisions: { teamId: number; order: number }[], label: string) {
-      const saving = saveService.save('roundRobin', 'setTieOrder', [tournamentId, selected, { decisions }], { label })
+    async saveTieOrder(decisions: { teamId: number; order: number }[], label: string, shownIn: Element) {
+      const saving = saveService.save('roundRobin', 'setTieOrder', [tournamentId, selected, { decisions }], {
+        label,
+        shownIn,
+      })
       show({ standings: await saving })
     },
 

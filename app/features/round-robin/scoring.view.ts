@@ -263,7 +263,13 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   on(content, 'change', '[data-match] [name=irm]', take)
   on(content, 'click', '[data-role=save-match]', save)
   on(content, 'keydown', '[data-match] [name=end]', (field, { key }) => {
-    if (key === 'Enter') save(field)
+    if (key !== 'Enter') return
+    save(field)
+    if (vm.typed().get(pairKey(matchAround(field)))?.problem) return
+    // The next match can be typed while this one is on its way.
+    const cards = [...content.querySelectorAll('[data-match]')]
+    const next = cards[cards.indexOf(field.closest('[data-match]')!) + 1]
+    next?.querySelector<HTMLInputElement>('[name=end]')?.focus()
   })
   on(content, 'input', '[data-role=search]', ({ value }) => {
     shown.query = value

@@ -81,7 +81,7 @@ export function bindStandings(content: HTMLElement, vm: RoundRobinViewModel) {
       order: Number(value) || 0,
     }))
     try {
-      await vm.saveTieOrder(decisions, vm.state.event!.label)
+      await vm.saveTieOrder(decisions, vm.state.event!.label, content)
       toastService.success(i18n.t('roundRobin.standings.tieOrderSaved', 'Tie order saved.'))
     } catch (error) {
       toastService.error(failureText(error, i18n))

@@ -241,7 +241,7 @@ export function bind(container: HTMLElement, vm: TeamsViewModel | null) {
     draw()
   })
   on(container, 'change', '[name=mode]', ({ value }) =>
-    announce(vm.setMode(vm.shown()!, Number(value)), t('teams.modeSaved', 'Saved.')),
+    announce(vm.setMode(vm.shown()!, Number(value), container), t('teams.modeSaved', 'Saved.')),
   )
   on(container, 'click', '[data-role=create]', async () => {
     const before = vm.state.rows.namedTeams
@@ -260,7 +260,7 @@ export function bind(container: HTMLElement, vm: TeamsViewModel | null) {
       confirmLabel: t('common.delete', 'Delete'),
       danger: true,
     })
-    if (isConfirmed) await announce(vm.deleteTeam(teamId, name), t('teams.deleted', 'Team deleted.'))
+    if (isConfirmed) await announce(vm.deleteTeam(teamId), t('teams.deleted', 'Team deleted.'))
   })
 
   vm.onChange(container, draw)

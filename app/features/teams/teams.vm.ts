@@ -38,12 +38,10 @@ export async function createTeamsViewModel(locator: ServiceLocator) {
       const options = { label: proposal.name, shownIn, onStored: take }
       return saveService.isStored(saveService.save('teams', 'saveTeam', [tournamentId, proposal], options))
     },
-    deleteTeam(teamId: number, label: string) {
-      return saveService.save('teams', 'deleteTeam', [tournamentId, { teamId }], { label, onStored: take })
-    },
-    setMode({ code, name, mode: before }: TeamEventView, mode: number) {
+    deleteTeam: async (teamId: number) => take(await teamsService.deleteTeam(tournamentId, { teamId })),
+    setMode({ code, name, mode: before }: TeamEventView, mode: number, shownIn: Element) {
       const change = { event: code, mode, was: { mode: before } }
-      return saveService.save('teams', 'setMode', [tournamentId, change], { label: name, onStored: take })
+      return saveService.save('teams', 'setMode', [tournamentId, change], { label: name, shownIn, onStored: take })
     },
   }
 }
