@@ -1,5 +1,5 @@
 import type { TargetsRow } from '../../db/schema'
-import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../engine/scoring/arrows'
+import { arrowValue, encodeLetterFromPrint, resolveTargetFaceLetters } from '../../engine/scoring/arrows'
 import type { Translator } from '../../i18n/i18n'
 import type { ScoreCell, ScoreEntry, ScoreGrid } from '../scores/entry'
 import { faceKeys, printOf } from '../scores/face-keys'
@@ -37,10 +37,7 @@ export interface ShownMatch {
   entry: ScoreEntry
 }
 
-export interface MatchCells extends Pick<ScoreGrid, 'cells' | 'keys' | 'enter'> {
-  /** After how many ends the match was over, 0 while it is not. */
-  decided: number
-}
+export type MatchCells = Pick<ScoreGrid, 'cells' | 'keys' | 'most' | 'enter'>
 
 /**
  * What the dialog fills: a row for each end, in which one side's arrows or total come before the other's, and at last
@@ -54,6 +51,9 @@ export function matchCells(shown: ShownMatch): MatchCells {
   const decided = decisionEnd(preview, opened.format)
   const totals = draft.mode === 'totals' && shownEnds(draft, opened)
   const upTo = (count: number) => [...Array(count).keys()]
+  const letters = resolveTargetFaceLetters(face)
+  const values = faceKeys(face).map(({ label }) => arrowValue(encodeLetterFromPrint(label, letters)))
+  const most = arrows * Math.max(...values)
 
   function cellOf(end: number, side: number, index: number): ScoreCell {
     const own = draft.sides[side]!
@@ -68,7 +68,8 @@ export function matchCells(shown: ShownMatch): MatchCells {
       value,
       label: `${sides[side]!.name}: ${place}`,
       disabled: isReadOnly || (isOver && !value),
-      ...(isOver && value && { state: 'wrong' as const, note: overText(decided, i18n) }),
+      ...(totals && Number(value) > most && { state: 'wrong', note: tooMuchText(most, i18n) }),
+      ...(isOver && value && { state: 'wrong', note: overText(decided, i18n) }),
     }
   }
 
@@ -76,8 +77,8 @@ export function matchCells(shown: ShownMatch): MatchCells {
     [0, 1].flatMap((side) => upTo(totals ? 1 : arrows).map((index) => cellOf(end, side, index))),
   )
   if (hasShootOff(draft, preview, opened)) {
-    const most = Math.max(...draft.sides.map(({ tiebreak }) => tiebreak.length))
-    for (const index of upTo(most)) {
+    const shot = Math.max(...draft.sides.map(({ tiebreak }) => tiebreak.length))
+    for (const index of upTo(shot)) {
       for (const side of [0, 1]) {
         cells.push({
           row: ends,
@@ -92,11 +93,11 @@ export function matchCells(shown: ShownMatch): MatchCells {
 
   return {
     cells,
-    decided,
+    most,
     keys: totals && entry.at?.row !== ends ? MOST_DIGITS : faceKeys(face),
     enter(cell, value) {
       const { end, side, index } = placeOf(cell)
-      const letter = value && encodeLetterFromPrint(value, resolveTargetFaceLetters(face))
+      const letter = value && encodeLetterFromPrint(value, letters)
       if (end === ends) draft.sides[side]!.tiebreak[index] = letter
       else if (totals) setEnd(draft, opened, side, end, value)
       else setArrow(draft, side, end * arrows + index, letter)
@@ -104,7 +105,9 @@ export function matchCells(shown: ShownMatch): MatchCells {
   }
 }
 
-export const overText = (n: number, { t }: Translator) =>
+const tooMuchText = (limit: number, { t }: Translator) => t('results.pad.tooMuch', { limit }, 'At most {limit} here.')
+
+const overText = (n: number, { t }: Translator) =>
   t('finals.preview.extraEnds', { n }, 'The match was over after end {n}: clear the ends after it.')
 
 export const isOfSide = ({ column }: ScoreCell, side: number) => placeOf({ row: 0, column }).side === side

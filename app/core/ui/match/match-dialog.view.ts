@@ -5,7 +5,7 @@ import { type Html, html } from '../html'
 import type { ScoreCell } from '../scores/entry'
 import { faceKeys } from '../scores/face-keys'
 import { renderScoreCell, scoresAttributes } from '../scores/scores.view'
-import { isOfSide, type MatchCells, overText, type ShownMatch } from './match-cells'
+import { isOfSide, type MatchCells, type ShownMatch } from './match-cells'
 import { hasShootOff, previewOf, scoreOf, shownEnds } from './match-draft'
 import { formatText, irmName } from './match-texts'
 
@@ -132,7 +132,7 @@ export function renderCard(shown: ShownMatch, grid: MatchCells): Html {
   // Six arrows stand on two lines, as on the paper card.
   const { arrows } = opened.format
   const columns = draft.mode === 'totals' ? 1 : arrows > 3 ? Math.ceil(arrows / 2) : arrows
-  const isOver = grid.cells.some(({ state }) => state === 'wrong')
+  const wrong = grid.cells.find(({ state }) => state === 'wrong')
   return html`
     <div class="match-ends ${isReadOnly && 'is-fixed'}" style="--columns: ${columns}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
       ${rows.map((end) => renderEnd(shown, grid, end))}
@@ -150,5 +150,5 @@ export function renderCard(shown: ShownMatch, grid: MatchCells): Html {
           )}
         </div>`
     }
-    ${isOver && html`<p class="mw-alert mw-alert--danger">${overText(grid.decided, i18n)}</p>`}`
+    ${wrong && html`<p class="mw-alert mw-alert--danger">${wrong.label}: ${wrong.note}</p>`}`
 }

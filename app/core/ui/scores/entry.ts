@@ -48,6 +48,8 @@ export interface ScoreGrid {
   cells: readonly ScoreCell[]
   /** What the cells take: one of these values, or a number of so many digits. */
   keys: readonly ScoreKey[] | number
+  /** The largest of these numbers. Behind one that no digit fits to, the keypad goes on by itself. */
+  most?: number
   /** Keeps a value; the screen saves it, and shows its state in the cell. */
   enter: (cell: ScoreCell, value: string) => void
   /** Told each number while it is typed, and nothing where that is given up. */
@@ -186,6 +188,15 @@ export function type(grid: ScoreGrid, character: string): boolean {
     return type(grid, character)
   }
   return possible.length > 0
+}
+
+/** Takes one key of the keypad, which has none to go on. */
+export function touch(grid: ScoreGrid, label: string) {
+  const { entry, keys, most } = grid
+  if (!label) return erase(grid)
+  if (typeof keys !== 'number') return put(grid, label)
+  type(grid, label)
+  if (most !== undefined && Number(`${entry.typed}0`) > most) step(grid, 1)
 }
 
 /** Empties the cell, and stays there. */

@@ -44,6 +44,8 @@ const press = (key: string, more: KeyboardEventInit = {}) =>
   !document.activeElement!.dispatchEvent(
     new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }),
   )
+const cap = (label: string) => document.querySelector<HTMLElement>(`[data-score-key="${label}"]`)!
+const touch = (label: string) => cap(label).dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }))
 const shown = () => [...document.querySelectorAll('.mw-score')].map((cell) => cell.textContent || '-').join(' ')
 const current = () => [...document.querySelectorAll('.mw-score')].findIndex((cell) => cell.ariaSelected === 'true')
 
@@ -88,6 +90,13 @@ test('numbers are entered when their cell is left, and only if they changed', ()
   expect(shown()).toBe('28 27 - - - - - - -')
 })
 
+test('the keypad goes on behind a number that no digit fits to', () => {
+  open('- - - - - - - - -', { keys: 3, most: 30 })
+  for (const digit of '2830') touch(digit)
+  press('7')
+  expect([shown(), current()]).toEqual(['28 30 7 - - - - - -', 2])
+})
+
 test('takes digits from the row of a French keyboard, and one value from a key held down', () => {
   open('- - - - - - - - -')
   press('ç', { code: 'Digit9' })
@@ -98,8 +107,6 @@ test('takes digits from the row of a French keyboard, and one value from a key h
 
 test('keypad and keyboard type into the same cell, whatever is drawn meanwhile', () => {
   open('- - - - - - - - -')
-  const cap = (label: string) => document.querySelector<HTMLElement>(`[data-score-key="${label}"]`)!
-  const touch = (label: string) => cap(label).dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }))
   press('1')
   touch('10')
   cells = cells.map((cell) => ({ ...cell, state: cell.value ? 'saving' : undefined }))

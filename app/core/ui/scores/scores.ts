@@ -1,6 +1,6 @@
 import { on } from '../dom'
 import { placeBeside } from '../placement'
-import { cellAt, clear, confirm, erase, put, type ScoreGrid, select, settle, step, type, walk } from './entry'
+import { cellAt, clear, confirm, erase, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
 import { cellId } from './scores.view'
 
 export interface BoundScores extends ScoreGrid {
@@ -119,12 +119,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   })
 
   // A second finger comes down before the first has left, and then there is no click.
-  const pressKey = ({ dataset: { scoreKey } }: HTMLElement) =>
-    act((grid) => {
-      if (!scoreKey) erase(grid)
-      else if (typeof grid.keys === 'number') type(grid, scoreKey)
-      else put(grid, scoreKey)
-    })
+  const pressKey = ({ dataset: { scoreKey = '' } }: HTMLElement) => act((grid) => touch(grid, scoreKey))
   on(root, 'pointerdown', '[data-score-key]', (key, event) => {
     event.preventDefault()
     if (event.button === 0) pressKey(key)
