@@ -34,11 +34,21 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(pages.map((texts) => texts.filter((text) => /^\d[A-D]$/.test(text)).join(' '))).toContain('1A 1B 1C 1D')
     await page.getByText('Archers without a card: 1').waitFor()
 
-    const downloaded = page.waitForEvent('download', { timeout: 60_000 })
+    const downloads: string[] = []
+    page.on('download', (download) => downloads.push(download.suggestedFilename()))
+    const runCommand = async (name: string) => {
+      await page.keyboard.press('Control+k')
+      await page.getByRole('combobox', { name: 'Search' }).fill(name)
+      await page.getByRole('option', { name }).click()
+    }
     await page.evaluate(() => {
       window.open = () => null
-      location.hash = '#/results?action=export-scoresheets'
     })
-    expect((await downloaded).suggestedFilename()).toBe('grand-prix-du-val-de-loire-score-cards.pdf')
+    const downloaded = page.waitForEvent('download', { timeout: 60_000 })
+    await runCommand('Print score sheets')
+    await downloaded
+    await runCommand('Print the lists of participants')
+    await page.getByRole('menuitem', { name: 'Check-in list' }).waitFor()
+    expect(downloads).toEqual(['grand-prix-du-val-de-loire-score-cards.pdf'])
   })
 })

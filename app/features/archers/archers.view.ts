@@ -7,6 +7,7 @@ import { archerFileOperations } from '../../core/engine/lookup/archer-files.oper
 import { archerOperations } from '../../core/engine/lookup/archers.operations'
 import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
+import { takeAction } from '../../core/ui/address-action'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
@@ -192,10 +193,5 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
   on(container, 'click', '[data-role=add]', () => edit())
   on(container, 'click', '[data-role=import]', importList)
 
-  // The command palette leads here. Whoever comes back to the screen is not asked for a file again.
-  const [address = '', query] = location.hash.split('?')
-  if (new URLSearchParams(query).get('action') === 'import' && may(archerFileOperations.importArchersFile)) {
-    history.replaceState(history.state, '', address)
-    importList()
-  }
+  if (takeAction() === 'import' && may(archerFileOperations.importArchersFile)) importList()
 }

@@ -11,6 +11,7 @@ import { registrationImportOperations } from '../../core/engine/registration-imp
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { takeAction } from '../../core/ui/address-action'
 import { find, on, redraw } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
@@ -211,6 +212,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) 
     add: () => search.focus(),
     import: () => openImportDialog(vm),
     'export-csv': () => exportParticipantsCsv(vm),
+    'print-lists': () => menu.open(),
   }
-  actions[new URLSearchParams(location.hash.split('?')[1]).get('action') ?? '']?.()
+  actions[takeAction()]?.()
 }

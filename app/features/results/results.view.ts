@@ -3,6 +3,7 @@ import chevronIcon from 'lucide-static/icons/chevron-down.svg?raw'
 import tieIcon from 'lucide-static/icons/scale.svg?raw'
 import type { TiedEvent } from '../../core/engine/results/pending-ties'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { takeAction } from '../../core/ui/address-action'
 import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
 import type { ScreenContext } from '../../core/ui/feature'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
@@ -181,10 +182,5 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
       printedResults(vm),
     ],
   })
-  const action = new URLSearchParams(location.hash.split('?')[1]).get('action')
-  if (action === 'export-scoresheets') {
-    // Once: whoever comes back to the screen, or changes its language, wants no others.
-    history.replaceState(history.state, '', '#/results')
-    printCards(vm)
-  }
+  if (takeAction() === 'export-scoresheets') printCards(vm)
 }

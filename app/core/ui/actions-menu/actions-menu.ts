@@ -45,5 +45,11 @@ export function createFeatureActionsMenu({ i18n, getItems, label }: ActionsMenuO
   })
 
   render()
-  return { render }
+  return {
+    render,
+    open() {
+      const trigger = actions.querySelector<HTMLElement>('[data-role=trigger]')
+      if (trigger) menu.open(trigger)
+    },
+  }
 }

@@ -55,9 +55,8 @@ export const COMMAND_ACTIONS: CommandAction[] = [
   },
   {
     name: 'printLists',
-    path: '/registrations',
-    // Offered once that screen prints.
-    screen: 'registration-lists',
+    path: '/registrations?action=print-lists',
+    screen: 'registrations',
     keywords: 'greffe liste des inscrits contrôle du matériel commissaires pdf print imprimer',
   },
   {

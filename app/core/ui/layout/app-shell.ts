@@ -139,7 +139,7 @@ export function createAppShell(options: AppShellOptions) {
     }
     const place = isSameScreen && focused ? elementAt(after, focused) : undefined
     // A new screen may have begun where its user goes on.
-    if (place || (focused && !after.contains(document.activeElement))) (place ?? after).focus({ preventScroll: true })
+    if (place || (focused && document.activeElement === document.body)) (place ?? after).focus({ preventScroll: true })
   }
 
   function setSidebarCollapsed(collapsed: boolean) {
