@@ -5,7 +5,7 @@ import { displayName } from '../../../core/engine/finals/entrant-names'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
-import { on } from '../../../core/ui/dom'
+import { on, redraw } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
@@ -33,38 +33,43 @@ function draftOf(vm: FinalsViewModel, state: FinalsState, match: Match): PaperRe
   return draft && isAbout(draft, match) ? draft : undefined
 }
 
-function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
+/** The fields of a match of two. */
+function renderScores(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
   const { t } = vm.i18n
-  const [{ FinMatchNo }] = match
-  const status = matchStatus(match)
   const names = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)))
-  const key = `${state.event.EvCode}/${FinMatchNo}`
-  if (status === 'bye') {
-    return html`
-      <li class="finals-paper" data-key="${key}">
-        <span class="finals-paper__name">${names.find(Boolean)}</span><span class="mw-muted">${t('finals.bye', 'bye')}</span>
-      </li>`
-  }
   const draft = draftOf(vm, state, match)
   const typed = draft ?? paperResult(state, match)
+  const isFixed = !vm.mayEnterMatches() && html`disabled`
   const name = (side: 0 | 1) => html`
     <span class="finals-paper__name ${match[side].FinWinLose === 1 && 'is-winner'}">
       ${match[side].FinWinLose === 1 && html`${icon(checkIcon)}<span class="mw-visually-hidden">${t('finals.bracket.winner', 'Winner')}</span>`}${names[side]}
     </span>`
-  const isFixed = !vm.mayEnterMatches() && html`disabled`
   const score = (side: 0 | 1) => html`
     <input class="mw-input" name="score${side}" ${isFixed} inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" data-lock-write>`
   return html`
+    ${name(0)} ${score(0)} <span aria-hidden="true">–</span> ${score(1)} ${name(1)}
+    <select class="mw-input" name="shootOff" ${isFixed} aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!isLevel(typed) && html`hidden`} data-lock-write>
+      <option value="">${t('finals.bracket.shootoffWon', 'Won the shoot-off…')}</option>
+      ${names.map((name, side) => html`<option value="${side}" ${side === typed.shootOff && html`selected`}>${name}</option>`)}
+    </select>
+    <button class="mw-btn mw-btn--primary" ${!draft && html`hidden`} data-lock-write>${t('finals.bracket.saveScore', 'Save')}</button>
+    ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}`
+}
+
+function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
+  const { EvCode } = state.event
+  const [{ FinMatchNo }] = match
+  const key = `${EvCode}/${FinMatchNo}`
+  if (matchStatus(match) === 'bye') {
+    const { FinAthlete } = match.find((side) => side.FinAthlete)!
+    return html`
+      <li class="finals-paper" data-key="${key}">
+        <span class="finals-paper__name">${displayName(vm.entrant(FinAthlete))}</span><span class="mw-muted">${vm.i18n.t('finals.bye', 'bye')}</span>
+      </li>`
+  }
+  return html`
     <li data-key="${key}">
-      <form class="finals-paper" data-paper="${FinMatchNo}" data-bracket="${state.event.EvCode}" novalidate>
-        ${name(0)} ${score(0)} <span aria-hidden="true">–</span> ${score(1)} ${name(1)}
-        <select class="mw-input" name="shootOff" aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!isLevel(typed) && html`hidden`} data-lock-write>
-          <option value="">${t('finals.bracket.shootoffWon', 'Won the shoot-off…')}</option>
-          ${names.map((name, side) => html`<option value="${side}" ${side === typed.shootOff && html`selected`}>${name}</option>`)}
-        </select>
-        <button class="mw-btn mw-btn--primary" ${!draft && html`hidden`} data-lock-write>${t('finals.bracket.saveScore', 'Save')}</button>
-        ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
-      </form>
+      <form class="finals-paper" data-paper="${FinMatchNo}" data-bracket="${EvCode}" novalidate>${renderScores(vm, state, match)}</form>
     </li>`
 }
 
@@ -156,7 +161,7 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
     vm.openEvent(vm.place().kind, value),
   )
   on(screen, 'input', '[data-paper] :is(input, select)', (field) => {
-    const { key, typed } = opened(field.form!)
+    const { state, match, key, typed } = opened(field.form!)
     const { score0, score1, shootOff } = Object.fromEntries(new FormData(field.form!)) as Record<string, string>
     drafts.set(key, {
       ...typed,
@@ -164,7 +169,8 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
       shootOff: shootOff ? Number(shootOff) : undefined,
       problem: undefined,
     })
-    vm.draw()
+    // The others stay as they are: a bracket of 128 has hundreds.
+    redraw(field.form!, renderScores(vm, state, match))
   })
   on<HTMLFormElement>(screen, 'submit', '[data-paper]', async (form, event) => {
     event.preventDefault()
