@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
@@ -9,10 +10,10 @@ const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile:
 
 const { openPage, withDatabase } = useEdition('web')
 
-async function open(page: Page) {
-  await page.evaluate(() => {
-    location.hash = '#/zedazire?tournamentId=1'
-  })
+async function open(page: Page, tournamentId = 1) {
+  await page.evaluate((id) => {
+    location.hash = `#/zedazire?tournamentId=${id}`
+  }, tournamentId)
   await page.getByRole('heading', { level: 1, name: 'ZedazIre' }).waitFor()
 }
 const openTab = (page: Page, name: string) =>
@@ -42,11 +43,16 @@ async function stored(place: string) {
   return arrows
 }
 
-test('a target is scored without a network, and no arrow is lost with the closed browser', async () => {
-  await withDatabase(async (db) => {
+beforeAll(() =>
+  withDatabase(async (db) => {
     const settings = createSettingsStore(db)
     await settings.setSetting('locale', 'en')
     await settings.setSetting('onboardingState', '{"completed":true}')
+  }),
+)
+
+test('a target is scored without a network, and no arrow is lost with the closed browser', async () => {
+  await withDatabase(async (db) => {
     await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
     // The address says which of them is meant.
     await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 8, arrows: 0 }))
@@ -85,4 +91,46 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await openTab(again, 'Scan')
   await again.getByRole('button', { name: 'Session 1, target 2' }).tap()
   await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
+})
+
+test('matches go from the phone to the next round, one of them by a shoot-off', async () => {
+  await withDatabase(async (db) => {
+    await insertCompetition(db, createCompetition({ tournamentId: 3, archers: 40 }))
+    await createBracketStore(db).shootOff(3, 'CLS1F')
+    await createBracketStore(db, { team: true }).shootOff(3, 'CLS1T')
+  })
+  const page = await openPage(PHONE)
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await open(page, 3)
+
+  /** Opens a match by its code, and enters its result. */
+  async function score(code: string, event: string, first: string, second: string) {
+    await enterCode(page, code)
+    await page.getByRole('button', { name: event, expanded: true }).waitFor()
+    await page.getByLabel('Set points').first().fill(first)
+    await page.getByLabel('Set points').last().fill(second)
+  }
+  const save = () => page.getByRole('button', { name: 'Save match scores' }).tap()
+
+  await score('16-0-CLS1F', 'Femme', '5', '5')
+  await expectAccessible(page)
+  await page.getByRole('group', { name: 'Winner of the shoot-off' }).getByRole('button').last().tap()
+  await save()
+  await page.getByRole('button', { name: /Confirmed/ }).waitFor()
+
+  await score('4-1-CLS1T', 'par équipe', '6', '2')
+  await save()
+  await page.getByRole('button', { name: /Confirmed/ }).waitFor()
+  await page.getByRole('button', { name: 'Advance winner to next round' }).tap()
+  await page.getByText('Winner advanced to next round', { exact: true }).last().waitFor()
+
+  await withDatabase(async (db) => {
+    const [next] = await db.query(
+      'SELECT COUNT(*) AS n FROM Finals WHERE FinTournament = 3 AND FinMatchNo = 8 AND FinAthlete > 0',
+    )
+    const [final] = await db.query(
+      'SELECT COUNT(*) AS n FROM TeamFinals WHERE TfTournament = 3 AND TfMatchNo = 0 AND TfTeam > 0',
+    )
+    expect([next, final]).toEqual([{ n: 1 }, { n: 1 }])
+  })
 })

@@ -52,7 +52,7 @@ function renderViews(vm: ZedazireViewModel): Html {
 }
 
 const renderDistances = (vm: ZedazireViewModel, { distances }: QualificationContext): Html => html`
-  <div class="mw-row zedazire-distances">
+  <div class="zedazire-distances">
     ${distances.map(
       ({ distance, score, status, confirmed }) => html`
         <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
@@ -150,8 +150,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
     </header>
     ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION, isFixed: true })}
     ${cards.length > 1 && renderArchers(vm, cards)}
-    ${renderDistances(vm, card)}
-    ${renderViews(vm)}
+    <div class="zedazire-card__ways">${renderDistances(vm, card)}${renderViews(vm)}</div>
     <div class="zedazire-card__body">
       ${
         view === 'total'

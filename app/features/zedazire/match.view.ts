@@ -3,6 +3,8 @@ import { roundName } from '../../core/engine/finals/round-names'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
+import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import { isTied } from './typed-result'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 /** The event, after its target where it has one. */
@@ -33,6 +35,38 @@ const TONES: Partial<Record<MatchDuel['status'], string>> = {
   confirmed: 'mw-pill--success',
 }
 
+/** Set points or totals, for those who read them from a signed card. */
+function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
+  const { t } = vm.i18n
+  const typed = vm.resultOf(duel)
+  const title =
+    duel.scoreField === 'score'
+      ? t('zedazire.scoring.matchScore', 'Total score')
+      : t('zedazire.scoring.matchPoints', 'Set points')
+  return html`
+    <form class="zedazire-result" data-role="result" novalidate>
+      ${duel.sides.map(
+        ({ label }, side) => html`
+          <label class="mw-field">
+            <span class="mw-field__label">${title}<span class="mw-visually-hidden">: ${label}</span></span>
+            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" data-lock-write>
+          </label>`,
+      )}
+      ${
+        isTied(typed, duel) &&
+        html`
+          <p class="mw-field__label" id="shoot-off">${t('zedazire.scoring.shootoffWinner', 'Winner of the shoot-off')}</p>
+          <div class="mw-segments" role="group" aria-labelledby="shoot-off">
+            ${duel.sides.map(
+              ({ label }, side) =>
+                html`<button type="button" data-shoot-off="${side}" aria-pressed="${String(side === typed.shootOff)}">${label}</button>`,
+            )}
+          </div>`
+      }
+      ${vm.hasTypedResult(duel) && html`<button class="mw-btn mw-btn--primary" data-lock-write>${t('zedazire.scoring.saveMatch', 'Save match scores')}</button>`}
+    </form>`
+}
+
 /** A match with its score. The open one shows what can be done with it. */
 export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const { i18n } = vm
@@ -40,6 +74,10 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const { status, sides, pairBase, teamEvent, scoreField } = duel
   const isOpen = vm.isOpenDuel(duel)
   const isShot = status !== 'pending'
+  const saves = heldUp(vm.matchSaves()).filter(
+    ({ args: [score] }) =>
+      score.pairBase === pairBase && score.eventCode === duel.eventCode && score.teamEvent === teamEvent,
+  )
   const isDecided = sides.some(({ winLose }) => winLose)
   return html`
     <li class="zedazire-match ${isOpen && 'is-open'}" data-key="${duel.id}">
@@ -61,9 +99,11 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
         isOpen &&
         html`
           <div class="zedazire-match__actions">
-            <button class="mw-btn mw-btn--primary" type="button" data-role="score-match" ${sides.length < 2 && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct the score') : t('zedazire.match.score', 'Enter the score')}</button>
-            ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="confirm-match">${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
-            ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="advance" ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
+            ${saves.length > 0 && renderUnsaved(saves, i18n)}
+            ${sides.length === 2 && vm.mayScore() && renderResult(vm, duel)}
+            <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${sides.length < 2 && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
+            ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match">${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
+            ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
           </div>`
       }
     </li>`

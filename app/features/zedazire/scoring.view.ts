@@ -132,6 +132,18 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
     const duel = duels().find(({ id }) => id === dataset.duel)!
     vm.turn({ duel: vm.isOpenDuel(duel) ? undefined : duel.id })
   })
+  on(panel, 'input', '[data-role=result] [name^=score]', ({ name, value }) => {
+    const typed = vm.resultOf(openDuel())
+    const scores = typed.scores.with(Number(name.at(-1)), value.trim()) as typeof typed.scores
+    vm.typeResult(openDuel(), { ...typed, scores })
+  })
+  on(panel, 'click', '[data-shoot-off]', ({ dataset }) =>
+    vm.typeResult(openDuel(), { ...vm.resultOf(openDuel()), shootOff: Number(dataset.shootOff) }),
+  )
+  on(panel, 'submit', '[data-role=result]', (_form, event) => {
+    event.preventDefault()
+    vm.saveResult(openDuel())
+  })
   on(panel, 'click', '[data-role=score-match]', () => openMatch(vm, openDuel()))
   on(panel, 'click', '[data-role=confirm-match]', () => vm.confirmMatch(openDuel()))
   on(panel, 'click', '[data-role=advance]', () => vm.advance(openDuel()))

@@ -20,6 +20,7 @@ import type { ServiceLocator } from '../../core/ui/services'
 import { distanceOf, firstOpen, isTotal, openEnd, savesOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
 import { type Filter, parseScanPayload, readAccessAddress, type ScanResult } from './scan-payload'
+import { resultRequest, storedResult, type TypedResult } from './typed-result'
 
 export const TABS = ['live', 'scoring', 'scan', 'infos', 'more'] as const
 export type Tab = (typeof TABS)[number]
@@ -105,6 +106,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
   const entry = createScoreEntry('card')
 
+  const results = new Map<string, TypedResult>()
   let scanner: ScannerState = 'idle'
   let isCopied = false
   /** Whether nobody has answered when the list was asked for. */
@@ -287,6 +289,26 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
     /** The event of a match, to score it. */
     readMatch: (duel: MatchDuel) => inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer'),
+
+    /** What is typed of a match, until it is saved. */
+    resultOf: (duel: MatchDuel) => results.get(duel.id) ?? storedResult(duel),
+    hasTypedResult: ({ id }: MatchDuel) => results.has(id),
+    typeResult(duel: MatchDuel, typed: TypedResult) {
+      results.set(duel.id, typed)
+      draw()
+    },
+    saveResult(duel: MatchDuel) {
+      const typed = results.get(duel.id)
+      const request = typed && resultRequest(typed, duel)
+      if (!request) return
+      results.delete(duel.id)
+      const label = `${duel.participantLabels.join(' – ')} ${typed.scores.join('–')}`
+      saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
+      draw()
+    },
+    /** What this phone has still to save of matches. */
+    matchSaves: () =>
+      saveService.of('zedazire', 'writeMatchScore').filter(({ args: [score] }) => score.tournamentId === tournamentId),
 
     confirmMatch(duel: MatchDuel) {
       saveService.save('zedazire', 'confirmMatch', [named(duel)], {

@@ -24,6 +24,7 @@ interface SideRow {
   setPoints: string
   setPointsByEnd: string
   arrowString: string
+  tie: number
   winLose: number
   confirmed: number
   signed: number
@@ -48,7 +49,7 @@ const KINDS = [
   },
 ] as const
 
-const COLUMNS = ['Score', 'SetScore', 'SetPoints', 'SetPointsByEnd', 'WinLose', 'Confirmed', 'Signed'] as const
+const COLUMNS = ['Score', 'SetScore', 'SetPoints', 'SetPointsByEnd', 'Tie', 'WinLose', 'Confirmed', 'Signed'] as const
 
 /** The even match number of a duel, whose other side has the next one. */
 export const matchPairBase = (matchNo: number) => matchNo - (matchNo % 2)
@@ -95,7 +96,13 @@ function matchSide(row: SideRow, teamEvent: 0 | 1) {
     ...{ matchNo: row.matchNo, participantId: row.participantId, label: sideLabel(row, teamEvent) },
     ...{ target, targetLetter, targetLabel: target + targetLetter },
     ...{ score: row.score, setScore: row.setScore, setPoints: row.setPoints, setPointsByEnd: row.setPointsByEnd },
-    ...{ arrowString: row.arrowString, winLose: row.winLose, confirmed: row.confirmed, signed: row.signed },
+    ...{
+      arrowString: row.arrowString,
+      tie: row.tie,
+      winLose: row.winLose,
+      confirmed: row.confirmed,
+      signed: row.signed,
+    },
     scheduledAt: [dayOf(row.date ?? ''), row.time].filter(Boolean).join(' '),
     gridPhase: row.gridPhase ?? 0,
     eventName: row.eventName ?? '',

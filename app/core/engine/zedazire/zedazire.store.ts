@@ -8,6 +8,7 @@ import { requireSeenMatch } from '../finals/bracket.store'
 import { type BracketDetail, readDetail } from '../finals/bracket-detail'
 import { changeBrackets } from '../finals/bracket-draw'
 import { loadState, saveState } from '../finals/bracket-state'
+import { readEntry } from '../finals/entered-side'
 import { enterMatch } from '../finals/match-entry'
 import { type Propagation, propagateResult } from '../finals/propagation'
 import { LOCK_BITS } from '../locks/locks'
@@ -266,7 +267,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
             state.event.EvFinalTargetType,
           ])
           const entry = matchEntryOf(score, state, match, { face, refusal: notANumber })
-          requireSeenMatch(brackets, pairBase, { ...entry, was })
+          requireSeenMatch(brackets, pairBase, { ...entry, was: was && readEntry(was) })
           enterMatch(state, pairBase, { ...entry, isHeld: isTeam && !isLastMatch(pairBase) })
           const isDecided = winnerOf(match) !== undefined
           // A confirmed match counts as over, whatever its score.

@@ -14,7 +14,8 @@ const isText = (value: unknown) => ['string', 'number', 'boolean'].includes(type
 function renderConflicts({ name, args, error }: Save, { t }: Translator) {
   const conflicts = conflictsOf(args, storedInstead(error)).filter(({ stored, own }) => isText(stored) && isText(own))
   // Arrows are stored as letters.
-  const shown = (value: unknown) => (name === 'setArrowString' ? printOf(String(value)) : value) || '—'
+  const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(name)
+  const shown = (value: unknown) => (hasArrows && typeof value === 'string' ? printOf(value) : value) || '—'
   return conflicts.map(
     ({ stored, own }) => html`
       <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')}</span>`,
