@@ -12,6 +12,7 @@ const INK = '#222222'
 const LINE = '#555555'
 const LINE_WIDTH = 0.55
 const PADDING = 1
+const PAGE_WIDTHS = { portrait: 563, landscape: 810 }
 
 const COLOR_PALETTE = [
   ...['#d7f9d1', '#ffd6a5', '#fdffb6', '#caffbf', '#9bf6ff', '#bdb2ff', '#ffc6ff', '#a0c4ff'],
@@ -73,6 +74,8 @@ export function splitModelIntoGridChunks(model: SessionPlanModel): GridChunk[] {
 
 interface GridMetrics extends Density {
   leftLabelWidth: number
+  /** The width of one target. */
+  columnWidth: number
   numberFontSize: number
   labelFontSize: number
   trackFontSizes: Record<Track, number>
@@ -117,27 +120,35 @@ export function computeGridMetrics(
   }
   const tightest = (['customDense', 'extremeCrowded', 'veryCrowded', 'crowded'] as const).find((name) => density[name])
   const { labelWidths, ...metrics } = SIZES[tightest ?? 'roomy']
-  return { ...density, ...metrics, leftLabelWidth: labelWidths[orientation] }
+  const leftLabelWidth = labelWidths[orientation]
+  const columnWidth = (PAGE_WIDTHS[orientation] - leftLabelWidth) / count
+  return { ...density, ...metrics, leftLabelWidth, columnWidth }
 }
 
-const PAGE_WIDTHS = { portrait: 563, landscape: 810 }
 const TRACKS: Track[] = ['distance', 'category', 'face']
 const LARGEST = 2
 const LARGEST_LABEL = 8
 
-/** The same metrics with letters as large as the columns take, so that the plan can be read on a board. */
-function enlarge(metrics: GridMetrics, { chunkStart, chunkEnd, segments }: GridChunk, orientation: Orientation) {
-  const column = (PAGE_WIDTHS[orientation] - metrics.leftLabelWidth) / (chunkEnd - chunkStart + 1)
-  const roomFor = (word: string, size: number, targets: number) =>
-    (targets * column - 2 * PADDING - LINE_WIDTH) / (textWidth(word, size, true) * MM || 1)
-  const rooms = segments.flatMap((segment) =>
-    TRACKS.flatMap((track) =>
-      formatTrackText(track, segment, metrics)
-        .split(/\s+/)
-        .map((word) => roomFor(word, metrics.trackFontSizes[track], segment.end - segment.start + 1)),
-    ),
-  )
-  const scale = Math.max(1, Math.min(LARGEST, roomFor(String(chunkEnd), metrics.numberFontSize, 1), ...rooms))
+/** How many times as large a word could be written over so many targets. */
+const roomFor = (word: string, size: number, targets: number, { columnWidth }: GridMetrics) =>
+  (targets * columnWidth - 2 * PADDING - LINE_WIDTH) / (textWidth(word, size, true) * MM || 1)
+
+/** The same for each word of a segment. */
+const roomsIn = (track: Track, segment: PlanSegment, size: number, metrics: GridMetrics) =>
+  formatTrackText(track, segment, metrics)
+    .split(/\s+/)
+    .map((word) => roomFor(word, size, segment.end - segment.start + 1, metrics))
+
+/**
+ * The same metrics with letters as large as nearly all columns take, so that the plan can be read on a board. The others
+ * write smaller.
+ */
+function enlarge(metrics: GridMetrics, { chunkEnd, segments }: GridChunk): GridMetrics {
+  const rooms = segments
+    .flatMap((segment) => TRACKS.flatMap((track) => roomsIn(track, segment, metrics.trackFontSizes[track], metrics)))
+    .sort((one, other) => one - other)
+  const usual = rooms[Math.floor(rooms.length / 10)] ?? LARGEST
+  const scale = Math.max(1, Math.min(LARGEST, roomFor(String(chunkEnd), metrics.numberFontSize, 1, metrics), usual))
   const { distance, category, face } = metrics.trackFontSizes
   return {
     ...metrics,
@@ -168,11 +179,14 @@ const spanning = (cell: Cell, colSpan: number): Cell[] => [
 
 function buildSegmentCell(track: Track, segment: PlanSegment, metrics: GridMetrics, colors: SegmentColors): Cell {
   const isTight = segment.sourceKind === 'custom' && metrics.crowded
-  const fontSize = metrics.trackFontSizes[track]
+  const usual = metrics.trackFontSizes[track]
+  const fontSize = isTight ? Math.max(4.6, usual - (metrics.veryCrowded ? 1.2 : 0.8)) : usual
+  // A word that is wider than its columns would push the last targets off the page.
+  const room = Math.min(1, ...roomsIn(track, segment, fontSize, metrics))
   const [lineHeight, tightLineHeight] = track === 'category' ? [0.95, 0.88] : [1, 0.92]
   return textCell(formatTrackText(track, segment, metrics), colors.get(buildColorKey(segment))!, {
     bold: track === 'category',
-    fontSize: isTight ? Math.max(4.6, fontSize - (metrics.veryCrowded ? 1.2 : 0.8)) : fontSize,
+    fontSize: room * fontSize,
     lineHeight: isTight ? tightLineHeight : lineHeight,
     margin: [0, metrics.trackMargin, 0, metrics.trackMargin],
   })
@@ -202,7 +216,7 @@ export function buildGridChunk(
   colors: SegmentColors,
   labels: DocumentLabels,
 ): TableBlock {
-  const metrics = enlarge(computeGridMetrics(chunk, orientation), chunk, orientation)
+  const metrics = enlarge(computeGridMetrics(chunk, orientation), chunk)
   const labelled = (text: string, cells: Cell[]): Cell[] => [
     {
       text,

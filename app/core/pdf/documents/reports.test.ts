@@ -119,6 +119,15 @@ test('lists the archers of each club and of each session', async () => {
   expect(nobody).toContain('No registrations found for the selected session.')
 })
 
+test('keeps all targets of a field on the page, however long the words are that stand on one of them', async () => {
+  const context = await createDocumentContext(db, { archers: 10 }, {}, ({ sessions, entries }) => {
+    sessions[0]!.SesTar4Session = 50
+    entries[0]!.EnClass = 'Veterans'
+  })
+  const numbers = Array.from({ length: 50 }, (_, index) => String(index + 1))
+  expect(await read(buildFieldOfPlayDocument(context))).toEqual(expect.arrayContaining(numbers))
+})
+
 test('draws the field from the first target of the session, with the distances of the qualification', async () => {
   const context = await createDocumentContext(db, { archers: 10 }, {}, ({ sessions, qualifications, events }) => {
     Object.assign(sessions[0]!, { SesFirstTarget: 21, SesTar4Session: 4 })
