@@ -34,7 +34,8 @@ beforeAll(async () => {
   })
   page = await openPage()
   browser = await page.context().newCDPSession(page)
-  await browser.send('Performance.enable')
+  // What else the machine does meanwhile does not count.
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
 }, 60_000)
 
 async function openSession(session: number) {

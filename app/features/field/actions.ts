@@ -20,8 +20,10 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   await vm.refresh()
   const { board } = vm.state.field
   const { placed } = countField(vm.state.field)
+  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode))
   const isAgreed =
     !placed ||
+    !moves.length ||
     (await openConfirmDialog({
       i18n,
       title: t('field.autoAssign.confirmTitle', 'Place everyone anew?'),
@@ -35,12 +37,15 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
     }))
   if (!isAgreed) return
   vm.state.moves.chosen = null
-  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode))
   const isStored = await vm.change({ moves }, t('field.actions.autoAssignTargets', 'Auto assign archers'))
   const { waiting } = countField(vm.state.field)
   if (isStored && waiting) {
     toastService.warning(
       t('field.autoAssign.left', { count: waiting }, '{count} archers found no place on the targets of this session.'),
+    )
+  } else if (placed && !moves.length) {
+    toastService.info(
+      t('field.autoAssign.same', 'Everybody stands there already: the same archers always get the same places.'),
     )
   }
 }

@@ -23,7 +23,7 @@ interface PickOptions {
   /** Said where nothing is found. */
   nothing: string
   /** What must be ticked before anything can be picked. */
-  consent?: string
+  consent?: string | false
 }
 
 /** Lets the user pick one of many, by a click or by a few letters and Enter. Answers its id, null without a choice. */

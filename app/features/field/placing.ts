@@ -34,19 +34,25 @@ export async function openArcherSelector(vm: FieldViewModel, at: Place) {
     ?.archers.find(({ QuLetter }) => QuLetter === at.QuLetter)
   const isChosen = ({ QuId }: BoardArcher) => String(QuId) === moves.chosen
   const waiting = [...field.waiting.filter(isChosen), ...field.waiting.filter((archer) => !isChosen(archer))]
+  const name = occupant && nameOf(occupant, i18n)
+  const replacing = waiting.length
+    ? t(
+        'field.archerSelector.replaceSubtitle',
+        { name },
+        'This slot contains {name}. Confirm replacement before choosing another archer.',
+      )
+    : t(
+        'field.archerSelector.nobodyWaits',
+        { name },
+        'Nobody waits for a place. To move {name}, hold a finger on the name, or right-click it.',
+      )
   const picked = await openPickDialog({
     i18n,
     title: t('field.archerSelector.title', { position: placeName(at) }, 'Assign {position}'),
-    message: occupant
-      ? t(
-          'field.archerSelector.replaceSubtitle',
-          { name: nameOf(occupant, i18n) },
-          'This slot contains {name}. Confirm replacement before choosing another archer.',
-        )
-      : t('field.archerSelector.subtitle', 'Choose an available archer for this slot.'),
+    message: occupant ? replacing : t('field.archerSelector.subtitle', 'Choose an available archer for this slot.'),
     search: t('field.searchArchers', 'Search archers'),
     nothing: t('field.archerSelector.empty', 'No available archer'),
-    consent: occupant && t('field.archerSelector.replaceCurrent', 'Replace current archer'),
+    consent: occupant && waiting.length > 0 && t('field.archerSelector.replaceCurrent', 'Replace current archer'),
     items: waiting.map((archer) => ({
       id: String(archer.QuId),
       text: [nameOf(archer, i18n), archer.EnCode, archer.clubCode, archer.clubName, categoryOf(archer)].join(' '),
