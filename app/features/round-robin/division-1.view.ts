@@ -138,6 +138,11 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
   const content = find(container, 'content')
   const draw = () => redraw(content, renderContent(vm))
 
+  /** Shows what is stored in place of what was refused. */
+  function takeBack() {
+    for (const field of content.querySelectorAll('input')) field.value = field.defaultValue
+  }
+
   async function save(write: () => Promise<Division1 & { scheduled?: number }>, stored: string) {
     try {
       const division = await write()
@@ -152,7 +157,7 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
       )
       // Of a list, the clubs before the unknown one are placed.
       await vm!.refresh()
-      draw()
+      takeBack()
     }
   }
 
@@ -171,7 +176,7 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
       confirmLabel: t('d1.replace', 'Replace'),
       danger: true,
     })
-    if (!isConfirmed) draw()
+    if (!isConfirmed) takeBack()
     return isConfirmed
   }
 
@@ -202,7 +207,7 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
     const day = { day: Number(fields.dataset.day), date: value('date'), time: value('time'), place: value('place') }
     if (day.time && !cleanTime(day.time)) {
       toastService.error(t('d1.badTime', 'Write the start as 09:30.'))
-      return
+      return takeBack()
     }
     await save(() => service.saveDay(tournamentId, day), t('d1.daySaved', 'Day saved.'))
   })

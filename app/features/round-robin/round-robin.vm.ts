@@ -3,6 +3,7 @@ import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keepCurrent } from '../../core/ui/keep-current'
+import { loadLocks } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
 import { newSetUp, previewGroups, type SetUp, settingsOf, withDrawn } from './set-up'
 
@@ -181,7 +182,11 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
 
     /** Shows what others enter. */
     follow(screen: Element) {
-      keepCurrent(screen, { saveService, read: () => readPlay(tournamentId, selected), show })
+      const read = async () => {
+        const [play] = await Promise.all([readPlay(tournamentId, selected), loadLocks(tournamentId)])
+        return play
+      }
+      keepCurrent(screen, { saveService, read, show })
     },
   }
 }

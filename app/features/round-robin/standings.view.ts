@@ -26,7 +26,7 @@ function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
     const name = row.teamName || row.teamCode || `#${row.teamId}`
     return html`
       <tr data-key="${row.teamId}" class="${hasTies && isLevel && 'is-tied'}">
-        <td class="mw-num">${row.rank}</td>
+        <td class="mw-num">${row.rank || '–'}</td>
         <th scope="row">${name}</th>
         <td class="mw-num">${row.played}</td>
         ${[row.won, row.tied, row.lost].map((count) => html`<td class="mw-num pools-detail">${count}</td>`)}
