@@ -7,6 +7,7 @@ import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { matchDetail, matchRound, matchTitle } from './match.view'
+import { renderWaiting } from './waiting.view'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 type Item = LiveCard | MatchDuel
@@ -48,7 +49,7 @@ const renderMatch = (match: MatchDuel, { i18n }: ZedazireViewModel): Html => htm
 export function renderLive(vm: ZedazireViewModel): Html {
   const { t } = vm.i18n
   const { live } = vm.state
-  if (!live) return html`<p class="mw-waiting" role="status">${t('zedazire.state.loading', 'Loading')}</p>`
+  if (!live) return renderWaiting(vm)
   const { summary, needsScoring } = live
   const items = needsScoring as readonly Item[]
   const left = summary.pending - items.length

@@ -3,7 +3,10 @@ import { roundName } from '../../core/engine/finals/round-names'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
+import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import { MATCHES } from './phases'
 import { isTied } from './typed-result'
 import type { ZedazireViewModel } from './zedazire.vm'
 
@@ -63,6 +66,15 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
             )}
           </div>`
       }
+      ${
+        typed.lacks &&
+        html`
+          <p class="mw-field__error" role="alert">${
+            typed.lacks === 'score'
+              ? t('finals.scoring.missing', 'Type both scores.')
+              : t('finals.scoring.level', 'The scores are level: say who won the shoot-off.')
+          }</p>`
+      }
       ${vm.hasTypedResult(duel) && html`<button class="mw-btn mw-btn--primary" data-lock-write>${t('zedazire.scoring.saveMatch', 'Save match scores')}</button>`}
     </form>`
 }
@@ -73,6 +85,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const { t } = i18n
   const { status, sides, pairBase, teamEvent, scoreField } = duel
   const isOpen = vm.isOpenDuel(duel)
+  const phase = MATCHES[teamEvent]
   const isShot = status !== 'pending'
   const saves = heldUp(vm.matchSaves()).filter(
     ({ args: [score] }) =>
@@ -80,7 +93,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   )
   const isDecided = sides.some(({ winLose }) => winLose)
   return html`
-    <li class="zedazire-match ${isOpen && 'is-open'}" data-key="${duel.id}">
+    <li data-key="${duel.id}" ${lockScope(vm.tournamentId, phase)}>
       <button class="mw-list__item" type="button" data-duel="${duel.id}" aria-expanded="${String(isOpen)}">
         <span class="mw-list__text">
           <span class="mw-list__note">${[matchRound(duel, i18n), matchTitle(duel, i18n)].join(' · ')}</span>
@@ -99,11 +112,12 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
         isOpen &&
         html`
           <div class="zedazire-match__actions">
+            ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase, isFixed: true })}
             ${saves.length > 0 && renderUnsaved(saves, i18n)}
             ${sides.length === 2 && vm.mayScore() && renderResult(vm, duel)}
             <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${sides.length < 2 && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
-            ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match">${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
-            ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
+            ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match" data-lock-write>${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
+            ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" data-lock-write ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
           </div>`
       }
     </li>`

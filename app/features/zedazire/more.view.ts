@@ -2,13 +2,19 @@ import { copyText } from '../../core/ui/copy-text'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { createQrSvg } from '../../core/ui/qr'
+import { renderWaiting } from './waiting.view'
 import type { ZedazireViewModel } from './zedazire.vm'
 
-export const renderInfos = ({ i18n: { t }, state }: ZedazireViewModel): Html => html`
-  <section class="mw-card mw-card--accent">
-    <h2 class="mw-card__title">${t('zedazire.info.title', 'Organizer message')}</h2>
-    <p class="zedazire-message">${state.info?.message || t('zedazire.info.defaultMessage', 'No organizer message has been configured yet.')}</p>
-  </section>`
+export function renderInfos(vm: ZedazireViewModel): Html {
+  const { t } = vm.i18n
+  const { info } = vm.state
+  if (!info) return renderWaiting(vm)
+  return html`
+    <section class="mw-card mw-card--accent">
+      <h2 class="mw-card__title">${t('zedazire.info.title', 'Organizer message')}</h2>
+      <p class="zedazire-message">${info.message || t('zedazire.info.defaultMessage', 'No organizer message has been configured yet.')}</p>
+    </section>`
+}
 
 /** By this, another phone opens the console on the same competition. */
 const accessAddress = (tournamentId: number) =>

@@ -1,5 +1,4 @@
 import nextIcon from 'lucide-static/icons/chevron-right.svg?raw'
-import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { EntryContext, TargetContext } from '../../core/engine/zedazire/qualification-cards'
 import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
@@ -12,6 +11,7 @@ import { bindCard, renderCard } from './card.view'
 import { renderDuel } from './match.view'
 import { openMatch } from './matches'
 import { MATCHES, QUALIFICATION } from './phases'
+import { renderWaiting } from './waiting.view'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 const TYPING_MILLISECONDS = 300
@@ -61,16 +61,7 @@ const renderEntry = ({ id, label, place, category, entryCode }: EntryContext): H
 function renderRows(vm: ZedazireViewModel): Html {
   const { t } = vm.i18n
   const { list } = vm.state
-  if (!list && vm.isUnanswered()) {
-    return html`
-      <section class="mw-empty zedazire-offline" role="alert">
-        ${icon(offlineIcon)}
-        <h2 class="mw-empty__title">${t('zedazire.offline.title', 'No network')}</h2>
-        <p class="mw-empty__text">${t('zedazire.offline.text', 'What you have typed is kept and goes out by itself. A scanned code waits under “Recent scans”.')}</p>
-        <button class="mw-btn mw-btn--primary" type="button" data-role="retry-list">${t('common.retry', 'Retry')}</button>
-      </section>`
-  }
-  if (!list) return html`<p class="mw-waiting" role="status">${t('zedazire.state.loading', 'Loading')}</p>`
+  if (!list) return renderWaiting(vm)
   if (!list.contexts.length) {
     return html`<p class="mw-card mw-muted">${t('zedazire.scoring.empty', 'No scoring context found for this selection.')}</p>`
   }
@@ -120,7 +111,6 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
     vm.showList('qualification', { session: Number(dataset.session), targetNo: dataset.target }),
   )
   on(panel, 'click', '[data-entry]', ({ dataset }) => vm.showList('qualification', { entryCode: dataset.entry }))
-  on(panel, 'click', '[data-role=retry-list]', vm.retry)
 
   let typing: ReturnType<typeof setTimeout> | undefined
   on(panel, 'input', '[data-role=search]', ({ value }) => {
@@ -135,10 +125,14 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
   on(panel, 'input', '[data-role=result] [name^=score]', ({ name, value }) => {
     const typed = vm.resultOf(openDuel())
     const scores = typed.scores.with(Number(name.at(-1)), value.trim()) as typeof typed.scores
-    vm.typeResult(openDuel(), { ...typed, scores })
+    vm.typeResult(openDuel(), { ...typed, scores, lacks: undefined })
   })
   on(panel, 'click', '[data-shoot-off]', ({ dataset }) =>
-    vm.typeResult(openDuel(), { ...vm.resultOf(openDuel()), shootOff: Number(dataset.shootOff) }),
+    vm.typeResult(openDuel(), {
+      ...vm.resultOf(openDuel()),
+      shootOff: Number(dataset.shootOff),
+      lacks: undefined,
+    }),
   )
   on(panel, 'submit', '[data-role=result]', (_form, event) => {
     event.preventDefault()

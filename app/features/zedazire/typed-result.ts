@@ -6,6 +6,8 @@ export interface TypedResult {
   scores: [string, string]
   /** The side that has won the shoot-off. */
   shootOff?: number
+  /** What was missing when somebody wanted to save it. */
+  lacks?: 'score' | 'shootOff'
 }
 
 /** Fewer set points leave ends to be shot, and no shoot-off yet. */
@@ -23,10 +25,14 @@ export function isTied({ scores: [a, b] }: TypedResult, { scoreField }: MatchDue
   return a !== '' && Number(a) === Number(b) && (scoreField === 'score' || Number(a) >= LEAST_TIED_SET_POINTS)
 }
 
-/** The request that enters it; nothing while a score is missing or cannot be one. */
-export function resultRequest(typed: TypedResult, duel: MatchDuel): Omit<MatchScore, 'tournamentId'> | undefined {
+/** The request that enters it, or what it lacks. */
+export function resultRequest(
+  typed: TypedResult,
+  duel: MatchDuel,
+): Omit<MatchScore, 'tournamentId'> | NonNullable<TypedResult['lacks']> {
   const { teamEvent, eventCode, pairBase, scoreField, sides } = duel
-  if (!typed.scores.every((score) => /^\d{1,3}$/.test(score.trim()))) return undefined
+  if (!typed.scores.every((score) => /^\d{1,3}$/.test(score))) return 'score'
+  if (isTied(typed, duel) && typed.shootOff === undefined) return 'shootOff'
   const winner = isTied(typed, duel) ? typed.shootOff : undefined
   // In the set system, a shoot-off is worth a point.
   const scoreOf = (side: number) => Number(typed.scores[side]) + Number(scoreField === 'setScore' && side === winner)

@@ -139,7 +139,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
   /** Several archers of one target are scored in turns; of others, one is chosen. */
   const isOneTarget = ([first, ...others]: readonly QualificationContext[]) =>
-    others.every(({ session, place }) => session === first!.session && place.slice(0, -1) === first!.place.slice(0, -1))
+    others.every(
+      ({ session, place }) =>
+        place !== '' && session === first!.session && place.slice(0, -1) === first!.place.slice(0, -1),
+    )
 
   function begin(scanned?: number) {
     const all = cards()
@@ -297,10 +300,12 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       results.set(duel.id, typed)
       draw()
     },
+    /** Saves it, or shows what is missing. */
     saveResult(duel: MatchDuel) {
       const typed = results.get(duel.id)
-      const request = typed && resultRequest(typed, duel)
-      if (!request) return
+      if (!typed) return
+      const request = resultRequest(typed, duel)
+      if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
       results.delete(duel.id)
       const label = `${duel.participantLabels.join(' – ')} ${typed.scores.join('–')}`
       saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
@@ -366,7 +371,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       save({ qualificationId: own.qualificationId, distance, confirm: true, was })
     },
 
-    /** Goes to the next archer of the target who lacks an arrow of this end, then to the next end. */
+    /**
+     * Goes to the next archer of the target who lacks an arrow of this end, then to the next end, and at last to those
+     * whose distance is not confirmed yet.
+     */
     next() {
       const all = cards()
       const at = all.findIndex(({ qualificationId }) => qualificationId === place.card)
@@ -377,7 +385,9 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
         return end === undefined ? [] : [{ card: id, end }]
       })
       const first = open.find(({ end }) => end <= place.end) ?? open.sort((a, b) => a.end - b.end)[0]
+      const unconfirmed = distances.find(({ own }) => !own.confirmed)
       if (first) Object.assign(place, first)
+      else if (unconfirmed) place.card = unconfirmed.id
       draw()
     },
   }

@@ -171,6 +171,30 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       expect((await duelOf(0, WOMEN, 8))?.sides.map(({ participantId }) => participantId) ?? []).not.toContain(winner)
     })
 
+    test('a score is not written over one that its scorer has not seen, however that was entered', async () => {
+      const event = { ...competition, teamEvent: 0, eventCode: WOMEN }
+      const seen = async (matchNo: number) => {
+        const { sides } = await duelOf(0, WOMEN, matchNo)
+        return {
+          mode: 'result' as const,
+          sides: sides.map(({ matchNo, setScore, tie }) => ({ matchNo, score: setScore, tie })),
+        }
+      }
+      const before = await seen(18)
+      // Level after five ends, and decided by the second of two arrows.
+      const shot = ['LLLJJJLLLJJJKKK', 'JJJLLLJJJLLLKKK'].map((arrows, side) => ({
+        ...{ matchNo: 18 + side, arrows },
+        tiebreak: ['LL', 'LJ'][side],
+      }))
+      await createBracketStore(db).enterMatch(1, WOMEN, 18, { sides: shot })
+      expect((await duelOf(0, WOMEN, 18)).sides).toMatchObject([{ setScore: 6, winLose: 1 }, { setScore: 5 }])
+
+      const late = store.writeMatchScore({ ...event, ...typed(18, 2, 6), was: before })
+      await expect(late).rejects.toMatchObject({ code: 'SCORE_CHANGED' })
+      await store.writeMatchScore({ ...event, ...typed(18, 2, 6), was: await seen(18) })
+      expect((await duelOf(0, WOMEN, 18)).sides).toMatchObject([{ winLose: 0 }, { setScore: 6, winLose: 1 }])
+    })
+
     test('a team goes on once its match is confirmed, up to the podium', async () => {
       const event = { ...competition, teamEvent: 1, eventCode: TEAMS }
       const opponents = async (matchNo: number) =>
