@@ -1,13 +1,15 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { sum } from '../../collections'
 import { updateRows } from '../../db/statements'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { classificationEvents } from '../rules/classification-events'
-import { matchAt } from './bracket'
+import { type Match, matchAt, matchesOf } from './bracket'
 import { createBracketStore } from './bracket.store'
 import type { BracketDetail } from './bracket-detail'
-import { entryOf } from './match-entry'
+import { entryOf, holds } from './match-entry'
+import { STANDARD_PHASES } from './phases'
 import { shownBrackets } from './shown-brackets'
 
 const WOMEN = 'CLS1F'
@@ -119,33 +121,66 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     expect(await seen()).toEqual([true, true, true])
   })
 
-  test('matches saved at the same moment, and corrected while the next are shot, end as if entered one by one', async () => {
-    const order = [16, 8, 4, 2]
-    const matches = order.map((slots) => Array.from({ length: slots / 2 }, (_, index) => slots + 2 * index))
-    const results = new Map<number, string[]>()
-    const enter = (matchNo: number, ...arrows: string[]) => {
-      results.set(matchNo, arrows)
-      return store.enterMatch(1, WOMEN, matchNo, { sides: sidesOf(matchNo, ...arrows) })
+  test('four scorers at once, with mistakes and a withdrawal, end as one who enters match by match', async () => {
+    let out = 0
+    /** What is shot in a match, whoever comes into it; who has left after the first round starts in no later one. */
+    const truth = (code: string, match: Match) => {
+      const ids = match.map((side) => side.FinAthlete)
+      const better = (sum(ids) + match[0].FinMatchNo) % 3 ? Math.min(...ids) : Math.max(...ids)
+      const hasLeft = code !== WOMEN || match[0].FinMatchNo < 16
+      return match.map(({ FinMatchNo, FinAthlete }) => ({
+        ...{ matchNo: FinMatchNo, athlete: FinAthlete },
+        ...(hasLeft && FinAthlete === out ? { irm: 10 } : { irm: 0, arrows: FinAthlete === better ? WIN : LOSS }),
+      }))
+    }
+    const mixedUp = (sides: ReturnType<typeof truth>) =>
+      sides.map(({ matchNo, athlete }, side) => ({ ...sides[1 - side]!, matchNo, athlete }))
+
+    /** Each looks at the bracket, then enters or corrects a share of what is not there yet, until all is. */
+    async function score(scorers: number, leave?: () => Promise<unknown>) {
+      const seen = new Set<string>()
+      for (let round = 0; ; round++) {
+        const brackets = [...shownBrackets(await store.detail(1, WOMEN))]
+        const due = brackets.flatMap(([code, state]) =>
+          STANDARD_PHASES.toReversed()
+            .flatMap((phase) => matchesOf(state, phase))
+            .filter((match) => match.every((side) => side.FinAthlete))
+            .filter((match) => !holds(state, match, { sides: truth(code, match) }))
+            .map((match) => ({ code, match, was: entryOf(state, match) })),
+        )
+        if (!due.length) return
+        const shares = Array.from({ length: scorers }, (_, scorer) => due.filter((_, at) => at % scorers === scorer))
+        const entering = shares.map(async (share, scorer) => {
+          for (const { code, match, was } of share) {
+            const matchNo = match[0].FinMatchNo
+            const isWrong = scorer === 1 && !seen.has(code + matchNo)
+            seen.add(code + matchNo)
+            const sides = truth(code, match)
+            await store
+              .enterMatch(1, code, matchNo, { sides: isWrong ? mixedUp(sides) : sides, was })
+              .catch((error) => {
+                // A correction has brought somebody else, or a bye; the next look tells.
+                if (!['SCORE_CHANGED', 'MATCH_BYE'].includes(error.code)) throw error
+              })
+          }
+        })
+        await Promise.all([...entering, round === 1 && leave?.()])
+      }
     }
     const ranks = async () => (await store.detail(1, WOMEN)).entrants.map(({ id, finalRank }) => [id, finalRank])
 
-    await store.shootOff(1, WOMEN)
-    for (const [round, slots] of matches.entries()) {
-      // In each second match of the round before, the sides were mixed up.
-      const corrected = (matches[round - 1] ?? []).filter((matchNo) => matchNo % 4)
-      await Promise.all([
-        ...slots.map((matchNo) => enter(matchNo, WIN, `${LOSS.slice(1)}${'ABCDEFGHI'[matchNo % 9]}`)),
-        ...corrected.map((matchNo) => enter(matchNo, ...results.get(matchNo)!.toReversed())),
-      ])
-    }
-    await enter(0, LOSS, WIN)
-    const atOnce = await ranks()
+    const { entrants } = await store.shootOff(1, WOMEN)
+    out = entrants[4]!.id
+    await score(1)
+    const oneByOne = await ranks()
+    expect(oneByOne.map(([, rank]) => rank!).sort((a, b) => a - b)).toEqual([...Array(21).keys()].slice(1))
 
     await store.reset(1, WOMEN)
     await store.shootOff(1, WOMEN)
-    for (const [matchNo, arrows] of [...results].sort(([a], [b]) => b - a)) await enter(matchNo, ...arrows)
-    expect(await ranks()).toEqual(atOnce)
-    expect(atOnce.filter(([, rank]) => rank! > 0 && rank! < 5)).toHaveLength(4)
+    await score(4, () =>
+      recomputeAfter(db, 1, (db) => db.transaction([updateRows('Entries', { EnIndFEvent: 0 }, { EnId: out })])),
+    )
+    expect(await ranks()).toEqual(oneByOne)
   })
 
   test('teams play for every place, known to Ianseo in each event that they come into', async () => {
