@@ -5,7 +5,7 @@ import { displayName } from '../../core/engine/finals/entrant-names'
 import { on } from '../../core/ui/dom'
 import type { FinalsViewModel } from './finals.vm'
 import { type Replacement, replaceBracket } from './replace-bracket'
-import { move, readArrows, setArrows, setClosest } from './tie-drafts'
+import { isDecided, move, readArrows, setArrows, setClosest } from './tie-drafts'
 import { placesIn } from './ties.view'
 
 /** Lets the user settle ties, draw the bracket, and take the draw back. */
@@ -32,7 +32,10 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
     const window = windowOf(event)
     return vm
       .ties()
-      .filter(([tie, { isTouched }]) => tie.shootOff && !isTouched && placesIn(tie, window) < tie.ids.length)
+      .filter(([tie, draft]) => {
+        const places = placesIn(tie, window)
+        return tie.shootOff && places < tie.ids.length && !isDecided(draft, places)
+      })
       .flatMap(([{ rank }, { order }]) => order.filter((_id, index) => rank + index > window.last))
       .map((id) => displayName(vm.entrant(id)))
       .join(', ')

@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
 import { targetKeypad } from '../../core/engine/finals/keypad'
-import { decisionOf, draftOf, move, readArrows, setArrows, setClosest, type TieDrafts, writeArrows } from './tie-drafts'
+import {
+  decisionOf,
+  draftOf,
+  isDecided,
+  move,
+  readArrows,
+  setArrows,
+  setClosest,
+  type TieDrafts,
+  writeArrows,
+} from './tie-drafts'
 
 const tie = { rank: 8, ids: [1, 2, 3], shootOff: true, places: [8, 9, 10] }
 
@@ -18,6 +28,18 @@ test('the better arrow comes first, the closest of two equal ones before the oth
     order: { 8: [3, 1, 2] },
     tiebreaks: { 2: { arrows: 'J', closest: 0 }, 3: { arrows: 'J', closest: 1 } },
   })
+})
+
+test('equal arrows decide nothing, nor does one that nobody has answered', () => {
+  const draft = draftOf(new Map(), tie)
+  setArrows(draft, 1, 'J')
+  expect(isDecided(draft, 1)).toBe(false)
+  for (const id of [2, 3]) setArrows(draft, id, 'J')
+  expect(isDecided(draft, 1)).toBe(false)
+  setClosest(draft, 2, true)
+  expect([draft.order[0], isDecided(draft, 1), isDecided(draft, 2)]).toEqual([2, true, false])
+  move(draft, 3, -1)
+  expect(isDecided(draft, 2)).toBe(true)
 })
 
 test('a draft outlives each refresh, until others are tied', () => {

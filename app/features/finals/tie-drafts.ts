@@ -9,8 +9,8 @@ export interface TieDraft {
   /** The arrows of each shoot-off as letters, and who was closest to the centre. */
   arrows: Record<number, string>
   closest: number[]
-  /** Whether anybody has decided anything; else the order is that of a list. */
-  isTouched: boolean
+  /** Whether somebody has ordered them by hand. */
+  isMoved: boolean
 }
 
 export type TieDrafts = Map<number, TieDraft>
@@ -19,7 +19,7 @@ export type TieDrafts = Map<number, TieDraft>
 export function draftOf(drafts: TieDrafts, { rank, ids }: PendingTie): TieDraft {
   const known = drafts.get(rank)
   if (known?.order.length === ids.length && ids.every((id) => known.order.includes(id))) return known
-  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], isTouched: false }
+  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], isMoved: false }
   drafts.set(rank, draft)
   return draft
 }
@@ -38,24 +38,31 @@ export const writeArrows = (arrows: string, keypad: readonly Key[]) =>
   [...arrows].map((arrow) => keypad.find(({ letter }) => letter === arrow.toUpperCase())?.label ?? arrow).join(' ')
 
 /** The better shoot-off first; whoever has not shot stands below a miss. */
-function sort(draft: TieDraft) {
-  const { arrows, closest } = draft
-  if (!Object.values(arrows).some(Boolean)) return
+function compare({ arrows, closest }: TieDraft, a: number, b: number): number {
   const pointsOf = (id: number) => (arrows[id] ? arrowValue(arrows[id]) : -1)
   const isCloser = (id: number) => Number(closest.includes(id))
-  draft.order.sort((a, b) => pointsOf(b) - pointsOf(a) || isCloser(b) - isCloser(a))
+  return pointsOf(b) - pointsOf(a) || isCloser(b) - isCloser(a)
+}
+
+function sort(draft: TieDraft) {
+  if (Object.values(draft.arrows).some(Boolean)) draft.order.sort((a, b) => compare(draft, a, b))
+}
+
+/** Whether anything but the order of a list decides between the first `places` and the others. */
+export function isDecided(draft: TieDraft, places: number): boolean {
+  const [last, next] = draft.order.slice(places - 1) as [number, number]
+  const haveShot = draft.arrows[last] && draft.arrows[next]
+  return draft.isMoved || (Boolean(haveShot) && compare(draft, last, next) !== 0)
 }
 
 export function setArrows(draft: TieDraft, id: number, arrows: string) {
   draft.arrows[id] = arrows
-  draft.isTouched = true
   sort(draft)
 }
 
 export function setClosest(draft: TieDraft, id: number, isClosest: boolean) {
   draft.closest = draft.closest.filter((other) => other !== id)
   if (isClosest) draft.closest.push(id)
-  draft.isTouched = true
   sort(draft)
 }
 
@@ -66,7 +73,7 @@ export function move(draft: TieDraft, id: number, by: 1 | -1) {
   if (other === undefined) return
   draft.order[place] = other
   draft.order[place + by] = id
-  draft.isTouched = true
+  draft.isMoved = true
 }
 
 /** What the draw is told of the ties. */
