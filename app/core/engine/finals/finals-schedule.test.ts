@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { rowOf } from '../../db/rows'
 import { FinSchedule } from '../../db/schema/finals'
-import { buildFinalsScheduleGroups } from './finals-schedule'
+import { buildFinalsScheduleGroups, writeTargets } from './finals-schedule'
 
 const grids = [2, 3, 8, 9, 10, 11].map((GrMatchNo) => ({ GrMatchNo, GrPhase: GrMatchNo < 4 ? 1 : 4 }))
 const bracket = (FinEvent: string) => grids.map(({ GrMatchNo }) => ({ FinEvent, FinMatchNo: GrMatchNo }))
@@ -28,4 +28,8 @@ test('the matches of a round and a day stand together, over all events', () => {
     [0, 4, '', 4, 0, '', []],
     [1, 4, '', 1, 0, '', []],
   ])
+})
+
+test('targets are written without the zeros that they are kept with', () => {
+  expect(writeTargets(['0001', '3', '0004', '0005', 'B2'])).toBe('1, 3–5, B2')
 })

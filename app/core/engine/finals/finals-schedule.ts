@@ -82,10 +82,10 @@ export const buildFinalsScheduleGroups = (rows: FinalsRows) =>
   })
 export type FinalsScheduleGroup = ReturnType<typeof buildFinalsScheduleGroups>[number]
 
-/** "1, 3–8" for targets that are sorted already. */
+/** "1, 3–8" for targets that are sorted already; Ianseo keeps them with zeros before the number. */
 export function writeTargets(targets: readonly string[]): string {
   const ranges: string[][] = []
-  for (const target of targets) {
+  for (const target of targets.map((stored) => stored.replace(/^0+(?=\d)/, ''))) {
     const range = ranges.at(-1)
     if (range && Number(target) === Number(range.at(-1)) + 1) range.push(target)
     else ranges.push([target])

@@ -75,7 +75,7 @@ const greffeLabels = (t: Translate) => ({
   reference: t('greffe.pdf.reference', 'Reference'),
   thanks: t('greffe.pdf.thanks', 'Thank you and good shooting!'),
   /** Which of a person's starts a line is for. */
-  rank: (n: number) => (n === 1 ? t('greffe.rank.first', '1st départ') : t('greffe.rank.nth', { n }, '{n}th départ')),
+  rank: (n: number) => (n === 1 ? t('greffe.rank.first', '1st départ') : t('greffe.rank.nth', { n }, 'départ no. {n}')),
 })
 type Labels = ReturnType<typeof greffeLabels>
 

@@ -27,10 +27,10 @@ const columnsOf = ({ labels }: PdfContext): Column[] => [
   { header: labels.firstName, share: 16, cell: ({ EnName }) => EnName },
   { header: labels.licence, share: 10, cell: ({ EnCode }) => EnCode },
   { header: labels.club, share: 20, cell: ({ CoName }) => CoName },
-  { header: labels.category, share: 16, cell: (row) => getCategoryLabel(row, labels) },
+  { header: labels.category, share: 13, cell: (row) => getCategoryLabel(row, labels) },
   { header: labels.session, share: 8, cell: ({ QuSession }) => String(QuSession), alignment: 'center' },
   { header: labels.target, share: 8, cell: (row) => getTargetLabel(row, labels), alignment: 'center' },
-  { header: labels.checked, share: 6, cell: () => '', alignment: 'center' },
+  { header: labels.checked, share: 9, cell: () => '', alignment: 'center' },
 ]
 
 /** The archers of a session by their places, to tick off. */

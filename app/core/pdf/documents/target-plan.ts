@@ -218,15 +218,15 @@ export function buildTargetPlanDocument(
       brand: { fontSize: 8, color: GREY, alignment: 'right' },
       cellTitle: { fontSize: 8.5, bold: true, alignment: 'center' },
       tableHead: { fontSize: 8, bold: true, color: GREY },
+      note: { fontSize: 7, color: GREY },
     },
     footer: {
       margin: [24, 8, 24, 0],
       columns: [
-        { text: labels.legend, fontSize: 7, color: GREY },
+        { text: labels.legend, style: 'note' },
         {
           text: joined(labels.printed(writeDay(localDay(), getLocale())), labels.page),
-          fontSize: 7,
-          color: GREY,
+          style: 'note',
           alignment: 'right',
         },
       ],

@@ -26,7 +26,7 @@ test('narrows long texts, and draws what is nearly black in black', async () => 
   const report = buildRegistrationReportBase({ title: '', labels: { generatedBy: '' }, content: [] })
   const line = { type: 'line', x1: 0, y1: 0, x2: 9, y2: 9 } as const
   const content: Block[] = [
-    { text: 'MONTMORENCY', characterSpacing: -2, color: '#333333' },
+    { text: 'MONTMORENCY', fontSize: 9, characterSpacing: -2, style: 'tinyNote' },
     {
       canvas: [
         { ...line, lineColor: '#333333' },

@@ -11,15 +11,17 @@ pdfMake.setUrlAccessPolicy(() => false)
 
 /** Up to this part of red, green and blue, of 255 each, a colour counts as black. */
 const NEARLY_BLACK = 0x60
+/** So do the greys of a report's small print, which stands on white ground. */
+const SMALL_PRINT = 0x90
 
 /** A black-and-white printer makes dots of any other colour, and thin lines and letters out of dots cannot be read. */
-function inked(color: string): string {
+function inked(color: string, limit = NEARLY_BLACK): string {
   const digits = color.length === 4 ? color.replaceAll(/[^#]/g, '$&$&') : color
-  return digits.match(/[^#]./g)!.every((part) => Number.parseInt(part, 16) <= NEARLY_BLACK) ? '#000000' : color
+  return digits.match(/[^#]./g)!.every((part) => Number.parseInt(part, 16) <= limit) ? '#000000' : color
 }
 
-const inkedText = <Style extends TextStyle>(style: Style): Style =>
-  style.color ? { ...style, color: inked(style.color) } : style
+const inkedText = <Style extends TextStyle>(style: Style, limit?: number): Style =>
+  style.color ? { ...style, color: inked(style.color, limit) } : style
 
 const isStraight = (shape: PlainShape): shape is StraightShape =>
   shape.type === 'line' || (shape.type === 'rect' && !shape.r)
@@ -139,7 +141,7 @@ function definitionOf(description: DocumentDescription): TDocumentDefinitions {
   return {
     ...rest,
     content: joinHeadings(content).map(nodeOf),
-    styles: Object.fromEntries(Object.entries(styles).map(([name, style]) => [name, inkedText(style)])),
+    styles: Object.fromEntries(Object.entries(styles).map(([name, style]) => [name, inkedText(style, SMALL_PRINT)])),
     defaultStyle: inkedText(defaultStyle),
     header: onEachPage(header),
     footer: onEachPage(footer),
