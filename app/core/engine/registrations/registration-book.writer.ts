@@ -73,10 +73,11 @@ export async function insertions(
   if (!first) return []
   const given = Object.keys(table).filter((column) => column in first)
   const present = new Set((await tableColumns(db, name)).map((column) => column.name))
-  const empty = rowOf(table, {})
-  const whole = rows.map((row) => ({ ...empty, ...valuesIn(table, given, row as Fields) }))
-  const columns = Object.keys(table).filter((column) => present.has(column))
-  return insertRows(name, whole, columns)
+  // SQLite fills the others itself, and far quicker. Ianseo's own tables on MariaDB have columns without a default.
+  const others = db.dialect === 'sqlite' ? {} : rowOf(table, {})
+  const written = rows.map((row) => ({ ...others, ...valuesIn(table, given, row as Fields) }))
+  const columns = Object.keys(written[0]!).filter((column) => present.has(column))
+  return insertRows(name, written, columns)
 }
 
 /** Removes what is nothing without its archer. */
