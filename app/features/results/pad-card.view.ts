@@ -7,7 +7,7 @@ import type { ScoreGrid } from '../../core/ui/scores/entry'
 import { renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import type { PadGrid } from './pad-cells'
 import type { ResultsViewModel } from './results.vm'
-import { distanceLabel } from './score-texts'
+import { countText, distanceLabel } from './score-texts'
 import { padSettings } from './score-typing'
 
 type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ResultsViewModel['i18n'] }
@@ -63,6 +63,6 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
     </div>
     <p class="results-sum">
       ${distanceLabel(distance, i18n)} <strong>${archer[`QuD${distance}Score`]}</strong>
-      <span>${vm.labels.gold} ${archer[`QuD${distance}Gold`]}</span> <span>${vm.labels.xnine} ${archer[`QuD${distance}Xnine`]}</span>
+      <span>${countText(vm.labels.gold, archer[`QuD${distance}Gold`], i18n)}</span> <span>${countText(vm.labels.xnine, archer[`QuD${distance}Xnine`], i18n)}</span>
     </p>`
 }

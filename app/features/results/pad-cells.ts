@@ -1,11 +1,11 @@
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
-import { failureText } from '../../core/i18n/failures'
 import { storedInstead } from '../../core/services/save-failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
+import { refusalText } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
 import { faceOf, isOfArrows, layoutOf, type ScoreSave } from './score-book'
 import { padSettings } from './score-typing'
@@ -22,7 +22,7 @@ function stateOf({ state, error }: ScoreSave): CellState {
 }
 
 const noteOf = (save: ScoreSave | undefined, vm: ResultsViewModel) =>
-  save?.state === 'refused' ? failureText(save.error, vm.i18n) : undefined
+  save?.state === 'refused' ? refusalText(save.error, vm.i18n) : undefined
 
 /** The fields of the pad, by what they hold. */
 export function columnLabel(column: ScoreColumn, { labels, i18n: { t } }: ResultsViewModel) {

@@ -12,7 +12,7 @@ import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
-import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+import { distanceLabel, distanceName, IRM_CODES, targetLabel } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
 
 function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
@@ -64,7 +64,7 @@ const renderDistances = (vm: ResultsViewModel, archer: ScoreRow): Html => html`
   <div class="mw-row results-pad__distances">
     ${vm.state.course.distances.map(
       (distance) => html`
-        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}">
+        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}" title="${distanceName(distance, vm.i18n)}">
           ${distanceLabel(distance, vm.i18n)} <strong>${vm.typing.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
         </button>`,
     )}

@@ -6,7 +6,7 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
 import type { ResultsViewModel } from './results.vm'
-import { distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+import { countText, distanceLabel, IRM_CODES, targetLabel } from './score-texts'
 import { sessionLabel } from './timeline.view'
 
 const TOP = 3
@@ -28,7 +28,7 @@ function detailsOf(
 ): string[] {
   if (archer.QuIrmType === DQB || !shownText(archer, 'QuScore')) return []
   const { QuArrow, QuGold, QuXnine } = archer
-  const tieBreaks = [`${labels.gold} ${QuGold}`, `${labels.xnine} ${QuXnine}`]
+  const tieBreaks = [countText(labels.gold, QuGold, i18n), countText(labels.xnine, QuXnine, i18n)]
   if (isBeursault) return [`${i18n.t('beursault.honours', 'Honours')} ${QuArrow}`, ...tieBreaks]
   const distances = state.course.distances.map(
     (distance) => `${distanceLabel(distance, i18n)} ${shownText(archer, `QuD${distance}Score`) || '—'}`,

@@ -1,5 +1,6 @@
 import './results.css'
 import chevronIcon from 'lucide-static/icons/chevron-down.svg?raw'
+import typeIcon from 'lucide-static/icons/pencil.svg?raw'
 import tieIcon from 'lucide-static/icons/scale.svg?raw'
 import type { TiedEvent } from '../../core/engine/results/pending-ties'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
@@ -132,7 +133,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
 
   function draw() {
     pad.draw()
-    redraw(place('open-pad'), html`${vm!.current() && targetLabel(vm!.current()!)}`)
+    redraw(place('open-pad'), html`${icon(typeIcon)}${vm!.current() && targetLabel(vm!.current()!)}`)
     drawRestLater()
   }
 

@@ -12,6 +12,14 @@ export const targetLabel = ({ QuTarget, QuLetter }: Pick<ScoreRow, 'QuTarget' | 
 export const distanceLabel = (distance: number, { t }: Translator) =>
   t('results.grid.serieShort', { n: distance }, 'S{n}')
 
+/** The same in full, for whoever sees "S1" for the first time. */
+export const distanceName = (distance: number, { t }: Translator) =>
+  t('results.timeline.serie', { n: distance }, 'Distance {n}')
+
+/** How many golds or X there are. In the field they are called "6" and "5", so the label stands apart. */
+export const countText = (label: string, n: unknown, { t }: Translator) =>
+  t('results.grid.count', { label, n }, '{label}: {n}')
+
 export interface ScoreLabels {
   gold: string
   xnine: string
@@ -22,7 +30,7 @@ export const IRM_CODES: Readonly<Record<number, string>> = { 5: 'DNF', 7: 'DNF',
 
 const COLUMN = /^Qu(?:D(\d))?(Score|Gold|Xnine)$/
 
-/** What a change says, in a few words: "S1 287 · S1 10+X 12". */
+/** What a change says, in a few words: "S1 287 · S1 10+X: 12". */
 export function describeChange(change: ScoreChange | ArrowsChange, { gold, xnine }: ScoreLabels, i18n: Translator) {
   if (isOfArrows(change)) {
     const arrows = Object.values(change.arrows!).map((arrow) => printOf(arrow) || '—')
@@ -33,7 +41,8 @@ export function describeChange(change: ScoreChange | ArrowsChange, { gold, xnine
     const [, distance, kind] = column.match(COLUMN) ?? []
     if (!kind) return []
     const what = distance ? distanceLabel(Number(distance), i18n) : i18n.t('results.grid.total', 'Total')
-    return [what, { Gold: gold, Xnine: xnine }[kind], value ?? '—'].filter((part) => part !== undefined).join(' ')
+    const label = { Gold: gold, Xnine: xnine }[kind]
+    return `${what} ${label === undefined ? (value ?? '—') : countText(label, value ?? '—', i18n)}`
   })
   return parts.join(' · ')
 }

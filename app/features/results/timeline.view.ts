@@ -9,7 +9,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { joinStatus, type Progress, progressOf, type Session } from './course'
 import type { ResultsViewModel } from './results.vm'
-import { distanceLabel } from './score-texts'
+import { distanceLabel, distanceName } from './score-texts'
 
 const statusText = (status: DistanceStatus, { t }: Translator) =>
   ({
@@ -59,7 +59,7 @@ function renderDistance(vm: ResultsViewModel, session: Session, distance: Distan
   return html`
     <div class="results-serie ${isOpen && 'is-open'}" data-key="serie-${session.session}-${distance}" style="--done: ${percentage}%">
       <button class="results-serie__name" type="button" tabindex="${isOpen && !session.archers.length ? 0 : -1}" data-serie="${distance}" data-session="${session.session}" aria-current="${String(isOpen)}"
-        title="${progressText(progress, i18n)}">${label} <small>${progress.done}/${progress.total}</small></button>
+        title="${distanceName(distance, i18n)} · ${progressText(progress, i18n)}">${label} <small>${progress.done}/${progress.total}</small></button>
       ${isOpen && html`<div class="results-targets">${[...targets.values()].map((archers) => renderTarget(vm, archers))}</div>`}
     </div>`
 }

@@ -164,6 +164,12 @@ export function put(grid: ScoreGrid, value: string) {
   moveOn(grid)
 }
 
+/** Many type a miss as 0, and the innermost ring as X, also where their face calls it a 6 or a 10. */
+function meant(character: string, labels: readonly string[]): string {
+  if (character === '0' && !labels.includes('0')) return 'M'
+  return character === 'X' && !labels.includes('X') ? labels[0]! : character
+}
+
 /** Takes one character from the keyboard; answers whether it means anything here. */
 export function type(grid: ScoreGrid, character: string): boolean {
   const { entry, keys } = grid
@@ -175,8 +181,8 @@ export function type(grid: ScoreGrid, character: string): boolean {
     return true
   }
   const labels = keys.map(({ label }) => label)
-  // Many type a miss as 0.
-  const text = typed + (character === '0' && !typed && !labels.includes('0') ? 'M' : character.toUpperCase())
+  const capital = character.toUpperCase()
+  const text = typed ? typed + capital : meant(capital, labels)
   const possible = labels.filter((label) => label.startsWith(text))
   if (possible.length === 1 && possible[0] === text) {
     entry.typed = null

@@ -68,6 +68,13 @@ test.each([
   expect([shown(), current()]).toEqual([expected, place])
 })
 
+test('an X is the innermost ring of a face without one', () => {
+  const keys = ['6', '5', '4', '3', '2', '1', 'M'].map((label) => ({ label, ring: 'black' as const }))
+  open('- - - - - - - - -', { keys })
+  for (const key of ['x', '5', '0', '9']) press(key)
+  expect(shown()).toBe('6 5 M - - - - - -')
+})
+
 test('a full card changes only where a cell was chosen', () => {
   open('9 9 9 9 9 9 9 9 -')
   press('8')

@@ -1,3 +1,5 @@
+import { bitKey, phaseNamed } from '../../engine/locks/locks'
+import { isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
 import { conflictsOf } from '../../services/changes'
@@ -5,10 +7,20 @@ import type { Save, SaveService } from '../../services/save.service'
 import { storedInstead } from '../../services/save-failures'
 import { on, redraw } from '../dom'
 import { type Html, html } from '../html'
+import { lockPhaseLabel } from '../lock/lock-toggle'
 import { createModalController, createModalRoot } from '../modal/modal'
 import { printOf } from '../scores/face-keys'
 
 const isText = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+
+/** Why a change was refused. What was locked then may be open by now, and only waits for its user. */
+export function refusalText(error: unknown, i18n: Translator): string {
+  if (!isCoded(error, 'LOCKED')) return failureText(error, i18n)
+  const { t } = i18n
+  const phase = lockPhaseLabel(phaseNamed(bitKey(error.lockBit ?? 0)), i18n)
+  const retry = t('common.retry', 'Retry')
+  return t('shell.unsaved.locked', { phase, retry }, 'Refused by a lock: {phase}. Once open, press “{retry}”.')
+}
 
 /** What stands there now beside what the user entered, as far as both can be read. */
 function renderConflicts({ name, args, error }: Save, { t }: Translator) {
@@ -51,7 +63,7 @@ export const renderUnsaved = (saves: readonly Save[], i18n: Translator): Html =>
             <span class="mw-list__title">${save.label}</span>
             <span class="mw-list__note ${save.state === 'refused' && 'is-refused'}">${
               save.state === 'refused'
-                ? failureText(save.error, i18n)
+                ? refusalText(save.error, i18n)
                 : i18n.t('shell.unsaved.waiting', 'Waits to be sent')
             }</span>
             ${renderConflicts(save, i18n)}
