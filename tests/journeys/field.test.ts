@@ -1,6 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
+import { phaseNamed } from '../../app/core/engine/locks/locks'
+import { createLocksStore } from '../../app/core/engine/locks/locks.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
@@ -85,9 +87,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await question.getByText('7 archers').waitFor()
     await question.getByRole('button', { name: 'Place everyone anew' }).click()
     await waiting.getByText('No unassigned archer').waitFor()
+    expect(await page.getByTitle('Add target here').first().isVisible()).toBe(true)
+    await withDatabase((db) => createLocksStore(db).setLock(1, { phase: phaseNamed('tournamentData'), locked: true }))
     await page.reload()
     await waiting.getByText('No unassigned archer').waitFor()
     expect(await board.getByRole('button', { name: /ARCHER/ }).count()).toBe(10)
+    expect(await page.getByTitle('Add target here').first().isVisible()).toBe(false)
 
     await hold(page, board.getByRole('button', { name: /^1A/ }))
     await page.getByRole('menuitem', { name: 'Remove from this target' }).click()

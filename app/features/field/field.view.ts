@@ -39,6 +39,7 @@ export function bind(container: HTMLElement, vm: FieldViewModel | null) {
 
   function draw() {
     root.classList.toggle('is-open', vm!.isOpen())
+    root.classList.toggle('is-resizable', vm!.canResize())
     root.classList.toggle('is-choosing', vm!.state.moves.chosen !== null)
     bar.draw()
     board.draw()

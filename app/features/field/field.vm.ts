@@ -56,11 +56,13 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     const { items } = await repositories.create('clubBadges').getClubBadges(tournamentId)
     return new Map(items.map(({ clubCode, imageUrl }) => [clubCode, imageUrl]))
   }
-  const first = tournamentId ? ((await saveService.latest(read)) ?? (await read())) : null
-  if (!first?.tournament) return null
-
-  const { tournament } = first
+  if (!tournamentId) return null
   const badges = await readBadges().catch(() => new Map<string, string>())
+  // Last, so that nothing is stored between this and the first drawing.
+  const first = (await saveService.latest(read)) ?? (await read())
+  const { tournament } = first
+  if (!tournament) return null
+
   /** What the store held when it answered last. The screen adds to it what is not saved yet. */
   let stored = keepBoard(undefined, first.board)
   let screen: Element | undefined
