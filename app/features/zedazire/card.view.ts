@@ -109,6 +109,7 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
   const { view, end } = vm.place()
   const button = (role: string, label: string, isMain = true) => html`
     <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" ${role !== 'next' && html`data-lock-write`}>${label}</button>`
+  const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} points')
   if (view === 'total') {
     const hasTyped = Object.keys(vm.typed.of(card.qualificationId)).some((column) =>
       column.startsWith(`QuD${own.distance}`),
@@ -116,17 +117,19 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
     if (hasTyped) return button('save-total', t('zedazire.scoring.saveTotal', 'Save and confirm'))
   }
   if (own.status === 'complete' && !own.confirmed && vm.mayScore()) {
-    return button('confirm', t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} points'))
+    return button('confirm', confirm)
   }
-  const others = vm.cards().filter((one) => one !== card && openEnd(distanceOf(one, own.distance)) !== undefined)
-  const isEndFull = endOf(own, end).replaceAll(' ', '').length === own.arrowsPerEnd
-  const isAhead = others.some((one) => openEnd(distanceOf(one, own.distance))! <= end)
-  if (isAhead)
-    return button('next', t('zedazire.scoring.nextArcher', 'Next archer'), isEndFull || own.status === 'complete')
-  if (own.status === 'complete' && !others.length) {
+  const next = vm.nextSpot()
+  if (!next) {
     return html`<p class="mw-alert mw-alert--success zedazire-done">${t('zedazire.scoring.distanceDone', 'This distance is complete.')}</p>`
   }
-  return button('next', t('zedazire.scoring.nextEnd', 'Next end'), isEndFull)
+  if (next.card === card.qualificationId && next.end === end) {
+    return html`<button class="mw-btn mw-btn--secondary" type="button" disabled>${confirm}</button>`
+  }
+  const isEndFull = endOf(own, end).replaceAll(' ', '').length === own.arrowsPerEnd
+  const label =
+    next.end === end ? t('zedazire.scoring.nextArcher', 'Next archer') : t('zedazire.scoring.nextEnd', 'Next end')
+  return button('next', label, isEndFull || own.status === 'complete')
 }
 
 /** The open card: who shoots, how far he is, and the keys under the thumb. */
@@ -212,7 +215,7 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
   })
   act('[data-view]', ({ dataset }) => vm.turn({ view: dataset.view as CardView }))
   act('[data-end]', ({ dataset }) => vm.turn({ end: Number(dataset.end) }))
-  act('[data-role=next]', vm.next)
+  act('[data-role=next]', () => vm.next())
   act('[data-role=confirm]', () => {
     vm.confirm()
     vm.next()

@@ -72,5 +72,33 @@ export function firstOpen(cards: readonly QualificationContext[], scanned?: numb
   return { distance, end: ends.length ? Math.min(...ends) : 0 }
 }
 
+export interface Spot {
+  card: number
+  end: number
+}
+
+/**
+ * Where scoring goes on after an archer's end: at the next archer who lacks an arrow of it, then at the next end, and at
+ * last at those whose distance nobody has confirmed. Nothing once all is done.
+ */
+export function nextSpot(
+  cards: readonly QualificationContext[],
+  { card, end, distance }: Spot & { distance: Distance },
+): Spot | undefined {
+  const at = cards.findIndex(({ qualificationId }) => qualificationId === card)
+  const others = [...cards.slice(at + 1), ...cards.slice(0, at)]
+  const own = (one: QualificationContext) => distanceOf(one, distance)
+  const isOpen = (one: QualificationContext) => openEnd(own(one)) !== undefined
+  const spot = (one: QualificationContext, end: number) => ({ card: one.qualificationId, end })
+
+  const behind = others.find((one) => isOpen(one) && openEnd(own(one))! <= end)
+  if (behind) return spot(behind, openEnd(own(behind))!)
+  const first = cards.find(isOpen)
+  // An arrow that is left out holds nobody up.
+  if (first) return spot(first, Math.min(Math.max(openEnd(own(first))!, end + 1), own(first).ends - 1))
+  const unconfirmed = others.find((one) => !own(one).confirmed)
+  return unconfirmed && spot(unconfirmed, end)
+}
+
 export const faceOf = (faces: readonly TargetsRow[], { face }: DistanceCard) =>
   faces.find(({ TarId }) => TarId === face)

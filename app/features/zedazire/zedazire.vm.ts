@@ -17,7 +17,7 @@ import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { distanceOf, firstOpen, isTotal, openEnd, savesOf, withChange } from './cards'
+import { distanceOf, firstOpen, isTotal, nextSpot, openEnd, savesOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
 import { type Filter, parseScanPayload, readAccessAddress, type ScanResult } from './scan-payload'
 import { resultRequest, storedResult, type TypedResult } from './typed-result'
@@ -371,23 +371,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       save({ qualificationId: own.qualificationId, distance, confirm: true, was })
     },
 
-    /**
-     * Goes to the next archer of the target who lacks an arrow of this end, then to the next end, and at last to those
-     * whose distance is not confirmed yet.
-     */
+    /** Where `next` leads. */
+    nextSpot: () => nextSpot(cards(), { ...place, card: place.card ?? 0 }),
     next() {
-      const all = cards()
-      const at = all.findIndex(({ qualificationId }) => qualificationId === place.card)
-      const inTurn = [...all.slice(at + 1), ...all.slice(0, at + 1)]
-      const distances = inTurn.map((card) => ({ id: card.qualificationId, own: distanceOf(card, place.distance) }))
-      const open = distances.flatMap(({ id, own }) => {
-        const end = openEnd(own)
-        return end === undefined ? [] : [{ card: id, end }]
-      })
-      const first = open.find(({ end }) => end <= place.end) ?? open.sort((a, b) => a.end - b.end)[0]
-      const unconfirmed = distances.find(({ own }) => !own.confirmed)
-      if (first) Object.assign(place, first)
-      else if (unconfirmed) place.card = unconfirmed.id
+      Object.assign(place, this.nextSpot())
       draw()
     },
   }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
+import { firstOpen, nextSpot, withChange } from './cards'
+
+const SHAPE = { distance: 1, ends: 3, arrowsPerEnd: 2, confirmed: false, mostPoints: 60, face: 5 } as const
+const COUNTING = { gold: 'KL', xnine: 'K' }
+
+/** Cards of one distance of three ends, two arrows each; "*" marks a confirmed one. */
+const target = (...cards: string[]) =>
+  cards.map((arrows, index) => {
+    const blank = { ...SHAPE, arrowString: '', score: 0, hits: 0, gold: 0, xnine: 0, status: 'empty' } as DistanceCard
+    const card = { qualificationId: index + 1, score: 0, counting: COUNTING, distances: [blank] }
+    const shot = Object.fromEntries([...arrows.replace('*', '')].map((letter, at) => [at + 1, letter.trim()]))
+    const change = {
+      tournamentId: 1,
+      qualificationId: index + 1,
+      distance: 1,
+      arrows: shot,
+      confirm: arrows.includes('*'),
+    }
+    return withChange(card as unknown as QualificationContext, change)
+  })
+
+test.each([
+  ['the neighbour lacks this end', ['KK', ''], [1, 0], [2, 0]],
+  ['everybody has this end', ['KK', 'KK'], [2, 0], [1, 1]],
+  ['an arrow was left out by a lone archer', ['K '], [1, 0], [1, 1]],
+  ['somebody was passed over', ['KK', 'K', 'KKKK'], [3, 1], [1, 1]],
+  ['only confirming is left', ['KKKKKK*', 'KKKKKK'], [1, 2], [2, 2]],
+  ['all is done', ['KKKKKK*', 'KKKKKK*'], [1, 2], undefined],
+])('where scoring goes on: %s', (_name, cards, [card, end], expected) => {
+  const next = nextSpot(target(...cards), { card: card!, end: end!, distance: 1 })
+  expect(next && [next.card, next.end]).toEqual(expected)
+})
+
+test('a card opens at its first end that lacks an arrow, with its sums', () => {
+  const cards = target('KLJ', 'KKKKK')
+  expect(firstOpen(cards)).toEqual({ distance: 1, end: 1 })
+  expect(cards[0]).toMatchObject({ score: 29, distances: [{ status: 'partial', gold: 2, xnine: 1 }] })
+})
