@@ -8,7 +8,7 @@ import { createClubBadgesStore } from './club-badges.store'
 const JPG = Uint8Array.from([0xff, 0xd8, 0xff, 0xe0])
 const PNG = Uint8Array.from([0x89, 0x50, 0x4e, 0x47])
 const SVG = strToU8('<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg"/>')
-const SIGN_IN = strToU8('<html>Wi-Fi of the sports hall')
+const SIGN_IN = strToU8('<html>Wi-Fi of the sports hall <svg />')
 
 /** The clubs of the competition. Its archers shoot in two sessions. */
 const [FIRST, SECOND, THIRD] = ['1300037', '1300074', '1300111'] as const

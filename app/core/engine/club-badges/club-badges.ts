@@ -55,7 +55,9 @@ export function badgeFormat(file: Uint8Array): BadgeFormat | undefined {
   const mime = imageMime(file)
   if (mime === 'image/jpeg') return 'jpg'
   if (mime === 'image/png') return 'png'
-  return /<svg[\s>]/i.test(strFromU8(file)) ? 'svg' : undefined
+  const text = strFromU8(file)
+  // Networks that want a sign-in answer a page of theirs, which may have drawings in it.
+  return /<svg[\s>]/i.test(text) && !/<html[\s>]/i.test(text) ? 'svg' : undefined
 }
 
 /** A new image takes the place of the old one, whichever column that stands in. */
