@@ -58,6 +58,6 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       ${isOpening && html`<span class="mw-visually-hidden">${t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}')}</span>`}
       ${match.map(renderSide)}
       ${status === 'ready' && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
-      ${status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`}
-    </button>`
+    </button>
+    ${status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`}`
 }
