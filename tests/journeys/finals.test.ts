@@ -96,7 +96,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.keyboard.type(total)
       await page.keyboard.press('Enter')
     }
-    await page.keyboard.press('Enter')
     const podium = page.getByRole('region', { name: 'Podium' })
     await podium.waitFor()
     await expectAccessible(page)
