@@ -65,6 +65,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
 
   /** What the store held when it answered last. The screen adds to it what is not saved yet. */
   let stored = keepBoard(undefined, first.board)
+  let asked = stored.session
   let screen: Element | undefined
   const listeners = createListeners()
 
@@ -195,8 +196,10 @@ export async function createFieldViewModel(locator: ServiceLocator) {
     async openSession(session: number) {
       state.moves.chosen = null
       state.filter = null
+      asked = session
       const current = (await saveService.latest(() => read(session))) ?? (await read(session))
-      take(current.board)
+      // Over a slow network, an answer may come after the user has gone on to another session.
+      if (asked === session) take(current.board)
     },
 
     change,
