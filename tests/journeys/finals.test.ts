@@ -85,10 +85,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
     await dialog(page).getByRole('button', { name: 'Save mine' }).click()
 
-    // The bronze match comes first, then the final by its end totals.
+    // The bronze match comes first, with a shoot-off that the arrows leave open, then the final by its end totals.
     await expect.poll(() => ready(page).count()).toBe(2)
     await ready(page).nth(1).click()
-    await play(page, WON, LOST)
+    await dialog(page).getByRole('grid').waitFor()
+    await page.keyboard.type('9'.repeat(30 + 2))
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Space')
+    await page.keyboard.press('Enter')
     await expect.poll(() => ready(page).count()).toBe(1)
     await ready(page).click()
     await dialog(page).getByRole('button', { name: 'End totals' }).click()

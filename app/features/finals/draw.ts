@@ -52,6 +52,8 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
         'Nobody has settled the tie for the last places. As listed now, these are out: {names}.',
       )
     await replace({ title, message, run: vm.drawBracket })
+    // On a phone the button stands far below where the matches begin.
+    if (detail().event.EvShootOff === 1) scrollTo(0, 0)
   }
 
   on(screen, 'change', '[name=size]', ({ value }) => setSize(Number(value)))

@@ -17,7 +17,7 @@ import { lockNotice } from '../lock/lock-toggle'
 import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
-import { createScoreEntry, startEntry, step } from '../scores/entry'
+import { createScoreEntry, type ScoreCell, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { mayHandOver, roundOf } from './hand-over'
@@ -30,6 +30,7 @@ import {
   entryFrom,
   isChanged,
   isEmptied,
+  isLevel,
   openMatch,
   setClosest,
 } from './match-draft'
@@ -59,6 +60,8 @@ export interface MatchScreen {
   /** Lets the opponents change places, where the screen offers that. */
   swap?(code: string, matchNo: number): Promise<unknown>
 }
+
+const isToFill = ({ value, disabled }: ScoreCell) => !value && !disabled
 
 const phaseFor = ({ team }: Pick<BracketDetail, 'team'>) => phaseNamed(team ? 'teamFinals' : 'individualFinals')
 
@@ -118,13 +121,15 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     }
     return html`
       ${isScored && html`<button class="mw-btn mw-btn--ghost match-clear" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
-      ${status === 'ready' && screen.swap && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
+      ${status === 'ready' && screen.swap && !isChanged(draft, opened) && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
       <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(shown)}</p>
       <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
       <button class="mw-btn mw-btn--primary" type="button" data-role="save" data-lock-write ${isSaving && html`aria-busy="true"`}>${t('common.save', 'Save')}</button>`
   }
 
   function draw() {
+    // Behind the last arrow a shoot-off may have come up.
+    entry.at ??= matchCells(shown).cells.find(isToFill) ?? null
     const grid = matchCells(shown)
     find(modal, 'match').inert = isSaving
     redraw(find(modal, 'modes'), renderModes(shown))
@@ -163,6 +168,12 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     controller.close('unchanged')
   }
 
+  /** By keyboard, a match is not saved before it is told who was closer. */
+  function finish() {
+    if (isLevel(draft, opened)) modal.querySelector<HTMLElement>('[name^=closest-]')?.focus()
+    else saveDraft()
+  }
+
   const controller = createModalController(modal, {
     isOfScreen: true,
     initialFocus: '[data-scores]',
@@ -184,10 +195,10 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     i18n,
     entry,
     redraw: draw,
-    /** Enter goes on in the order of typing, and saves once there is nothing left to type. */
+    /** Enter goes on in the order of typing, and saves once there is nothing left to type or to tell. */
     confirm() {
       const grid = { ...matchCells(shown), entry }
-      if (grid.cells.every(({ value, disabled }) => value || disabled)) saveDraft()
+      if (!grid.cells.some(isToFill)) finish()
       else if (entry.hasMovedOn) entry.hasMovedOn = false
       else step(grid, 1)
     },
@@ -210,6 +221,9 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   on(modal, 'change', '[name^=closest-]', ({ name, checked }) => {
     setClosest(draft, Number(name.at(-1)), checked)
     draw()
+  })
+  on(modal, 'keydown', '[name^=closest-]', (_box, { key }) => {
+    if (key === 'Enter') finish()
   })
   on(modal, 'click', '[data-role=save]', saveDraft)
   on(modal, 'click', '[data-role=mine]', () => save(entryFrom(draft, opened), theirs))

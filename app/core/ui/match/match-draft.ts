@@ -156,3 +156,9 @@ export function hasShootOff(draft: MatchDraft, preview: Match, { state, was }: O
   const [a, b] = bothSides(preview, (side) => scoreOf(state, side))
   return isComplete && a === b && !winnerOf(preview)
 }
+
+/** Whether the shoot-off leaves open who has won. */
+export function isLevel(draft: MatchDraft, opened: OpenedMatch): boolean {
+  const preview = previewOf(draft, opened)
+  return !winnerOf(preview) && hasShootOff(draft, preview, opened)
+}
