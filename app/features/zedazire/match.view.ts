@@ -91,6 +91,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
     ({ args: [score] }) =>
       score.pairBase === pairBase && score.eventCode === duel.eventCode && score.teamEvent === teamEvent,
   )
+  const hasBoth = sides.filter(({ participantId }) => participantId).length === 2
   const isDecided = sides.some(({ winLose }) => winLose)
   return html`
     <li data-key="${duel.id}" ${lockScope(vm.tournamentId, phase)}>
@@ -101,7 +102,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
             sides.length
               ? sides.map(
                   (side) => html`
-                    <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.label}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
+                    <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.participantId ? side.label : t('finals.tbd', 'to be decided')}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
                 )
               : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`
           }
@@ -114,8 +115,8 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
           <div class="zedazire-match__actions">
             ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase, isFixed: true })}
             ${saves.length > 0 && renderUnsaved(saves, i18n)}
-            ${sides.length === 2 && vm.mayScore() && renderResult(vm, duel)}
-            <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${sides.length < 2 && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
+            ${hasBoth && vm.mayScore() && renderResult(vm, duel)}
+            <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${!hasBoth && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
             ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match" data-lock-write>${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
             ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" data-lock-write ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
           </div>`

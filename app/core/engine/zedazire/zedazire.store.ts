@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import type { TargetsRow, TournamentRow } from '../../db/schema'
+import type { QualificationsRow, TargetsRow, TournamentRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
 import { integer } from '../../numbers'
@@ -231,10 +231,10 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
           const text = `Qualification not found for this tournament${fullStop}`
           throw codedError('NOT_FOUND', text, { status: 404, reason: 'archerGone' })
         }
-        const row = { ...card.row, ...(await changesOf(db, card, distance, score)) }
-        const { QuId: _id, ...values } = { ...row, QuTimestamp: card.now }
-        if (confirm) values.QuConfirm |= 2 ** distance
-        await db.transaction([updateRows('Qualifications', values, { QuId })])
+        const changes = await changesOf(db, card, distance, score)
+        const row: QualificationsRow = { ...card.row, ...changes }
+        const QuConfirm = confirm ? row.QuConfirm | (2 ** distance) : row.QuConfirm
+        await db.transaction([updateRows('Qualifications', { ...changes, QuConfirm, QuTimestamp: card.now }, { QuId })])
         return row[`QuD${distance}Score`]
       })
       const context = answersContext ? await cardContext(tournamentId, QuId) : undefined
