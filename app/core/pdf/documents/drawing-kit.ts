@@ -60,11 +60,13 @@ export function condense(text: string, size: number, bold: boolean, room: number
 function fitInto(text: string, size: number, bold: boolean, room: number, height: number) {
   const line = { text, ...condense(text, size, bold, room) }
   const most = Math.min(size, (height * MM) / (2 * LINE_HEIGHT))
+  if (most <= line.fontSize) return [line]
+
   const splits = [...text.matchAll(/(?<=\p{L}-)(?=\p{L})|\s+/gu)].map(({ 0: gap, index }): [string, string] => [
     text.slice(0, index),
     text.slice(index + gap.length),
   ])
-  if (most <= line.fontSize || !splits.length) return [line]
+  if (!splits.length) return [line]
 
   const longer = (split: string[]) => Math.max(...split.map((half) => textWidth(half, most, bold)))
   const even = splits.reduce((best, split) => (longer(split) < longer(best) ? split : best))

@@ -15,11 +15,16 @@ export function plainShapes(shape: Shape): PlainShape[] {
   }
   if (shape.type === 'squares') {
     const { rows, x, y, side, ...look } = shape
-    const size = { w: side + OVERLAP, h: side + OVERLAP }
     return rows.flatMap((row, down) =>
-      [...row].flatMap((square, across) =>
-        square === '1' ? [{ ...look, type: 'rect', x: x + across * side, y: y + down * side, ...size }] : [],
-      ),
+      // Neighbours are one rectangle: a document has hundreds of thousands of squares.
+      [...row.matchAll(/1+/g)].map(({ 0: dark, index }) => ({
+        ...look,
+        type: 'rect' as const,
+        x: x + index * side,
+        y: y + down * side,
+        w: dark.length * side + OVERLAP,
+        h: side + OVERLAP,
+      })),
     )
   }
   return [shape]
