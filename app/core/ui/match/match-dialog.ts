@@ -120,7 +120,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       return html`<button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="cancel">${t('common.close', 'Close')}</button>`
     }
     return html`
-      ${isScored && html`<button class="mw-btn mw-btn--ghost match-clear" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
+      ${isScored && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
       ${status === 'ready' && screen.swap && !isChanged(draft, opened) && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
       <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(shown)}</p>
       <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
@@ -194,7 +194,10 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     ...matchCells(shown),
     i18n,
     entry,
-    redraw: draw,
+    redraw() {
+      problem = ''
+      draw()
+    },
     /** Enter goes on in the order of typing, and saves once there is nothing left to type or to tell. */
     confirm() {
       const grid = { ...matchCells(shown), entry }
