@@ -19,10 +19,13 @@ const IRM_NAMES: Record<(typeof IRM_CODES)[number], string> = { 5: 'DNF', 10: 'D
 const MOST_IN_NOTES = 30
 
 /** What the list of an event is narrowed to; it stays while the screen is left and entered again. */
-const shown = { event: '', round: 0, query: '' }
-
-/** The match that was stored last: its card says so. */
-let saved = ''
+const shown = {
+  event: '',
+  round: 0,
+  query: '',
+  /** The match that was stored last: its card says so. */
+  saved: '',
+}
 
 const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
 const teamsOf = ({ sides }: PoolMatch) => sides.map(nameOf).join(' – ')
@@ -39,7 +42,9 @@ function dueRound({ matches }: PoolMatches) {
 function shownRound({ tournamentId, state: { matches } }: RoundRobinViewModel) {
   const event = `${tournamentId}/${matches!.eventCode}`
   const isKnown = !shown.round || roundsOf(matches!).includes(shown.round)
-  if (shown.event !== event || !isKnown) Object.assign(shown, { event, round: dueRound(matches!), query: '' })
+  if (shown.event !== event || !isKnown) {
+    Object.assign(shown, { event, round: dueRound(matches!), query: '', saved: '' })
+  }
   return shown.round
 }
 
@@ -58,9 +63,16 @@ function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
   )
 }
 
-/** The ends that both sides have shot; what is still to come at the end does not count. */
-function scoreOf(match: PoolMatch, { ends, irm, notes }: TypedMatch): MatchScore {
-  const last = Math.max(...ends.map((own) => own.findLastIndex((end) => end !== ''))) + 1
+/** How many ends have been shot; what is still to come does not count. */
+const shotEnds = ({ ends }: TypedMatch) => Math.max(...ends.map((own) => own.findLastIndex((end) => end !== ''))) + 1
+
+/** Whether an end of one side is wanting: it would count as 0. */
+const hasGap = (typed: TypedMatch) =>
+  typed.ends.some((own) => Array.from({ length: shotEnds(typed) }, (_, end) => own[end]).some((end) => !end))
+
+function scoreOf(match: PoolMatch, typed: TypedMatch): MatchScore {
+  const { ends, irm, notes } = typed
+  const last = shotEnds(typed)
   return {
     group: match.group,
     round: match.round,
@@ -112,7 +124,7 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const { t } = vm.i18n
   const typed = typedOf(vm, match)
   const isTyped = vm.typed().has(pairKey(match))
-  const isSaved = !isTyped && saved === pairKey(match)
+  const isSaved = !isTyped && shown.saved === pairKey(match)
   const note = html`
     <label class="mw-field">
       <span class="mw-visually-hidden">${t('roundRobin.scoring.note', 'Note')}</span>
@@ -236,13 +248,14 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       vm.draw()
     }
     const score = scoreOf(match, typed)
-    const entered = score.sides.map(({ ends }) => ends.length > 0)
-    if (entered[0] !== entered[1] && !typed.irm.some(Boolean)) {
-      return tell(t('roundRobin.scoring.oneSide', 'Enter the ends of both teams, or a status.'))
+    if (hasGap(typed) && !typed.irm.some(Boolean)) {
+      return tell(
+        t('roundRobin.scoring.oneSide', 'Enter every end of both teams, with 0 where nothing was hit, or a status.'),
+      )
     }
     try {
       await vm.saveMatch(match, score, teamsOf(match), content)
-      saved = pairKey(match)
+      shown.saved = pairKey(match)
       vm.draw()
     } catch (error) {
       if (!isCoded(error, 'SCORE_CHANGED')) return tell(failureText(error, i18n))
