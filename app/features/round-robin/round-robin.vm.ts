@@ -88,6 +88,16 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
     return known.setUp
   }
 
+  /** Takes over what is stored before it is read again, so that a quick correction goes by it. */
+  function showStored(code: string, key: string, { sides }: MatchScore) {
+    const { matches } = state
+    const match = matches?.eventCode === code && matches.matches.find((one) => pairKey(one) === key)
+    if (!match) return
+    for (const [index, { ends, irm, notes = '' }] of sides.entries()) {
+      Object.assign(match.sides[index]!, { ends, irm, notes })
+    }
+  }
+
   return {
     ...competition,
     isD1: isD1(state.tournament),
@@ -149,6 +159,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
     /** Stores one match; the others keep what is typed. It stands there until it is stored, however long that takes. */
     async saveMatch(match: PoolMatch, score: MatchScore, label: string, shownIn: Element) {
       const { typed } = draft()
+      const code = selected
       const key = pairKey(match)
       const given = typed.get(key)!
       const change = { ...score, was: { sides: given.was } }
@@ -161,6 +172,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       competition.draw()
       try {
         await saving
+        showStored(code, key, score)
         if (typed.get(key) === sent) typed.delete(key)
       } catch (error) {
         if (typed.get(key) === sent) typed.set(key, given)
