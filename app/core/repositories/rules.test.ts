@@ -227,11 +227,12 @@ inBothEditions((create, db) => {
 
     test('stay as another program made them, until another ranking is asked for', async () => {
       const made = { EvTournament: 7, EvCodeParent: 'CLS1F', EvFinalFirstPhase: 4 }
-      for (const [EvCode, EvWinnerFinalRank] of [
-        ['A5', 5],
-        ['A9', 9],
+      for (const [EvCode, EvWinnerFinalRank, EvNumQualified] of [
+        ['A5', 5, 4],
+        ['A9', 9, 8],
       ] as const) {
-        await db.transaction([insertRow('Events', rowOf(Events, { ...made, EvCode, EvWinnerFinalRank }))])
+        const event = rowOf(Events, { ...made, EvCode, EvWinnerFinalRank, EvNumQualified })
+        await db.transaction([insertRow('Events', event)])
       }
       await edit('individual-event', 'CLS1F', { EvMatchMode: 0 })
       await rank('top8', { EvEventName: 'Women' })
