@@ -76,7 +76,7 @@ function fitInto(text: string, size: number, bold: boolean, room: number, height
   const halves = even.every(fits) ? even : (splits.findLast(([first]) => fits(first)) ?? splits[0]!)
   return halves.map((half) => {
     let kept = half
-    while (!fits(kept)) kept = `${kept.replace(/.…?$/u, '').trimEnd()}…`
+    while (kept.length > 1 && !fits(kept)) kept = `${kept.replace(/.…?$/u, '').trimEnd()}…`
     return { text: kept, ...condense(kept, fontSize, bold, room) }
   })
 }
