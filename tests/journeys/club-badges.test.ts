@@ -4,6 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><circle cx="4" cy="4" r="4"/></svg>'
 
@@ -19,10 +20,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/registrations'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Registrations' }).waitFor()
+    await openScreen(page, '/registrations', 'Registrations')
 
     const badge = page.getByRole('button', { name: 'Edit club badge' }).first()
     const dialog = page.getByRole('dialog', { name: 'Edit club badge' })

@@ -6,6 +6,7 @@ import { qrCodesIn } from '../support/pdf-codes'
 import { createScorekeeper } from '../support/scorekeeper'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -21,10 +22,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
       const page = await openPage()
       await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-      await page.evaluate(() => {
-        location.hash = '#/devices'
-      })
-      await page.getByRole('heading', { level: 1, name: 'Scoring devices' }).waitFor()
+      await openScreen(page, '/devices', 'Scoring devices')
       await page.locator('[data-key="1-3"] [data-slot]').first().click()
       const assignment = page.getByRole('dialog', { name: 'Assign a device' })
       await assignment.getByRole('textbox', { name: 'Device code' }).fill('ab12')

@@ -7,6 +7,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 async function drag(page: Page, from: Locator, to: Locator) {
   const [start, end] = [(await from.boundingBox())!, (await to.boundingBox())!]
@@ -44,10 +45,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/field'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Field of play' }).waitFor()
+    await openScreen(page, '/field', 'Field of play')
     const board = page.getByRole('group', { name: 'Targets' })
     const waiting = page.getByRole('group', { name: 'Waiting archers' })
     const placed = (place: string, name: string) =>

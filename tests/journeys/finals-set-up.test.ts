@@ -5,6 +5,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 /** Four events of archers and two of teams, the second one mixed. In the first two events, two archers share a rank. */
 function competitionWithTie() {
@@ -32,10 +33,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   async function openFinals(tab: string) {
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/finals'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Elimination brackets' }).waitFor()
+    await openScreen(page, '/finals', 'Elimination brackets')
     await page.getByRole('tab', { name: tab }).click()
     return page
   }

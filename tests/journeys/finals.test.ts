@@ -6,6 +6,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 /** Seven archers for a bracket of four; the fourth and the fifth have the same score. */
 function competitionWithTie() {
@@ -41,10 +42,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/finals'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Elimination brackets' }).waitFor()
+    await openScreen(page, '/finals', 'Elimination brackets')
     await page.getByRole('heading', { name: 'Needs you' }).waitFor()
     await expectAccessible(page)
 

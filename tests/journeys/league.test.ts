@@ -5,6 +5,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -28,10 +29,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/league'
-    })
-    await page.getByRole('heading', { level: 1, name: 'League' }).waitFor()
+    await openScreen(page, '/league', 'League')
     await page.getByRole('button', { name: 'Set up a league' }).click()
     const dialog = page.getByRole('dialog', { name: 'Set up a league' })
     await dialog.getByRole('textbox', { name: 'League name' }).fill('Division 2027')

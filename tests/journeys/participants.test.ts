@@ -4,6 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -30,10 +31,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     }
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/participants'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Participant tools' }).waitFor()
+    await openScreen(page, '/participants', 'Participant tools')
     await expectAccessible(page)
     await page.getByLabel('All sessions').selectOption('Session 2')
     await page.getByLabel('Select all that are shown').check()

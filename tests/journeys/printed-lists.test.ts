@@ -6,6 +6,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { textsOf } from '../support/pdf-text'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 /** Chooses from the screen's menu, and reads the document in the window that opens. */
 async function print(page: Page, ...choices: string[]) {
@@ -37,23 +38,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    const open = async (path: string, name: string) => {
-      await page.evaluate((hash) => {
-        location.hash = hash
-      }, path)
-      await page.getByRole('heading', { level: 1, name }).waitFor()
-    }
 
-    await open('#/registrations', 'Registrations')
+    await openScreen(page, '/registrations', 'Registrations')
     expect(await print(page, 'Check-in list')).toEqual(expect.arrayContaining(['Check-in desk list', 'BERTRAND Anaïs']))
-    await open('#/results', 'Results')
+    await openScreen(page, '/results', 'Results')
     expect(await print(page, 'Results', 'All clubs')).toEqual(
       expect.arrayContaining(['Qualification results', 'BERTRAND Anaïs', '664']),
     )
     expect(await print(page, 'Results for publication (anonymised)')).toContain('Archer #10001')
-    await open('#/field', 'Field of play')
+    await openScreen(page, '/field', 'Field of play')
     expect(await print(page, 'Generate field plan PDF', 'Current session - auto layout')).toContain('70m')
-    await open('#/tournament', 'Grand Prix')
+    await openScreen(page, '/tournament', 'Grand Prix')
     expect(await print(page, 'Export tournament schedule PDF')).toContain('Grand Prix du Val de Loire')
   })
 })

@@ -7,6 +7,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -22,9 +23,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/registrations?action=add'
-    })
+    await openScreen(page, '/registrations?action=add', 'Registrations')
     await page.getByRole('row', { name: 'Archer' }).waitFor()
     await page.keyboard.insertText('dup ann')
     await page.getByRole('option', { name: 'DUPONT Anne' }).waitFor()

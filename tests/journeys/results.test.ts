@@ -5,6 +5,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -31,10 +32,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/results'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await openScreen(page, '/results', 'Results')
     await onPad(page, '01A')
     await expectAccessible(page)
 
@@ -84,10 +82,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   test('a card is typed by arrow with a thumb, and its sum stays in sight', async () => {
     const page = await openPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/results'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await openScreen(page, '/results', 'Results')
     await page.getByTitle('Score this archer').tap()
     const pad = page.getByRole('dialog', { name: 'Score entry' })
     await pad.getByRole('button', { name: 'By arrow' }).tap()
@@ -111,10 +106,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/results'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Results' }).waitFor()
+    await openScreen(page, '/results', 'Results')
     await page.getByRole('link', { name: 'Beursault entry' }).click()
     await page.getByRole('heading', { level: 1, name: 'Beursault entry' }).waitFor()
     for (const count of ['2', '3', '5', '4', '41']) {

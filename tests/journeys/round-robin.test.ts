@@ -4,6 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -17,10 +18,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/round-robin'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Pool play' }).waitFor()
+    await openScreen(page, '/round-robin', 'Pool play')
     await page.getByLabel('Home and away').check()
     await expectAccessible(page)
     await page.getByRole('button', { name: 'Save and generate the matches' }).click()

@@ -1,0 +1,9 @@
+import type { Page } from 'playwright-core'
+
+/** Goes to a screen by its address. What is left of the one before is gone once the heading has changed. */
+export async function openScreen(page: Page, address: string, heading: string) {
+  await page.evaluate((hash) => {
+    location.hash = hash
+  }, `#${address}`)
+  await page.getByRole('heading', { level: 1, name: heading }).waitFor()
+}
