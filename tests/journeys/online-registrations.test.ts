@@ -5,6 +5,7 @@ import { createTournamentStore } from '../../app/core/engine/tournaments/tournam
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 const SERVICE = 'https://inscriptions.example'
 const CODE = 'the-code'
@@ -108,9 +109,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       expect(JSON.stringify(await createSettingsStore(db).getAllSettings())).not.toContain(CODE)
     })
 
-    await page.evaluate(() => {
-      location.hash = '#/registrations'
-    })
+    await openScreen(page, '/registrations', 'Registrations')
     await page.getByRole('button', { name: 'More actions', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Sync with Marwen Inscriptions' }).click()
     const conflicts = page.getByRole('dialog', { name: 'Sync conflicts' })

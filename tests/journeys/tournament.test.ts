@@ -12,7 +12,7 @@ const LOGO = Buffer.from(
   'base64',
 )
 
-async function openScreen(page: Page, view = '') {
+async function openTournament(page: Page, view = '') {
   await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
   await page.evaluate((query) => {
     location.hash = `#/tournament${query}`
@@ -33,7 +33,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await insertCompetition(db, competition)
     })
     const [mine, other] = [await openPage(), await openPage()]
-    await Promise.all([openScreen(mine, 'infos'), openScreen(other)])
+    await Promise.all([openTournament(mine, 'infos'), openTournament(other)])
     await mine.getByRole('button', { name: 'Edit: Venue' }).click()
 
     // By keyboard alone, from the hub on.

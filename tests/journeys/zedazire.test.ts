@@ -5,17 +5,13 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 
 const { openPage, withDatabase } = useEdition('web')
 
-async function open(page: Page, tournamentId = 1) {
-  await page.evaluate((id) => {
-    location.hash = `#/zedazire?tournamentId=${id}`
-  }, tournamentId)
-  await page.getByRole('heading', { level: 1, name: 'ZedazIre' }).waitFor()
-}
+const open = (page: Page, tournamentId = 1) => openScreen(page, `/zedazire?tournamentId=${tournamentId}`, 'ZedazIre')
 const openTab = (page: Page, name: string) =>
   page.getByRole('navigation', { name: 'ZedazIre' }).getByRole('button', { name }).tap()
 
