@@ -10,10 +10,12 @@ export type Answer = [id: number, result: unknown] | [id: number, result: null, 
 export const START_ANEW = 4001
 
 const tables = new WeakSet<object>()
+/** Fewer rows travel faster as they are. */
+const LEAST_ROWS = 10
 
 /** Has the rows of a query travel with their names once: the page takes ten times as long to read them in each row. */
 export function asTable<Row>(rows: Row[]): Row[] {
-  tables.add(rows)
+  if (rows.length >= LEAST_ROWS) tables.add(rows)
   return rows
 }
 
