@@ -66,8 +66,5 @@ export const decodeAthTarget = (mask: number, phases: readonly number[]): Record
 /** The real rounds in playing order. */
 export const STANDARD_PHASES = [64, 32, 16, 8, 4, 2, 1, 0]
 
-export const nextStandardPhase = (phase: number): number | undefined =>
-  STANDARD_PHASES[STANDARD_PHASES.indexOf(phase) + 1 || STANDARD_PHASES.length]
-
 /** Whether an elimination in pools comes before the event's bracket. */
 export const hasPools = ({ EvElimType }: Pick<EventsRow, 'EvElimType'>) => EvElimType === 3 || EvElimType === 4

@@ -58,15 +58,6 @@ const textIn = (value: unknown) => String(value ?? '').trim()
 const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const positiveIn = (value: unknown) => Math.max(0, integer(value) ?? 0)
 
-export const defaultLeagueSettings = (): LeagueSettings => ({
-  leagueName: '',
-  masterCode: '',
-  stages: [],
-  categoryPointSettings: {},
-  tieBreakCriteria: [],
-  manualMappings: {},
-})
-
 const isEnabled = ({ enabled, disabled }: Fields) => enabled !== false && enabled !== 'false' && disabled !== true
 
 const isOrder = (order: number | undefined) => order !== undefined && order >= 1 && order <= LEAGUE_MAX_STAGES

@@ -6,7 +6,7 @@ import { drawDocument } from '../library/draw-document'
 import { buildBadgesDocument, fitSize } from './badges'
 import { buildGreffeDocument } from './greffe'
 import { buildLeagueStandingsDocument } from './league-standings'
-import { buildLoopReportDocument, buildSpotterReportsDocument } from './run-archery-forms'
+import { buildDelaysReportDocument, buildLoopReportDocument, buildSpotterReportsDocument } from './run-archery-forms'
 import { buildResultsDocument, buildStartListDocument } from './run-archery-lists'
 
 const { t } = english
@@ -50,6 +50,8 @@ test('prints a form for each target, and 25 runners on a page of the loop', asyn
   const spotters = await read(buildSpotterReportsDocument({ ...race, rows, format: { spots: 4 }, perTarget: 4 }, t))
   expect(spotters.map(bibsOn)).toEqual([18, 8])
   expect((await read(buildLoopReportDocument({ ...race, rows }, t))).map(bibsOn)).toEqual([25, 1])
+  const [delays] = await read(buildDelaysReportDocument({ ...race, perTarget: 4 }, t))
+  expect(delays!.filter((text) => text.includes('Delays Report'))).toHaveLength(2)
 })
 
 test('lays badges on as many sheets as they need', async () => {
