@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
-import { optOutParameter, PRIVACY_MODULE } from '../../app/core/engine/entries/entry-privacy'
+import { optOutParameter, PRIVACY_MODULE } from '../../app/core/engine/registrations/entry-privacy'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { textsOf } from '../support/pdf-text'

@@ -1,6 +1,6 @@
 import { deflateRawSync, deflateSync, gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { desktopList, webList } from '../engine/lookup/licence-list'
+import { desktopList, webList } from '../engine/archers/licence-list'
 import { readLicenceFile } from './licence-file'
 
 const ANNA = { Id: '1A', FamilyName: ' PETIT ', GivenName: 'Anna', Gender: '', CountryCode: '0751', Status: '3' }

@@ -1,8 +1,8 @@
 import { gunzipSync, inflateRawSync, inflateSync } from 'node:zlib'
 import type { Database } from '../db/database'
 import { insertRows, type RowValues } from '../db/statements'
-import { wordsOf } from '../engine/lookup/archer-search'
-import { type ListRules, licenceRows, listIn } from '../engine/lookup/licence-list'
+import { wordsOf } from '../engine/archers/archer-search'
+import { type ListRules, licenceRows, listIn } from '../engine/archers/licence-list'
 import { partsInThread } from './in-thread'
 
 /** Several times the largest federation's list. A small file could inflate to any size. */

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../tests/support/databases'
-import { listArchers } from '../engine/lookup/archer-search'
-import { desktopList } from '../engine/lookup/licence-list'
+import { listArchers } from '../engine/archers/archer-search'
+import { desktopList } from '../engine/archers/licence-list'
 import { createLicenceImport } from './licence-import'
 
 const archer = (Id: string) => ({ Id, FamilyName: 'LEFÈVRE', GivenName: 'Anna' })

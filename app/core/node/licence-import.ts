@@ -1,10 +1,10 @@
 import type { Database, SqlValue } from '../db/database'
 import { withoutIndexes } from '../db/indexes'
 import { deleteRows } from '../db/statements'
-import { DEFAULT_COUNTRY } from '../engine/lookup/archer'
-import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
-import { LICENCES_LOCK } from '../engine/lookup/archers.store'
-import type { ListRules } from '../engine/lookup/licence-list'
+import { DEFAULT_COUNTRY } from '../engine/archers/archer'
+import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/archers/archer-files.operations'
+import { LICENCES_LOCK } from '../engine/archers/archers.store'
+import type { ListRules } from '../engine/archers/licence-list'
 import { openLicenceFile } from './licence-file'
 
 const BASE64 = /^[A-Za-z0-9+/\s]*={0,2}$/

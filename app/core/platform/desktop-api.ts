@@ -10,7 +10,7 @@ import type {
 import type { SqlValue, Statement } from '../db/database'
 import type { TournamentRow } from '../db/schema'
 import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
-import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/lookup/archer-files.operations'
+import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/archers/archer-files.operations'
 import type { Vault } from '../engine/settings/link-codes'
 import type { ImportReport } from '../engine/tournament-files/import-report'
 import type { SentTournament, TournamentToImport } from '../engine/tournament-files/tournament-files.operations'

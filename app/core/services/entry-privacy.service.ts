@@ -1,4 +1,4 @@
-import { optedOutEntries } from '../engine/entries/entry-privacy'
+import { optedOutEntries } from '../engine/registrations/entry-privacy'
 import type { SettingsRepository } from '../repositories/contracts'
 
 /** Knows who opposes the publication of results. */

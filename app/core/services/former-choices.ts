@@ -15,7 +15,7 @@ export async function keepFormerChoices({
   try {
     if (!sqliteClient) return void (await apiClient.post('/module-preferences/migrate-legacy-entry-privacy', {}))
     // The web's page loads no stores.
-    const { migrateLegacyEntryPrivacyRows } = await import('../engine/entries/entry-privacy.store')
+    const { migrateLegacyEntryPrivacyRows } = await import('../engine/registrations/entry-privacy.store')
     await migrateLegacyEntryPrivacyRows(sqliteClient)
   } catch (error) {
     console.warn('[entry-privacy] legacy row migration failed', error)

@@ -1,4 +1,4 @@
-import { type ArcherInput, DEFAULT_COUNTRY } from '../../core/engine/lookup/archer'
+import { type ArcherInput, DEFAULT_COUNTRY } from '../../core/engine/archers/archer'
 import { dayField, selectField, textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
 import { html } from '../../core/ui/html'

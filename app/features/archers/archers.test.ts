@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { locatorOf } from '../../../tests/support/locator'
 import { rowOf } from '../../core/db/rows'
 import { LookUpEntries } from '../../core/db/schema/participants'
-import type { ArcherQuery } from '../../core/engine/lookup/archer-search'
+import type { ArcherQuery } from '../../core/engine/archers/archer-search'
 import { createArchersViewModel } from './archers.vm'
 
 /** A base of so many archers, whose licences count from 1. */

@@ -1,5 +1,5 @@
 import type { LookUpEntriesRow } from '../../core/db/schema'
-import { archerOf, DEFAULT_COUNTRY } from '../../core/engine/lookup/archer'
+import { archerOf, DEFAULT_COUNTRY } from '../../core/engine/archers/archer'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { ServiceLocator } from '../../core/ui/services'
 

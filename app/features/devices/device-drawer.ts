@@ -1,4 +1,4 @@
-import { deviceOperations } from '../../core/engine/isk-ng/devices.operations'
+import { deviceOperations } from '../../core/engine/devices/devices.operations'
 import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { numberField, selectField, textField } from '../../core/ui/form/fields'

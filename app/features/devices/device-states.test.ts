@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Device } from '../../core/engine/isk-ng/monitor'
+import type { Device } from '../../core/engine/devices/monitor'
 import { currentSessionOf, filterDevices, type Monitor, targetCards, watchDevices } from './device-states'
 
 const NOW = Date.parse('2027-05-16T10:00:00.000Z')

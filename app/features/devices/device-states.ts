@@ -1,6 +1,6 @@
 import { groupBy, sum } from '../../core/collections'
-import type { DevicesStore } from '../../core/engine/isk-ng/devices.store'
-import type { Device } from '../../core/engine/isk-ng/monitor'
+import type { DevicesStore } from '../../core/engine/devices/devices.store'
+import type { Device } from '../../core/engine/devices/monitor'
 import { normalizeSearchText, searchFor } from '../../core/search'
 
 export type Monitor = Awaited<ReturnType<DevicesStore['monitor']>>

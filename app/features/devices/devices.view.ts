@@ -1,5 +1,5 @@
 import './devices.css'
-import { deviceOperations } from '../../core/engine/isk-ng/devices.operations'
+import { deviceOperations } from '../../core/engine/devices/devices.operations'
 import { failureText } from '../../core/i18n/failures'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { copyText } from '../../core/ui/copy-text'

@@ -1,4 +1,4 @@
-import type { DevicesStore } from '../../core/engine/isk-ng/devices.store'
+import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import {

@@ -1,5 +1,5 @@
-import type { DevicesStore } from '../../core/engine/isk-ng/devices.store'
-import type { CalcModes } from '../../core/engine/isk-ng/recalculation'
+import type { DevicesStore } from '../../core/engine/devices/devices.store'
+import type { CalcModes } from '../../core/engine/devices/recalculation'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { failureText } from '../../core/i18n/failures'
 import { find, on } from '../../core/ui/dom'

@@ -1,4 +1,4 @@
-import { SETUP_FLAGS } from '../../core/engine/isk-ng/device-setup'
+import { SETUP_FLAGS } from '../../core/engine/devices/device-setup'
 import { failureText } from '../../core/i18n/failures'
 import type { Fields } from '../../core/records'
 import { foldOut } from '../../core/ui/fold-out'

@@ -1,4 +1,4 @@
-import { makeArcherCode } from '../../core/engine/lookup/archer'
+import { makeArcherCode } from '../../core/engine/archers/archer'
 import { getAllowedAgeClasses } from '../../core/engine/registrations/eligibility'
 import { normalizeDisplayText } from '../../core/engine/registrations/names'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'

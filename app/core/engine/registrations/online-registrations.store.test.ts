@@ -4,7 +4,7 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { LookUpEntries } from '../../db/schema/participants'
 import { insertRows } from '../../db/statements'
-import { readOptedOutEntries } from '../entries/entry-privacy.store'
+import { readOptedOutEntries } from './entry-privacy.store'
 import type { OnlineRegistration } from './online-registrations'
 import { createOnlineRegistrationsStore } from './online-registrations.store'
 

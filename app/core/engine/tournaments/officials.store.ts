@@ -5,7 +5,7 @@ import { noneWhereMissing } from '../../db/missing'
 import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolvedRow } from '../../db/schema'
 import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
-import { findArchers } from '../lookup/archer-search'
+import { findArchers } from '../archers/archer-search'
 import { requireSeen } from '../operations/seen'
 import { JUDGE_TYPES, OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
 

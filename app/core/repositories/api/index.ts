@@ -1,5 +1,5 @@
-import { PRIVACY_MODULE } from '../../engine/entries/entry-privacy'
-import { archerFileOperations } from '../../engine/lookup/archer-files.operations'
+import { archerFileOperations } from '../../engine/archers/archer-files.operations'
+import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
 import { tournamentFileOperations } from '../../engine/tournament-files/tournament-files.operations'
 import type { ApiClient } from '../../http/api-client'
 import { buildersOf, type RepositoryBuilders } from '../contracts'

@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import { PRIVACY_MODULE } from '../../engine/entries/entry-privacy'
+import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
 import type { Vault } from '../../engine/settings/link-codes'
 import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'

@@ -3,8 +3,8 @@ import { beforeAll, expect, test } from 'vitest'
 import { barCode, filmAsCamera, qrCode, type View, writeFilm } from '../../../../tests/support/film'
 import { useFolder } from '../../../../tests/support/folder'
 import { usePage } from '../../../../tests/support/page'
-import { targetRequestPayload } from '../../engine/isk-ng/device-codes'
-import { scorekeeperQrPayload } from '../../engine/isk-ng/scorekeeper-qr'
+import { targetRequestPayload } from '../../engine/devices/device-codes'
+import { scorekeeperQrPayload } from '../../engine/devices/scorekeeper-qr'
 
 const SERVER = { serverUrl: 'https://scores.example/ianseo', tourCode: 'CUP26', pin: '1234' }
 const VIEWS: View[] = [{}, { tilt: 8 }, { blur: 1 }, { tilt: -5, blur: 1 }]

@@ -1,5 +1,5 @@
 import type { TournamentRow } from '../../../core/db/schema'
-import { desktopList } from '../../../core/engine/lookup/licence-list'
+import { desktopList } from '../../../core/engine/archers/licence-list'
 import { desktopImport } from '../../../core/engine/tournament-files/import-rules'
 import type { TournamentToImport } from '../../../core/engine/tournament-files/tournament-files.operations'
 import { createLicenceImport } from '../../../core/node/licence-import'

@@ -1,5 +1,5 @@
-import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/entries/entry-privacy.store'
 import { get, post } from '../../../../core/engine/operations/declare'
+import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/registrations/entry-privacy.store'
 import { protectedOf } from '../../../../core/engine/settings/protected-parameters'
 import { SCOPE } from '../../../../core/engine/settings/settings.operations'
 import {

@@ -1,5 +1,5 @@
 import { inSlices } from '../../../collections'
-import { scorekeeperQrPayload } from '../../../engine/isk-ng/scorekeeper-qr'
+import { scorekeeperQrPayload } from '../../../engine/devices/scorekeeper-qr'
 import { type Block, type DocumentDescription, documentInfo } from '../../description'
 import type { ArcherRow } from '../../pdf-context'
 import type { ScoreCardContext } from '../../score-card-context'
