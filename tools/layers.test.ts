@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path/posix'
 import { expect, test } from 'vitest'
+import { filesBehind } from './imports'
 
 /** From the bottom to the top: code imports from its own layer and from those before it. */
 const LAYERS = [
@@ -46,4 +47,17 @@ test('the host and the web server import nothing of the page', () => {
       ({ from, to }) => isServer.test(from) && /^\/app\/(features|app|core\/(repositories|services|ui))\//.test(to),
     ),
   ).toEqual([])
+})
+
+/** What every operations file is made with. */
+const DECLARING = /^app\/core\/engine\/(operations\/|access\/access-rules)/
+const MOST_LINES = 40
+
+test('an operations file takes only types from a file of rules, and constants from small files', () => {
+  const operations = Object.keys(sources).filter((file) => file.endsWith('.operations.ts'))
+  const others = [...filesBehind(operations.map((file) => file.slice(1)))].filter(
+    (file) => !file.endsWith('.operations.ts') && !DECLARING.test(file),
+  )
+  expect(others.length).toBeGreaterThan(0)
+  expect(others.filter((file) => sources[`/${file}`]!.split('\n').length > MOST_LINES)).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { groupBy } from '../core/collections'
 import type { TargetFacesRow, TournamentDistancesRow } from '../core/db/schema'
-import { DISTANCES } from '../core/engine/ranking/ranking'
+import { DISTANCES } from '../core/engine/ranking/distances'
 import type { RuleRow } from '../core/engine/rules/rule-set'
 import type { Round, SetDefinition, Stage } from './definition'
 import type { Face } from './faces'

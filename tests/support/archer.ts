@@ -1,7 +1,8 @@
 import { rowOf } from '../../app/core/db/rows'
 import { Entries } from '../../app/core/db/schema/participants'
 import { Qualifications } from '../../app/core/db/schema/qualification'
-import { type Distance, type RankingEntry, sumTotals } from '../../app/core/engine/ranking/ranking'
+import type { Distance } from '../../app/core/engine/ranking/distances'
+import { type RankingEntry, sumTotals } from '../../app/core/engine/ranking/ranking'
 
 /** What was shot at one distance: score, golds, X/9 and arrows. */
 export type Shot = readonly [score: number, gold?: number, xnine?: number, hits?: number]

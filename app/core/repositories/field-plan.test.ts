@@ -7,7 +7,7 @@ import { TournamentDistances } from '../db/schema/competition'
 import { IskData } from '../db/schema/devices'
 import { insertRow, updateRows } from '../db/statements'
 import type { Move } from '../engine/field/board'
-import { LOCK_BITS } from '../engine/locks/locks'
+import { LOCK_BITS } from '../engine/locks/lock-bits'
 
 /** The first archer of the competition: 8 stand on the targets 21 and 22 of 4, two others wait. */
 const FIRST = 70_001

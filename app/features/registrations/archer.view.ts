@@ -1,7 +1,7 @@
 import nextIcon from 'lucide-static/icons/arrow-right.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
-import type { ParticipationFlag } from '../../core/engine/registrations/participation-flags'
+import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'

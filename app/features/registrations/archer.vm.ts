@@ -1,6 +1,6 @@
+import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
 import {
   expectedParticipationFlagsForShoot,
-  type ParticipationFlag,
   type ParticipationFlags,
 } from '../../core/engine/registrations/participation-flags'
 import type { ArcherRegistrationCard, RegistrationChange } from '../../core/engine/registrations/registration'

@@ -1,4 +1,5 @@
-import type { ParticipationFlag, ParticipationFlags } from '../../core/engine/registrations/participation-flags'
+import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
+import type { ParticipationFlags } from '../../core/engine/registrations/participation-flags'
 import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
 

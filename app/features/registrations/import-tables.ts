@@ -1,4 +1,4 @@
-import { DIRECTIVE_LISTS, type DirectiveList, FLAG_FIELDS } from '../../core/engine/registration-import/import-file'
+import { DIRECTIVE_LISTS, type DirectiveList, FLAG_FIELDS } from '../../core/engine/registration-import/import-fields'
 import type { ImportMessage } from '../../core/engine/registration-import/import-messages'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'

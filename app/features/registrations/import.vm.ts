@@ -1,5 +1,6 @@
-import type { Directive, DirectiveList, ParticipantImportRow } from '../../core/engine/registration-import/import-file'
-import { DIRECTIVE_LISTS } from '../../core/engine/registration-import/import-file'
+import type { DirectiveList } from '../../core/engine/registration-import/import-fields'
+import { DIRECTIVE_LISTS } from '../../core/engine/registration-import/import-fields'
+import type { Directive, ParticipantImportRow } from '../../core/engine/registration-import/import-file'
 import type { RegistrationImportStore } from '../../core/engine/registration-import/registration-import.store'
 import { contentOf } from '../../core/files'
 

@@ -1,5 +1,5 @@
 import { sum } from '../../core/collections'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 

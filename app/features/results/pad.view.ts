@@ -1,5 +1,5 @@
 import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { participantName } from '../../core/engine/registrations/participants'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'

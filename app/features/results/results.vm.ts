@@ -1,7 +1,7 @@
 import { groupBy } from '../../core/collections'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
-import { DISTANCES, type Distance } from '../../core/engine/ranking/ranking'
+import { DISTANCES, type Distance } from '../../core/engine/ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'

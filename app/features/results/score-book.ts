@@ -1,6 +1,6 @@
 import { groupBy } from '../../core/collections'
 import type { DistanceInformationRow, EventsRow, TargetFacesRow, TargetsRow, TournamentRow } from '../../core/db/schema'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { arrowColumns, type CardRules, changeCard, totalsOf } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'

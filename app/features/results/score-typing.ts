@@ -1,5 +1,5 @@
 import { sum } from '../../core/collections'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { participantName } from '../../core/engine/registrations/participants'
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'

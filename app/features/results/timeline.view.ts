@@ -1,6 +1,6 @@
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import { groupBy } from '../../core/collections'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'

@@ -1,5 +1,5 @@
 import { groupBy } from '../../core/collections'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'

@@ -1,5 +1,5 @@
 import { groupBy, sum } from '../../core/collections'
-import { IRM_CODES } from '../../core/engine/round-robin/match-result'
+import { IRM_CODES } from '../../core/engine/round-robin/irm-codes'
 import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
 import type { PoolMatch, PoolMatches, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'

@@ -1,5 +1,6 @@
 import type { TeamCheck } from '../../core/engine/teams/team-checks'
-import type { LooseReason, TeamGroup, TeamMode, TeamStatus } from '../../core/engine/teams/team-formation'
+import type { LooseReason, TeamGroup, TeamStatus } from '../../core/engine/teams/team-formation'
+import type { TeamMode } from '../../core/engine/teams/team-modes'
 import type { Translator } from '../../core/i18n/i18n'
 
 type Tone = 'success' | 'warning' | 'danger'

@@ -1,6 +1,6 @@
 import { sum } from '../../core/collections'
 import type { TargetsRow } from '../../core/db/schema'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { arrowsOf, arrowValue, scoreArrowString } from '../../core/engine/scoring/arrows'
 import type { CountingLetters } from '../../core/engine/scoring/distance-rules'
 import { changeArrows, type PlacedArrows } from '../../core/engine/scoring/placed-arrows'

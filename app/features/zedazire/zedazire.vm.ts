@@ -1,5 +1,5 @@
 import type { TargetsRow } from '../../core/db/schema'
-import type { Distance } from '../../core/engine/ranking/ranking'
+import type { Distance } from '../../core/engine/ranking/distances'
 import { isSameCode } from '../../core/engine/rules/codes'
 import { placeArrows } from '../../core/engine/scoring/placed-arrows'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { LOCK_BITS } from '../../../core/engine/locks/locks'
+import { LOCK_BITS } from '../../../core/engine/locks/lock-bits'
 import { locksOf } from '../../../core/engine/operations/declare'
 import { routes } from '../features'
 

@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
 import { flag, record, was, whole } from '../operations/fields'
 import type { BeursaultStore, ZoneChange } from './beursault.store'

@@ -1,5 +1,5 @@
 import type { Fields } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, positive, record, text, whole } from '../operations/fields'
 import type { DevicesStore } from './devices.store'

@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
 import { type Field, positive, record, text, whole } from '../operations/fields'
 import type { Division1Store } from './division-1.store'

@@ -8,7 +8,7 @@ import { deleteRows, insertRow, updateRows, upsertRow } from '../../db/statement
 import { codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
 import { isRecord } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isShot, pairsOf, poolsLock } from '../round-robin/round-robin'

@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventsRow, TargetFacesRow, TargetsRow, TournamentDistancesRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
-import { DISTANCES } from '../ranking/ranking'
+import { DISTANCES } from '../ranking/distances'
 import { readSessionPlaces } from '../registrations/registration-book.store'
 import { distancesFor, firstDistance } from '../rules/category-distances'
 import { createSettingsStore } from '../settings/settings.store'

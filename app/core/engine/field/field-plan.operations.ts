@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
 import { integer, items, positive, record, text, WAS, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'

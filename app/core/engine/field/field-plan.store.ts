@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import { badRequest, isCoded } from '../../errors'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'

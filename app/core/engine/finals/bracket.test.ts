@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { drawnBracketOf, finalRanks } from '../../../../tests/support/brackets'
 import { createRandom, shoot } from '../../../../tests/support/shooting'
 import { type FinalsState, type Match, matchesOf, treeOf, winnerOf } from './bracket'
-import { type EntryMode, enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
+import type { EntryMode } from './entry-modes'
+import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase, STANDARD_PHASES } from './phases'
 
 interface Played {

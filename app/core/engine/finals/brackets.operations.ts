@@ -1,10 +1,10 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, type Operation, operationsOf, post, put } from '../operations/declare'
 import { flag, kind, record, whole } from '../operations/fields'
 import type { BracketStore } from './bracket.store'
 import { readEntry, readMode, readSides } from './entered-side'
+import { ENTRY_MODES } from './entry-modes'
 import { finalsSetupOperations, lineupOperations } from './finals-setup.operations'
-import { ENTRY_MODES } from './match-entry'
 import type { Tiebreak } from './seeding'
 
 const right = 'marwen.finals'

@@ -1,6 +1,7 @@
 import { integer } from '../../numbers'
 import { type Fields, isRecord, recordOf } from '../../records'
-import { ENTRY_MODES, type EnteredSide, type MatchEntry } from './match-entry'
+import { ENTRY_MODES } from './entry-modes'
+import type { EnteredSide, MatchEntry } from './match-entry'
 
 const textIn = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : undefined)
 

@@ -1,9 +1,10 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
 import { items, record, WAS, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'
-import { GROUP_TYPES, type GroupFields } from './finals-groups'
+import type { GroupFields } from './finals-groups'
 import type { FinalsGroupsStore, MatchTime, ShootOffDecision } from './finals-groups.store'
+import { GROUP_TYPES } from './group-types'
 
 const right = 'marwen.finals'
 const locks = LOCK_BITS.tournamentData

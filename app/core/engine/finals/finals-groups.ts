@@ -4,13 +4,11 @@ import { notNegative, positive } from '../../numbers'
 import { type Fields, isRecord } from '../../records'
 import { largestPowerOfTwoIn } from '../rules/classification-events'
 import { windowOf } from './bracket'
+import { GROUP_TYPES, type GroupType } from './group-types'
 import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from './phases'
 
 // A finals group is an event whose archers may come from several others, with levels: brackets of their own for the
 // places right after its cut.
-
-export const GROUP_TYPES = ['individual', 'team', 'mixed_team'] as const
-export type GroupType = (typeof GROUP_TYPES)[number]
 
 /** A bracket for the places after the cut. */
 export interface GroupLevel {

@@ -1,5 +1,5 @@
 import { isRecord } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { items, kind, positive, record, text, WAS } from '../operations/fields'
 import type { FinalsSetupStore } from './finals-setup.store'

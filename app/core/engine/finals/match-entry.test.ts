@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, type Side } from '../../../../tests/support/brackets'
 import { BYE, type FinalsState, matchAt } from './bracket'
-import { type EntryMode, enterMatch } from './match-entry'
+import type { EntryMode } from './entry-modes'
+import { enterMatch } from './match-entry'
 
 /** "6*-5": the scores, the winner's in front of his star where a shoot-off decided; who won stands behind. */
 function resultOf(state: FinalsState, matchNo = 4): string {

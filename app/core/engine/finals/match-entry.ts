@@ -9,6 +9,7 @@ import {
   matchAt,
   WON_SHOOT_OFF,
 } from './bracket'
+import { ENTRY_MODES, type EntryMode } from './entry-modes'
 import { computeFinalRanks } from './final-ranks'
 import { evaluateMatch, formatOf, leaveOpen, type MatchFormat, scoreArrows, scoreEnds } from './match'
 import { changeMatch, decide } from './progression'
@@ -37,10 +38,6 @@ export interface EnteredSide {
   /** 1 for the winner of the shoot-off. */
   tie?: number
 }
-
-/** Arrow by arrow, by end totals, or the final result alone. */
-export const ENTRY_MODES = ['arrows', 'totals', 'result'] as const
-export type EntryMode = (typeof ENTRY_MODES)[number]
 
 export interface MatchEntry {
   mode?: EntryMode

@@ -1,7 +1,8 @@
 import { groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import type { QualificationsRow } from '../../db/schema'
-import { categoryOf, DISTANCES, type Distance, hasShot, type RankingEntry, rankRows, scoreFields } from './ranking'
+import { DISTANCES, type Distance } from './distances'
+import { categoryOf, hasShot, type RankingEntry, rankRows, scoreFields } from './ranking'
 
 /** The ranks of an entry within its division and class, 0 where it has none. */
 export type QualificationRanks = Pick<QualificationsRow, 'QuClRank' | 'QuSubClassRank' | 'QuTie' | `QuD${Distance}Rank`>

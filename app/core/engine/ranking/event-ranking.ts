@@ -2,12 +2,11 @@ import { groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EventClassRow, EventsRow, IndividualsRow } from '../../db/schema'
 import { hasPools, savedInPhase } from '../finals/phases'
+import { DISTANCES, type Distance } from './distances'
 import {
   averages,
   type BracketPlaces,
   categoryOf,
-  DISTANCES,
-  type Distance,
   hasShot,
   lockedTotals,
   type Placing,

@@ -1,8 +1,8 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
 import { BEURSAULT_TYPE } from '../beursault/beursault'
+import { DISTANCES } from './distances'
 import { type BracketSlot, isDrawn, SHOT } from './drawn-brackets'
-import { DISTANCES } from './ranking'
 import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
 import { SUB_TEAMS } from './team-key'
 

@@ -1,9 +1,7 @@
 import { sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EntriesRow, EventsRow, QualificationsRow } from '../../db/schema'
-
-export const DISTANCES = [1, 2, 3, 4, 5, 6, 7, 8] as const
-export type Distance = (typeof DISTANCES)[number]
+import { DISTANCES, type Distance } from './distances'
 
 /** What ranks an archer or a team, in this order. */
 export interface Scored {

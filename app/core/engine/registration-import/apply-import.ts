@@ -1,6 +1,6 @@
 import { numberedTargetFaces } from '../registrations/eligibility'
 import { normalizeClubCode, normalizeDisplayText } from '../registrations/names'
-import { PARTICIPATION_COLUMNS } from '../registrations/participation-flags'
+import { PARTICIPATION_COLUMNS } from '../registrations/participation-columns'
 import { place } from '../registrations/placing'
 import { register } from '../registrations/registering'
 import type { Registration } from '../registrations/registration'

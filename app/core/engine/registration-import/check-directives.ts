@@ -6,7 +6,8 @@ import { isSameCode } from '../rules/codes'
 import { LAST_TARGET } from '../sessions/session-places'
 import { MOST_SESSIONS } from '../sessions/session-references'
 import { classFor, divisionFor } from './check-rows'
-import type { Directive, DirectiveList, ParsedImportFile, SimpleKind } from './import-file'
+import type { DirectiveList, SimpleKind } from './import-fields'
+import type { Directive, ParsedImportFile } from './import-file'
 import { createFindings, type Findings } from './import-messages'
 
 /** A whole number from 1 on, written in digits alone; else 0. */

@@ -7,7 +7,7 @@ import { getParticipationFlags } from '../registrations/participation-flags'
 import { placeLabel, type Registration } from '../registrations/registration'
 import type { RegistrationBook } from '../registrations/registration-book'
 import { EXTRA_TYPES, type readExtraFacts } from './extra-facts'
-import { FLAG_FIELDS } from './import-file'
+import { FLAG_FIELDS } from './import-fields'
 
 const HEADER = [
   ...['Licence', 'Session', 'Division', 'Class', 'Target'],

@@ -1,6 +1,6 @@
 import type { Database, Statement } from '../../db/database'
 import { alignRows, type RowValues } from '../../db/statements'
-import type { SimpleKind } from './import-file'
+import type { SimpleKind } from './import-fields'
 
 /** Where facts about an archer stand that have no column in his entry. E holds the e-mail and the postal address. */
 export const EXTRA_TYPES = {

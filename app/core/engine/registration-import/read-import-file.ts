@@ -1,12 +1,6 @@
 import type { FileContent } from '../../files'
-import {
-  type DirectiveList,
-  directiveOfCells,
-  type ParsedImportFile,
-  parsedFrom,
-  rowOfCells,
-  SIMPLE_KINDS,
-} from './import-file'
+import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
+import { directiveOfCells, type ParsedImportFile, parsedFrom, rowOfCells } from './import-file'
 import { readWorkbook, type Sheet } from './workbook'
 
 /** The list of each kind of line that is no archer, and the cells that its marker stands for. */

@@ -1,8 +1,8 @@
 import { type Fields, isRecord, parseRecord } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { file, flag, kind, text, whole } from '../operations/fields'
-import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS } from './import-file'
+import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS } from './import-fields'
 import type { RegistrationImportStore } from './registration-import.store'
 
 const right = 'marwen.registrations'

@@ -2,16 +2,13 @@ import { compareText, groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
 import { lettersOf } from '../sessions/session-places'
+import type { OPERATIONS } from './bulk-operations'
 import { participantName, refusal, requireStatus } from './participants'
-import { flagColumns, PARTICIPATION_FLAG_FIELDS, type ParticipationFlags } from './participation-flags'
+import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
+import { flagColumns, type ParticipationFlags } from './participation-flags'
 import { buildQuTargetNo, isPlaceIn, NO_PLACE } from './placing'
 import { placeLabel, type Registration } from './registration'
 import type { RegistrationBook } from './registration-book'
-
-export const OPERATIONS = [
-  ...(['participation', 'move-session', 'shift-targets'] as const),
-  ...(['clear-targets', 'targets-from-ranking', 'status'] as const),
-]
 
 /** Which archers are meant; what is left out leaves nobody out. */
 export interface BulkFilter {

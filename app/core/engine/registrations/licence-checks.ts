@@ -2,7 +2,8 @@ import { compareText, groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
 import { folded } from '../../db/folded'
 import type { EntriesRow, LookUpEntriesRow } from '../../db/schema'
-import { participantName, STATUS_UNKNOWN } from './participants'
+import { STATUS_UNKNOWN } from './licence-statuses'
+import { participantName } from './participants'
 
 export type CheckedEntry = Pick<
   EntriesRow,

@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { operationsOf, post } from '../operations/declare'
 import { items, texts } from '../operations/fields'
 import type { OnlineRegistration } from './online-registrations'

@@ -1,7 +1,8 @@
 import { csvOf } from '../../csv'
 import { dayOf } from '../../days'
 import type { TournamentRow } from '../../db/schema'
-import { getParticipationFlags, type ParticipationFlag } from './participation-flags'
+import type { ParticipationFlag } from './participation-columns'
+import { getParticipationFlags } from './participation-flags'
 import { placeLabel, type RosterRow, type SessionRegistrations } from './registration'
 
 type Listed = RosterRow & { session: number }

@@ -1,8 +1,10 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, integer, items, record, text, was, whole } from '../operations/fields'
-import { type BulkFilter, type BulkParams, OPERATIONS } from './bulk-changes'
-import { type ParticipantClub, type ParticipantDetails, STATUSES } from './participants'
+import type { BulkFilter, BulkParams } from './bulk-changes'
+import { OPERATIONS } from './bulk-operations'
+import { STATUSES } from './licence-statuses'
+import type { ParticipantClub, ParticipantDetails } from './participants'
 import type { ParticipantsStore } from './participants.store'
 
 const right = 'marwen.registrations'

@@ -1,9 +1,5 @@
 import { codedError, isCoded } from '../../errors'
-
-/** Ianseo's statuses of an archer, from who can shoot to who cannot. */
-export const STATUSES = [0, 1, 5, 6, 7, 8, 9] as const
-/** The status of a licence that ends before the competition does. */
-export const STATUS_UNKNOWN = 5
+import { STATUSES } from './licence-statuses'
 
 /** What is kept of a registration besides its category and place. */
 export interface ParticipantDetails {

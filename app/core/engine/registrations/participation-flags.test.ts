@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { PARTICIPATION_COLUMNS } from './participation-columns'
 import {
   annotateParticipationRegistrations,
   expectedParticipationFlagsForShoot,
   normalizeFlag,
-  PARTICIPATION_COLUMNS,
 } from './participation-flags'
 
 test.each([

@@ -1,20 +1,9 @@
 import { groupBy } from '../../collections'
 import type { EntriesRow } from '../../db/schema'
 import type { Fields } from '../../records'
+import { PARTICIPATION_COLUMNS, PARTICIPATION_FLAG_FIELDS, type ParticipationFlag } from './participation-columns'
 
-/** What a registration counts for, by the names under which screens and files know it, with Ianseo's columns. */
-export const PARTICIPATION_COLUMNS = {
-  indQual: 'EnIndClEvent',
-  indFinEvent: 'EnIndFEvent',
-  teamQual: 'EnTeamClEvent',
-  teamFinEvent: 'EnTeamFEvent',
-  mixedTeamFinEvent: 'EnTeamMixEvent',
-} as const satisfies Record<string, keyof EntriesRow>
-
-export type ParticipationFlag = keyof typeof PARTICIPATION_COLUMNS
 export type ParticipationFlags = Record<ParticipationFlag, number>
-
-export const PARTICIPATION_FLAG_FIELDS = Object.keys(PARTICIPATION_COLUMNS) as ParticipationFlag[]
 
 /** All but the individual ranking: they belong to an archer's first shoot of a category. */
 const MAIN_FLAGS = PARTICIPATION_FLAG_FIELDS.filter((flag) => flag !== 'indQual')

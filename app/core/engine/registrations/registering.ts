@@ -7,12 +7,12 @@ import { Qualifications } from '../../db/schema/qualification'
 import { isSameCode } from '../rules/codes'
 import { resolveTargetFaceId } from './eligibility'
 import { normalizeDisplayText } from './names'
+import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import {
   expectedParticipationFlagsForShoot,
   flagColumns,
   getParticipationFlags,
   normalizeFlag,
-  PARTICIPATION_FLAG_FIELDS,
   type ParticipationFlags,
 } from './participation-flags'
 import { NO_PLACE } from './placing'

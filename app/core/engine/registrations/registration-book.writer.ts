@@ -12,7 +12,7 @@ import { valuesIn } from '../rules/rule-edit'
 import { ownedByEntry } from '../tournaments/tournament-references'
 import { publicationChoice, withoutChoice } from './entry-privacy.store'
 import { buildOdfShortname } from './names'
-import { PARTICIPATION_COLUMNS } from './participation-flags'
+import { PARTICIPATION_COLUMNS } from './participation-columns'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration } from './registration'
 import { type Club, type RegistrationBook, UNSTORED } from './registration-book'
 

@@ -1,7 +1,7 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, patch, post, put } from '../operations/declare'
 import { flag, positive, record, text, was, whole } from '../operations/fields'
-import { PARTICIPATION_FLAG_FIELDS } from './participation-flags'
+import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import type { Placement, Registration, RegistrationChange } from './registration'
 import type { RegistrationsStore } from './registrations.store'
 

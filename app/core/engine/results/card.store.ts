@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import type { EventsRow, QualificationsRow, TournamentRow } from '../../db/schema'
-import type { Distance } from '../ranking/ranking'
+import type { Distance } from '../ranking/distances'
 import { type DistanceLayout, distanceLayout, type LayoutRow, lettersOf, scoreLimits } from '../scoring/distance-rules'
 import type { CardRules } from './score-card'
 

@@ -1,4 +1,4 @@
-import type { Distance } from '../ranking/ranking'
+import type { Distance } from '../ranking/distances'
 import { arrowsOf, arrowValue } from '../scoring/arrows'
 import type { DistanceLayout } from '../scoring/distance-rules'
 import { hasDistanceScores } from './score-card'

@@ -1,5 +1,5 @@
 import type { QualificationsRow } from '../../db/schema'
-import type { Distance } from '../ranking/ranking'
+import type { Distance } from '../ranking/distances'
 import { arrowValue } from '../scoring/arrows'
 import { changeArrows, placeArrows, requireSeenScore } from '../scoring/placed-arrows'
 import type { ArrowsChange } from './score-change'

@@ -1,9 +1,9 @@
 import { badRequest } from '../../errors'
 import { isRecord } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { type Field, positive, record, type Schema, WAS } from '../operations/fields'
-import { DISTANCES } from '../ranking/ranking'
+import { DISTANCES } from '../ranking/distances'
 import type { ResultsStore } from './results.store'
 import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
 

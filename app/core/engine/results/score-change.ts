@@ -1,6 +1,6 @@
 import type { QualificationsRow } from '../../db/schema'
 import type { Change } from '../operations/seen'
-import type { Distance } from '../ranking/ranking'
+import type { Distance } from '../ranking/distances'
 import type { PlacedArrows } from '../scoring/placed-arrows'
 
 type Writable =

@@ -1,6 +1,6 @@
 import type { Database, SqlValue } from '../../db/database'
 import type { CountriesRow, EntriesRow, QualificationsRow, QuTieBreakExtraRow } from '../../db/schema'
-import { DISTANCES, type Distance } from '../ranking/ranking'
+import { DISTANCES, type Distance } from '../ranking/distances'
 
 const ENTRY_COLUMNS = [
   'EnId',

@@ -1,9 +1,6 @@
 import { groupBy, sum } from '../../collections'
 import type { RoundRobinLevelRow, RoundRobinMatchesRow, RoundRobinParticipantsRow } from '../../db/schema'
 
-/** Ianseo's codes for who did not finish, did not start or was disqualified. */
-export const IRM_CODES = [5, 10, 15, 20] as const
-
 /** What is entered for one side of a match. */
 export interface SideEntry {
   ends: number[]

@@ -1,7 +1,7 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
 import { items, positive, record, text, texts, was, whole } from '../operations/fields'
-import { IRM_CODES } from './match-result'
+import { IRM_CODES } from './irm-codes'
 import type { MatchDay, PoolSettings } from './round-robin'
 import type { MatchScore, RoundRobinStore, SideScore } from './round-robin.store'
 

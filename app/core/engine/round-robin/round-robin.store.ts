@@ -3,14 +3,15 @@ import type { Database } from '../../db/database'
 import type { RoundRobinLevelRow } from '../../db/schema/round-robin'
 import { deleteRows, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
 import { readTeams } from '../teams/teams.store'
 import { roundsPerLeg } from './circle-grid'
 import { archersByClub, clubInKey, fieldedTeams, poolTeamKey } from './fielded-teams'
 import { namedGroup, snakeGroups } from './groups'
-import { IRM_CODES, isEntered, matchResult, type SideEntry } from './match-result'
+import { IRM_CODES } from './irm-codes'
+import { isEntered, matchResult, type SideEntry } from './match-result'
 import {
   eventCodeIn,
   isShot,

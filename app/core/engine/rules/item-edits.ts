@@ -11,7 +11,8 @@ import { requireSeen } from '../operations/seen'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 import { tournamentColumns } from '../tournaments/tournament-references'
 import { codesIn, isSameCode, listOf } from './codes'
-import { keyOf, type RuleKind, type RuleRequest, requireCode, stampOf, valuesIn } from './rule-edit'
+import { keyOf, type RuleRequest, requireCode, stampOf, valuesIn } from './rule-edit'
+import type { RuleKind } from './rule-kinds'
 
 /** A kind of item that is one row. */
 interface PlainKind {

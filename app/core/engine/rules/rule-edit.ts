@@ -4,13 +4,7 @@ import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
 import { buildTourRulesValue } from '../tournaments/creation-rows'
 import type { TournamentDetails } from '../tournaments/tournament-details'
-
-/** The kinds of items that make up a competition's rules. */
-export const RULE_KINDS = [
-  ...(['tournament-type', 'division', 'class', 'sub-class', 'distance', 'target-face'] as const),
-  ...(['individual-event', 'team-event'] as const),
-] as const
-export type RuleKind = (typeof RULE_KINDS)[number]
+import { RULE_KINDS } from './rule-kinds'
 
 /** A change of one item of a competition's rules. */
 export interface RuleRequest {

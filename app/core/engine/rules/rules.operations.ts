@@ -1,8 +1,8 @@
 import type { Fields } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { positive, record, text, was, whole } from '../operations/fields'
-import { RULE_KINDS } from './rule-edit'
+import { RULE_KINDS } from './rule-kinds'
 import type { RulesStore } from './rules.store'
 import type { ResetRequest } from './rules-reset'
 

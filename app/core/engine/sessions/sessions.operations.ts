@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, patch, put } from '../operations/declare'
 import { items, positive, record, text, was } from '../operations/fields'
 import type { StoredSchedule } from './session-rows'

@@ -1,7 +1,8 @@
 import type { Fields } from '../../records'
 import { operationsOf, post } from '../operations/declare'
 import { record, text, WAS, whole } from '../operations/fields'
-import { type ParametersStore, SETTINGS_MODULE_NAME } from './settings.store'
+import type { ParametersStore } from './settings.store'
+import { SETTINGS_MODULE_NAME } from './settings-place'
 
 /** Where parameters belong. */
 export const SCOPE = {

@@ -4,9 +4,7 @@ import { codedError } from '../../errors'
 import type { Fields } from '../../records'
 import { requireSeen } from '../operations/seen'
 import { isLinkCode, type Vault } from './link-codes'
-
-export const SETTINGS_MODULE_NAME = 'Marwen'
-export const SETTINGS_TOURNAMENT_ID = 0
+import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from './settings-place'
 
 /** Held while parameters are compared and written. */
 const PARAMETERS_LOCK = 'parameters'

@@ -3,10 +3,7 @@ import { folded } from '../../db/folded'
 import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, QualificationsRow } from '../../db/schema'
 import { teamCountry } from '../ranking/teams'
 import { isSameCode } from '../rules/codes'
-
-/** How the teams of an event come about, as `EvTeamCreationMode` has it. */
-export const TEAM_MODES = [0, 1, 2, 3] as const
-export type TeamMode = (typeof TEAM_MODES)[number]
+import { TEAM_MODES, type TeamMode } from './team-modes'
 
 /** The club field of an archer that named teams of the event write; nothing where archers count for their clubs. */
 export type TeamField = 'EnCountry2' | 'EnCountry3'

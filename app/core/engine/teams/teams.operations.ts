@@ -1,8 +1,8 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { ids, positive, text, was, whole } from '../operations/fields'
 import type { TeamProposal } from './team-checks'
-import { TEAM_MODES } from './team-formation'
+import { TEAM_MODES } from './team-modes'
 import type { TeamsStore } from './teams.store'
 
 const right = 'marwen.registrations'

@@ -3,12 +3,13 @@ import { folded } from '../../db/folded'
 import { takeIds } from '../../db/ids'
 import { deleteRows, insertRow, type RowValues, updateRows, upsertRow } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { isTeamCode, type TeamProposal } from './team-checks'
-import { eventGroups, groupOf, isMixed, TEAM_MODES, type TeamEvent, type TeamRows, teamField } from './team-formation'
+import { eventGroups, groupOf, isMixed, type TeamEvent, type TeamRows, teamField } from './team-formation'
+import { TEAM_MODES } from './team-modes'
 
 const MODULE = { MpModule: 'MarwenTeams', MpParameter: 'named' }
 

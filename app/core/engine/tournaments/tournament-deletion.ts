@@ -3,7 +3,7 @@ import { deleteFound } from '../../db/deletion'
 import { rememberIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import { deleteRows } from '../../db/statements'
-import { SETTINGS_MODULE_NAME } from '../settings/settings.store'
+import { SETTINGS_MODULE_NAME } from '../settings/settings-place'
 import { ownedByEntry, tournamentColumns, tournamentReferences } from './tournament-references'
 
 /** Rows that belong to an entry or a club, whose ids a database may give out again. */

@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
 import { file, flag, items, record, text, WAS, whole } from '../operations/fields'
 import type { CreationFields } from './creation'

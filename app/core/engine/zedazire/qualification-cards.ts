@@ -10,7 +10,7 @@ import type {
   TournamentRow,
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
-import { DISTANCES, type Distance } from '../ranking/ranking'
+import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { isSameCode } from '../rules/codes'
 import {

@@ -5,7 +5,7 @@ import { bothSides, type FinalsState, type Match, type MatchRow, WON_SHOOT_OFF }
 import { readMode, readSides } from '../finals/entered-side'
 import { formatOf } from '../finals/match'
 import type { EnteredSide, MatchEntry } from '../finals/match-entry'
-import type { Distance } from '../ranking/ranking'
+import type { Distance } from '../ranking/distances'
 import { encodeArrowsToLetters, resolveTargetFaceLetters } from '../scoring/arrows'
 import type { PlacedArrows } from '../scoring/placed-arrows'
 

@@ -1,5 +1,5 @@
 import { recordOf } from '../../records'
-import { LOCK_BITS } from '../locks/locks'
+import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { type Field, positive, type Schema, text, whole } from '../operations/fields'
 import type { MatchScore, QualificationScore } from './score-requests'

@@ -1,8 +1,5 @@
-import {
-  type ModuleParameter,
-  SETTINGS_MODULE_NAME,
-  SETTINGS_TOURNAMENT_ID,
-} from '../../engine/settings/settings.store'
+import type { ModuleParameter } from '../../engine/settings/settings.store'
+import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings-place'
 import type { ApiClient } from '../../http/api-client'
 import { dataOf } from '../../http/http-client'
 import type { SettingsRepository } from '../contracts'

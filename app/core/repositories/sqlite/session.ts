@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { deleteRows, placeholders } from '../../db/statements'
-import { createSettingsStore, SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings.store'
+import { createSettingsStore } from '../../engine/settings/settings.store'
+import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings-place'
 import type { SessionRepository } from '../contracts'
 import { createStoreTwin } from './operations'
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { describeLocks, LOCK_BITS, phaseChangeEffect, phaseNamed } from '../../engine/locks/locks'
+import { LOCK_BITS } from '../../engine/locks/lock-bits'
+import { describeLocks, phaseChangeEffect, phaseNamed } from '../../engine/locks/locks'
 import { sendPageEvent } from '../../page-events'
 import { redraw } from '../dom'
 import { html } from '../html'

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, type Side } from '../../../../tests/support/brackets'
 import { matchAt, winnerOf } from '../../engine/finals/bracket'
-import { type EntryMode, enterMatch } from '../../engine/finals/match-entry'
+import type { EntryMode } from '../../engine/finals/entry-modes'
+import { enterMatch } from '../../engine/finals/match-entry'
 import {
   decisionEnd,
   draftMatch,

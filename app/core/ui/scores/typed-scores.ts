@@ -1,4 +1,4 @@
-import type { Distance } from '../../engine/ranking/ranking'
+import type { Distance } from '../../engine/ranking/distances'
 import { isRecord } from '../../records'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
 

@@ -3,12 +3,11 @@ import {
   defaultAthTargetForPhase,
   type FinalsGroup,
   fieldsOf,
-  GROUP_TYPES,
   type GroupFields,
-  type GroupType,
   sanitizeEventCode,
 } from '../../../core/engine/finals/finals-groups'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import { GROUP_TYPES, type GroupType } from '../../../core/engine/finals/group-types'
 import { numQualifiedByPhase, phaseLadder, selectableStartPhases } from '../../../core/engine/finals/phases'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { isCoded } from '../../../core/errors'

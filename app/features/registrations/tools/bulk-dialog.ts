@@ -1,13 +1,9 @@
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
-import {
-  type BulkChange,
-  OPERATIONS,
-  planBulkChange,
-  selectArchers,
-} from '../../../core/engine/registrations/bulk-changes'
+import { type BulkChange, planBulkChange, selectArchers } from '../../../core/engine/registrations/bulk-changes'
+import { OPERATIONS } from '../../../core/engine/registrations/bulk-operations'
 import { isRefusal } from '../../../core/engine/registrations/participants'
 import type { BulkPreview } from '../../../core/engine/registrations/participants.store'
-import { PARTICIPATION_FLAG_FIELDS } from '../../../core/engine/registrations/participation-flags'
+import { PARTICIPATION_FLAG_FIELDS } from '../../../core/engine/registrations/participation-columns'
 import { placeLabel, type Registration } from '../../../core/engine/registrations/registration'
 import { failureText } from '../../../core/i18n/failures'
 import { on } from '../../../core/ui/dom'

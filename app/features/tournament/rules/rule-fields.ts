@@ -1,5 +1,5 @@
 import { codesOf, teamSizeOf } from '../../../core/engine/rules/event-links'
-import type { RuleKind } from '../../../core/engine/rules/rule-edit'
+import type { RuleKind } from '../../../core/engine/rules/rule-kinds'
 import { charsToValues, TIEBREAK_CHAR_FIELD, valuesToChars } from '../../../core/engine/scoring/tiebreak-chars'
 import type { Fields } from '../../../core/records'
 import type { TournamentViewModel } from '../tournament.vm'

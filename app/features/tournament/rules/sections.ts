@@ -3,7 +3,7 @@ import { DISTANCES } from '../../../core/db/schema/columns'
 import { type MainEvent, mainEventsOf } from '../../../core/engine/rules/main-events'
 import type { RankingMode } from '../../../core/engine/rules/ranking-modes'
 import { disciplineForIanseoType } from '../../../core/engine/rules/rule-definitions'
-import type { RuleKind } from '../../../core/engine/rules/rule-edit'
+import type { RuleKind } from '../../../core/engine/rules/rule-kinds'
 import type { Translator } from '../../../core/i18n/i18n'
 import type { TournamentViewModel } from '../tournament.vm'
 

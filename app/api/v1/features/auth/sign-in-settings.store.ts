@@ -1,7 +1,8 @@
 import type { Database } from '../../../../core/db/database'
 import type { ModulesParametersRow } from '../../../../core/db/schema'
 import { placeholders } from '../../../../core/db/statements'
-import { createSettingsStore, SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
+import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
+import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings-place'
 
 const NAMES = {
   enabled: 'auth.enabled',

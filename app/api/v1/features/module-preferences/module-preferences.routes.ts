@@ -2,11 +2,8 @@ import { get, post } from '../../../../core/engine/operations/declare'
 import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/registrations/entry-privacy.store'
 import { protectedOf } from '../../../../core/engine/settings/protected-parameters'
 import { SCOPE } from '../../../../core/engine/settings/settings.operations'
-import {
-  createParametersStore,
-  createSettingsStore,
-  SETTINGS_MODULE_NAME,
-} from '../../../../core/engine/settings/settings.store'
+import { createParametersStore, createSettingsStore } from '../../../../core/engine/settings/settings.store'
+import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings-place'
 import { badRequest, codedError } from '../../../../core/errors'
 import { createVault } from '../../../../core/node/vault'
 import { competitionOf } from '../../access/competitions'

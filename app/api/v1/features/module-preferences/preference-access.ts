@@ -3,7 +3,7 @@ import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../../core/engine/access/ac
 import { shippedMatrix } from '../../../../core/engine/access/roles'
 import { LINK_CODES } from '../../../../core/engine/settings/link-codes'
 import { isSettingKey } from '../../../../core/engine/settings/settings'
-import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings.store'
+import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings-place'
 import { isAllowed, type Need, requireModule } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'

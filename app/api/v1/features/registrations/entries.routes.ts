@@ -1,5 +1,5 @@
 import { placeholders } from '../../../../core/db/statements'
-import { LOCK_BITS } from '../../../../core/engine/locks/locks'
+import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { get, patch, post } from '../../../../core/engine/operations/declare'
 import { integer, positive, text } from '../../../../core/engine/operations/fields'
 import { normalizeDisplayText } from '../../../../core/engine/registrations/names'

@@ -1,7 +1,7 @@
 import type { Database } from '../../../../core/db/database'
 import { Qualifications } from '../../../../core/db/schema/qualification'
 import { placeholders } from '../../../../core/db/statements'
-import { LOCK_BITS } from '../../../../core/engine/locks/locks'
+import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { del, get, patch, post } from '../../../../core/engine/operations/declare'
 import { positive, text, whole } from '../../../../core/engine/operations/fields'
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'

@@ -3,7 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../../tests/suppo
 import { useDatabase } from '../../../../../tests/support/databases'
 import { useTeamServer } from '../../../../../tests/support/team'
 import { updateRows } from '../../../../core/db/statements'
-import { LOCK_BITS } from '../../../../core/engine/locks/locks'
+import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 
 const db = useDatabase('mysql')
 const { ask } = useTeamServer(db)

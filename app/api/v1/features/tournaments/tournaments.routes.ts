@@ -1,4 +1,4 @@
-import { LOCK_BITS } from '../../../../core/engine/locks/locks'
+import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { get, post } from '../../../../core/engine/operations/declare'
 import { record } from '../../../../core/engine/operations/fields'
 import { createRulesStore } from '../../../../core/engine/rules/rules.store'

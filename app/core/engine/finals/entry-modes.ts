@@ -1,0 +1,3 @@
+/** Arrow by arrow, by end totals, or the final result alone. */
+export const ENTRY_MODES = ['arrows', 'totals', 'result'] as const
+export type EntryMode = (typeof ENTRY_MODES)[number]
