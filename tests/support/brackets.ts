@@ -1,6 +1,6 @@
 import type { GridsRow, PhasesRow } from '../../app/core/db/schema'
 import { referenceRows } from '../../app/core/db/schema/reference-rows'
-import { type BracketEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/finals/bracket'
+import { type FinalsEvent, type FinalsState, matchesOf, type RankingRow } from '../../app/core/engine/finals/bracket'
 import type { EntryMode } from '../../app/core/engine/finals/entry-modes'
 import { arrowsParams } from '../../app/core/engine/finals/match'
 import { type EnteredSide, enterMatch } from '../../app/core/engine/finals/match-entry'
@@ -11,7 +11,7 @@ import { classificationEvents } from '../../app/core/engine/rules/classification
 const grids = referenceRows.Grids as GridsRow[]
 const phases = referenceRows.Phases as PhasesRow[]
 
-const EVENT: BracketEvent = {
+const EVENT: FinalsEvent = {
   EvCode: 'MAIN',
   EvEventName: 'Recurve Men',
   EvProgr: 1,
@@ -59,7 +59,7 @@ export const rankingRow = (rank: number, row: Partial<RankingRow> = {}): Ranking
 })
 
 interface Options extends Partial<Omit<FinalsState, 'event' | 'below' | 'above'>> {
-  event?: Partial<BracketEvent>
+  event?: Partial<FinalsEvent>
   /** How many places its classification events tell apart; without them, four. */
   places?: number
 }

@@ -11,8 +11,8 @@ import { subOf, teamKey, teamOf } from '../ranking/team-key'
 import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
 import {
-  type BracketEvent,
   emptyFinalsRow,
+  type FinalsEvent,
   type FinalsState,
   type MatchRow,
   type RankingRow,
@@ -81,7 +81,7 @@ const copyOf = <Row extends object>(rows: ReadonlyMap<number, Row>) =>
   new Map([...rows].map(([key, row]) => [key, { ...row }]))
 
 const readEvents = (db: Database, { ToId }: Competition, team: boolean) =>
-  db.query<BracketEvent>(
+  db.query<FinalsEvent>(
     `SELECT ${EVENT_COLUMNS.join(', ')}, ToType, COALESCE(TarStars, '') AS TarStars,
        COALESCE(NULLIF(EvGoldsChars, ''), ToGoldsChars) AS GoldChars,
        COALESCE(NULLIF(EvXNineChars, ''), ToXNineChars) AS XNineChars
@@ -124,7 +124,7 @@ export async function loadState(
 
   const individuals = new Map(ranked.map(({ id, ...row }) => [id, row]))
   const finalsOf = groupBy(rows, ({ event }) => event)
-  const states = new Map<BracketEvent, FinalsState>()
+  const states = new Map<FinalsEvent, FinalsState>()
   const levels: FinalsState[] = []
   for (const event of family) {
     const finals = new Map(
@@ -162,7 +162,7 @@ export async function loadState(
 }
 
 /** The event at the top, whose archers an event ranks; a circle of events has none, and each stands for itself. */
-function mainEventOf(event: BracketEvent, events: readonly BracketEvent[]): BracketEvent {
+function mainEventOf(event: FinalsEvent, events: readonly FinalsEvent[]): FinalsEvent {
   let main = event
   for (let step = 0; step < 10; step++) {
     const above = events.find(({ EvCode }) => isSameCode(EvCode, main.EvCodeParent))

@@ -47,7 +47,7 @@ export type MatchFormatColumns = Pick<
   'EvMatchMode' | 'EvMatchArrowsNo' | `Ev${'Elim' | 'Fin'}${'Ends' | 'Arrows' | 'SO'}`
 >
 
-export type BracketEvent = MatchFormatColumns &
+export type FinalsEvent = MatchFormatColumns &
   Pick<
     EventsRow,
     | 'EvCode'
@@ -90,7 +90,7 @@ export function windowOf({ EvFirstQualified, EvNumQualified }: Pick<EventsRow, '
 /** One event's bracket in memory; the engine changes it in place. */
 export interface FinalsState {
   team: boolean
-  event: BracketEvent
+  event: FinalsEvent
   grids: readonly GridsRow[]
   /** Those of the competition's local rules. */
   phases: readonly PhasesRow[]

@@ -1,7 +1,7 @@
 import { sum } from '../../collections'
 import { arrowsOf, arrowValue, cutIntoEnds, decodeShootOff } from '../scoring/arrows'
 import {
-  type BracketEvent,
+  type FinalsEvent,
   type FinalsState,
   hasBye,
   type Match,
@@ -67,7 +67,7 @@ const readSide = (row: MatchRow): EnteredSide => ({
   closest: row.FinTbClosest,
 })
 
-const READ: Record<EntryMode, (row: MatchRow, event: BracketEvent) => EnteredSide> = {
+const READ: Record<EntryMode, (row: MatchRow, event: FinalsEvent) => EnteredSide> = {
   arrows: (row) => ({ ...readSide(row), arrows: row.FinArrowstring }),
   totals: (row, { EvMatchMode }) => ({
     ...readSide(row),
@@ -83,7 +83,7 @@ const READ: Record<EntryMode, (row: MatchRow, event: BracketEvent) => EnteredSid
   }),
 }
 
-type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: BracketEvent) => void
+type Write = (row: MatchRow, side: EnteredSide, format: MatchFormat, event: FinalsEvent) => void
 
 const WRITE: Record<EntryMode, Write> = {
   arrows(row, side, format, event) {

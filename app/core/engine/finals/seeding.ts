@@ -1,7 +1,7 @@
 import { decodeShootOff } from '../scoring/arrows'
 import {
-  type BracketEvent,
   emptyFinalsRow,
+  type FinalsEvent,
   type FinalsState,
   matchesOf,
   type RankingRow,
@@ -29,12 +29,12 @@ export interface Tiebreak {
 }
 
 /** The row of `Phases` at which a bracket starts; none where its kind of event has no such bracket. */
-const startOf = ({ EvFinalFirstPhase, EvTeamEvent }: BracketEvent, phases: FinalsState['phases']) =>
+const startOf = ({ EvFinalFirstPhase, EvTeamEvent }: FinalsEvent, phases: FinalsState['phases']) =>
   phases.find(({ PhId, PhIndTeam }) => PhId === EvFinalFirstPhase && PhIndTeam & (2 ** EvTeamEvent))
 
 /** The slots of an event's bracket. */
 export function bracketMatchNumbers(
-  event: BracketEvent,
+  event: FinalsEvent,
   grids: FinalsState['grids'],
   phases: FinalsState['phases'],
 ): number[] {

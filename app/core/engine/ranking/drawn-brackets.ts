@@ -17,20 +17,20 @@ export const SHOT = {
   team: "(TfScore > 0 OR TfSetScore > 0 OR TRIM(TfArrowstring) <> '')",
 }
 
-type BracketEvent = Pick<
+type DrawnEvent = Pick<
   EventsRow,
   'EvCode' | 'EvTeamEvent' | 'EvCodeParent' | 'EvShootOff' | 'EvFinalFirstPhase' | 'EvFirstQualified'
 >
 
 interface Brackets {
-  events: readonly BracketEvent[]
+  events: readonly DrawnEvent[]
   slots: readonly BracketSlot[]
 }
 
-export const isDrawn = ({ EvShootOff, EvFinalFirstPhase }: BracketEvent) => EvShootOff === 1 && EvFinalFirstPhase !== 0
+export const isDrawn = ({ EvShootOff, EvFinalFirstPhase }: DrawnEvent) => EvShootOff === 1 && EvFinalFirstPhase !== 0
 
 /** An event and those below it: for the places of its losers, and for who did not qualify. */
-function treeOf(events: readonly BracketEvent[], root: BracketEvent): BracketEvent[] {
+function treeOf(events: readonly DrawnEvent[], root: DrawnEvent): DrawnEvent[] {
   const tree = [root]
   for (const { EvCode, EvTeamEvent } of tree) {
     const children = events.filter((event) => event.EvCodeParent === EvCode && event.EvTeamEvent === EvTeamEvent)
@@ -39,11 +39,11 @@ function treeOf(events: readonly BracketEvent[], root: BracketEvent): BracketEve
   return tree
 }
 
-const slotsOf = ({ slots }: Brackets, events: readonly BracketEvent[]) =>
+const slotsOf = ({ slots }: Brackets, events: readonly DrawnEvent[]) =>
   slots.filter(({ event, team }) => events.some(({ EvCode, EvTeamEvent }) => EvCode === event && EvTeamEvent === team))
 
 /** Whether a match was shot in the event's bracket, or in one below it. */
-export const isPlayed = (brackets: Brackets, event: BracketEvent) =>
+export const isPlayed = (brackets: Brackets, event: DrawnEvent) =>
   slotsOf(brackets, treeOf(brackets.events, event)).some(({ isShot }) => isShot)
 
 interface Standing {
@@ -58,8 +58,8 @@ interface Standing {
  * Whoever a draw was about keeps his place while it stands, even after he has left the event. All others are ranked
  * among themselves behind them: `placeOf` turns a rank among them into one of the event.
  */
-export function behindDraw(brackets: Brackets, event: BracketEvent, stored: readonly Standing[]) {
-  const idsOf = (events: readonly BracketEvent[]) => new Set(slotsOf(brackets, events).map(({ id }) => id))
+export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readonly Standing[]) {
+  const idsOf = (events: readonly DrawnEvent[]) => new Set(slotsOf(brackets, events).map(({ id }) => id))
   const inBracket = idsOf([event])
   const playBelow = idsOf(treeOf(brackets.events, event).slice(1))
   const first = event.EvFirstQualified || 1

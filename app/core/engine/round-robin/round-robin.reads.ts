@@ -59,10 +59,10 @@ export const readGroups = (db: Database, tournamentId: number, event: string) =>
     [tournamentId, event],
   )
 
-export type MatchSide = RoundRobinMatchesRow & { CoCode: string | null; CoName: string | null }
+export type MatchSideRow = RoundRobinMatchesRow & { CoCode: string | null; CoName: string | null }
 
 export const readMatches = (db: Database, tournamentId: number, event: string) =>
-  db.query<MatchSide>(
+  db.query<MatchSideRow>(
     `SELECT RoundRobinMatches.*, CoCode, CoName FROM RoundRobinMatches
        LEFT JOIN Countries ON CoId = RrMatchAthlete AND CoTournament = RrMatchTournament
      WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchEvent = ? AND RrMatchLevel = ${LEVEL}
@@ -137,7 +137,7 @@ export async function describePools(db: Database, tournamentId: number, event: P
 
 export const endsIn = (text: string) => (text ? text.split('|').map((end) => Number(end) || 0) : [])
 
-const sideOf = (row: MatchSide) => ({
+const sideOf = (row: MatchSideRow) => ({
   matchNo: row.RrMatchMatchNo,
   teamId: row.RrMatchAthlete,
   teamName: row.CoName?.trim() ?? '',

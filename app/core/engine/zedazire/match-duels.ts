@@ -112,12 +112,12 @@ function matchSide(row: SideRow, teamEvent: 0 | 1) {
     firstPhase: row.firstPhase ?? 0,
   }
 }
-export type MatchSide = ReturnType<typeof matchSide>
+export type DuelSide = ReturnType<typeof matchSide>
 
 type DuelStatus = 'empty' | 'confirmed' | 'completed' | 'in_progress' | 'pending'
 
 export function duelStatus(
-  sides: readonly Pick<MatchSide, 'confirmed' | 'signed' | 'winLose' | 'score' | 'setScore' | 'arrowString'>[],
+  sides: readonly Pick<DuelSide, 'confirmed' | 'signed' | 'winLose' | 'score' | 'setScore' | 'arrowString'>[],
 ): DuelStatus {
   if (!sides.length) return 'empty'
   if (sides.every(({ confirmed }) => confirmed) || sides.every(({ signed }) => signed)) return 'confirmed'
@@ -132,7 +132,7 @@ function matchDuelItem(rows: readonly SideRow[], teamEvent: 0 | 1) {
   const { table, type } = KINDS[teamEvent]
   const sides = rows.map((row) => matchSide(row, teamEvent))
   const pairBase = matchPairBase(matchNo)
-  const [{ eventName, matchMode, expectedEnds, arrowsPerEnd, firstPhase }] = sides as [MatchSide]
+  const [{ eventName, matchMode, expectedEnds, arrowsPerEnd, firstPhase }] = sides as [DuelSide]
   const target = [...new Set(sides.map(({ targetLabel }) => targetLabel))].filter(Boolean).join(' / ')
   const scheduledAt = sides.find((side) => side.scheduledAt)?.scheduledAt ?? ''
   const gridPhase = sides.find((side) => side.gridPhase)?.gridPhase ?? 0
@@ -200,7 +200,7 @@ const digitsOf = (text: string) => text.replace(/\D/g, '')
 export function filterDuels(duels: readonly MatchDuel[], filters: MatchFilters): MatchDuel[] {
   const { matchNo = 0, teamEvent, eventCode, targetNo = '', search = '' } = filters
   const [text, digits] = [folded(search), digitsOf(targetNo)]
-  const isOn = ({ target, targetLabel }: MatchSide) =>
+  const isOn = ({ target, targetLabel }: DuelSide) =>
     target === targetNo || targetLabel === targetNo || (digits !== '' && digitsOf(targetLabel) === digits)
   return duels.filter(
     (duel) =>
