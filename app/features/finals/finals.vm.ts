@@ -1,6 +1,7 @@
 import type { FinalsState } from '../../core/engine/finals/bracket'
-import type { BracketDetail, BracketEntrant } from '../../core/engine/finals/bracket-detail'
+import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import type { BracketSummary } from '../../core/engine/finals/bracket-list'
+import type { BracketEntrant } from '../../core/engine/finals/entrants'
 import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
 import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import { operations } from '../../core/engine/operations/domains'

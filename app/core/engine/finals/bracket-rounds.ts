@@ -1,5 +1,5 @@
 import { type FinalsState, hasBye, hasResult, type Match, matchesOf, winnerOf } from './bracket'
-import type { BracketEntrant } from './bracket-detail'
+import type { BracketEntrant } from './entrants'
 import { namePhase, STANDARD_PHASES } from './phases'
 
 /** What can be done with a match. */

@@ -1,11 +1,10 @@
-import { groupBy } from '../../collections'
 import type { Database, Statement } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { rowOf } from '../../db/rows'
 import type { GridsRow, PhasesRow, TeamsRow, TournamentRow } from '../../db/schema'
 import { Finals } from '../../db/schema/finals'
 import { TeamFinals } from '../../db/schema/teams'
-import { deleteRows, insertRows, placeholders, type RowValues, updateRows } from '../../db/statements'
+import { deleteRows, insertRows, type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { subOf, teamKey, teamOf } from '../ranking/team-key'
 import { descendantsOf } from '../rules/classification-events'
@@ -19,6 +18,7 @@ import {
   treeOf,
   windowOf,
 } from './bracket'
+import { readByEvent } from './event-rows'
 import { bracketMatchNumbers } from './seeding'
 
 /** The columns of a match, in both of its tables behind their own prefix. */
@@ -26,6 +26,7 @@ const MATCH_COLS = [
   ...(['Score', 'SetScore', 'SetPoints', 'SetPointsByEnd', 'WinnerSet', 'Tie', 'Arrowstring', 'Tiebreak'] as const),
   ...(['TbClosest', 'TbDecoded', 'WinLose', 'IrmType', 'Golds', 'XNines', 'Coach', 'Status', 'Confirmed'] as const),
 ]
+const SHOWN_COLS = [...MATCH_COLS, 'DateTime']
 /** The columns of an archer or a team that a bracket changes. */
 const RANK_COLS = ['Rank', 'RankFinal', 'TieBreak', 'TbClosest', 'TbDecoded'] as const
 const READ_COLS = [...RANK_COLS, 'SO', 'IrmType', 'IrmTypeFinal']
@@ -38,16 +39,16 @@ const keyIn = (club: string, subTeam: string) => `CASE WHEN ${club} = 0 THEN 0 E
 
 const KINDS = [
   {
-    matches: `SELECT FinEvent AS event, FinMatchNo, FinAthlete, ${aliased(MATCH_COLS, 'Fin', 'Fin')}
-      FROM Finals WHERE FinTournament = ? AND FinEvent IN`,
-    ranking: `SELECT IndId AS id, ${aliased(READ_COLS, 'Ind', 'Ind')}
-      FROM Individuals WHERE IndTournament = ? AND IndEvent = ?`,
+    matches: `SELECT FinEvent AS event, FinMatchNo, FinAthlete, ${aliased(SHOWN_COLS, 'Fin', 'Fin')}
+      FROM Finals WHERE FinTournament = ? AND FinEvent IN ?`,
+    ranking: `SELECT IndEvent AS event, IndId AS id, ${aliased(READ_COLS, 'Ind', 'Ind')}
+      FROM Individuals WHERE IndTournament = ? AND IndEvent IN ?`,
   },
   {
     matches: `SELECT TfEvent AS event, TfMatchNo AS FinMatchNo, ${keyIn('TfTeam', 'TfSubTeam')} AS FinAthlete,
-      ${aliased(MATCH_COLS, 'Tf', 'Fin')} FROM TeamFinals WHERE TfTournament = ? AND TfEvent IN`,
-    ranking: `SELECT ${keyIn('TeCoId', 'TeSubTeam')} AS id, ${aliased(READ_COLS, 'Te', 'Ind')}
-      FROM Teams WHERE TeTournament = ? AND TeEvent = ? AND TeFinEvent = 1`,
+      ${aliased(SHOWN_COLS, 'Tf', 'Fin')} FROM TeamFinals WHERE TfTournament = ? AND TfEvent IN ?`,
+    ranking: `SELECT TeEvent AS event, ${keyIn('TeCoId', 'TeSubTeam')} AS id, ${aliased(READ_COLS, 'Te', 'Ind')}
+      FROM Teams WHERE TeTournament = ? AND TeEvent IN ? AND TeFinEvent = 1`,
   },
 ] as const
 
@@ -94,47 +95,12 @@ const readEvents = (db: Database, { ToId }: Competition, team: boolean) =>
 export const isLevel = (event: Parameters<typeof windowOf>[0], above: Parameters<typeof windowOf>[0]) =>
   windowOf(event).first > windowOf(above).last
 
-/** Reads the brackets around an event. */
-export async function loadState(
-  db: Database,
-  tournamentId: number,
-  team: boolean,
-  code: string,
-): Promise<StoredBrackets> {
-  const [competition] = await db.query<Competition>(
-    'SELECT ToId, ToLocRule, ToCategory, ToWhenFrom FROM Tournament WHERE ToId = ?',
-    [tournamentId],
-  )
-  if (!competition) throw notFound('Tournament not found')
-  const events = await readEvents(db, competition, team)
-  const asked = events.find(({ EvCode }) => isSameCode(EvCode, code))
-  if (!asked) throw notFound(`Event ${code} not found`)
-  const family = [mainEventOf(asked, events)]
-  family.push(...descendantsOf(family[0]!, events))
-
-  const { matches, ranking } = KINDS[team ? 1 : 0]
-  const codes = family.map(({ EvCode }) => EvCode)
-  const rows = await db.query<MatchRow & { event: string }>(`${matches} (${placeholders(codes)})`, [
-    tournamentId,
-    ...codes,
-  ])
-  const ranked = await db.query<RankingRow & { id: number }>(ranking, [tournamentId, codes[0]!])
-  const grids = await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo')
-  const phases = await db.query<PhasesRow>("SELECT * FROM Phases WHERE PhRuleSets IN ('', ?)", [competition.ToLocRule])
-
-  const individuals = new Map(ranked.map(({ id, ...row }) => [id, row]))
-  const finalsOf = groupBy(rows, ({ event }) => event)
+/** The brackets of a main event and of those below it, as they are stored. */
+function buildFamily(family: readonly FinalsEvent[], stateOf: (event: FinalsEvent) => FinalsState) {
   const states = new Map<FinalsEvent, FinalsState>()
   const levels: FinalsState[] = []
   for (const event of family) {
-    const finals = new Map(
-      (finalsOf.get(event.EvCode) ?? []).map(({ event, ...row }) => [row.FinMatchNo, row as MatchRow]),
-    )
-    const state: FinalsState = {
-      ...{ team, event, grids, phases, finals, individuals, below: [] },
-      locRule: competition.ToLocRule,
-      toCategory: competition.ToCategory,
-    }
+    const state = stateOf(event)
     states.set(event, state)
     const above = [...states.values()].find(
       (other) => other !== state && isSameCode(other.event.EvCode, event.EvCodeParent),
@@ -149,16 +115,68 @@ export async function loadState(
   }
 
   const all = [...states.values()]
+  const main = all[0]!
   const stored = {
     events: new Map(all.map((state) => [state, { isDrawn: state.event.EvShootOff, finals: copyOf(state.finals) }])),
-    individuals: copyOf(individuals),
+    individuals: copyOf(main.individuals),
   }
   // A classification event has no matches until somebody comes into one.
-  for (const { above, event, finals } of all) {
+  for (const { above, event, finals, grids, phases } of all) {
     if (!above || finals.size) continue
     for (const matchNo of bracketMatchNumbers(event, grids, phases)) finals.set(matchNo, emptyFinalsRow(matchNo))
   }
-  return { competition, state: states.get(asked)!, main: all[0]!, levels, stored }
+  return { states, main, levels, stored }
+}
+
+/** Reads the brackets around the named event, or around each of a kind in their order. */
+export async function loadStates(
+  db: Database,
+  tournamentId: number,
+  team: boolean,
+  code?: string,
+): Promise<StoredBrackets[]> {
+  const [competition] = await db.query<Competition>(
+    'SELECT ToId, ToLocRule, ToCategory, ToWhenFrom FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  if (!competition) throw notFound('Tournament not found')
+  const events = await readEvents(db, competition, team)
+  const asked = code === undefined ? events : events.filter(({ EvCode }) => isSameCode(EvCode, code)).slice(0, 1)
+  if (!asked.length) return []
+
+  const mainOf = new Map(asked.map((event) => [event, mainEventOf(event, events)]))
+  const families = [...new Set(mainOf.values())].map((main) => [main, ...descendantsOf(main, events)])
+  const { matches, ranking } = KINDS[team ? 1 : 0]
+  const mains = families.map(([main]) => main!)
+  const finalsOf = await readByEvent<MatchRow>(db, matches, tournamentId, families.flat())
+  const rankedIn = await readByEvent<RankingRow & { id: number }>(db, ranking, tournamentId, mains)
+  const grids = await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo')
+  const phases = await db.query<PhasesRow>("SELECT * FROM Phases WHERE PhRuleSets IN ('', ?)", [competition.ToLocRule])
+
+  const built = new Map(
+    families.map((family) => {
+      const main = family[0]!
+      const individuals = new Map(rankedIn(main).map(({ event, id, ...row }) => [id, row as RankingRow]))
+      const stateOf = (event: FinalsEvent): FinalsState => ({
+        ...{ team, event, grids, phases, individuals, below: [] },
+        finals: new Map(finalsOf(event).map(({ event, ...row }) => [row.FinMatchNo, row as MatchRow])),
+        locRule: competition.ToLocRule,
+        toCategory: competition.ToCategory,
+      })
+      return [main, buildFamily(family, stateOf)]
+    }),
+  )
+  return asked.map((event) => {
+    const { states, ...family } = built.get(mainOf.get(event)!)!
+    return { competition, state: states.get(event)!, ...family }
+  })
+}
+
+/** Reads the brackets around an event. */
+export async function loadState(db: Database, tournamentId: number, team: boolean, code: string) {
+  const [brackets] = await loadStates(db, tournamentId, team, code)
+  if (!brackets) throw notFound(`Event ${code} not found`)
+  return brackets
 }
 
 /** The event at the top, whose archers an event ranks; a circle of events has none, and each stands for itself. */

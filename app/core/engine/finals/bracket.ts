@@ -25,7 +25,10 @@ const EMPTY_SLOT = {
  * One slot of a bracket, a side of a match. Team brackets carry the columns of `TeamFinals` under these names and the
  * team's key as `FinAthlete`.
  */
-export type MatchRow = Pick<FinalsRow, 'FinMatchNo' | keyof typeof EMPTY_SLOT>
+export type MatchRow = Pick<FinalsRow, 'FinMatchNo' | keyof typeof EMPTY_SLOT> & {
+  /** When it was stored last; none before. */
+  FinDateTime?: string
+}
 
 export const emptyFinalsRow = (matchNo: number): MatchRow => ({ FinMatchNo: matchNo, ...EMPTY_SLOT })
 

@@ -1,4 +1,4 @@
-import type { BracketEntrant } from './bracket-detail'
+import type { BracketEntrant } from './entrants'
 
 type Named = Partial<
   Pick<BracketEntrant, 'code' | 'givenName' | 'familyName' | 'club' | 'clubCode' | 'subTeam' | 'members'>

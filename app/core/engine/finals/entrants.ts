@@ -1,0 +1,194 @@
+import { groupBy } from '../../collections'
+import type { Database } from '../../db/database'
+import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow } from '../../db/schema'
+import { loadRankingEntries } from '../ranking/qualification-ranking.store'
+import type { Totals } from '../ranking/ranking'
+import { teamKey } from '../ranking/team-key'
+import { teamArchers } from '../ranking/teams'
+import type { FinalsEvent } from './bracket'
+import { readByEvent } from './event-rows'
+
+interface Person {
+  familyName: string
+  givenName: string
+}
+
+/** An archer of a team's club, beside those whose scores count. */
+interface TeamArcher extends Person {
+  id: number
+  code: string
+  score: number
+  gold: number
+  xnine: number
+  counted: boolean
+}
+
+/** An archer or a team of an event, with its qualification. */
+export interface BracketEntrant {
+  /** The entry, or the team's key. */
+  id: number
+  /** In the qualification; once the bracket is drawn, the seed. */
+  rank: number
+  so: number
+  /** 0 for whoever is still in the bracket. */
+  finalRank: number
+  irm: number
+  irmFinal: number
+  /** The shoot-off of the qualification, as shown. */
+  tiebreak: string
+  code: string
+  clubCode: string
+  club: string
+  score: number
+  gold: number
+  xnine: number
+  hits: number
+  /** Whether the event has lost this one since the draw; the name stays where it stands. */
+  withdrawn: boolean
+
+  /** Of an archer. */
+  familyName?: string
+  givenName?: string
+
+  /** Of a team: its number in its club, 0 for the only one, and its line-up. */
+  subTeam?: number
+  members?: Person[]
+  /** All archers of the club in this event, for the printed results. */
+  archers?: TeamArcher[]
+}
+
+const ARCHERS = `
+  SELECT IndEvent AS event, IndId AS id, IndRank AS \`rank\`, IndSO AS so, IndRankFinal AS finalRank, IndIrmType AS irm,
+    IndIrmTypeFinal AS irmFinal, IndTbDecoded AS tiebreak, EnCode AS code, EnFirstName AS familyName,
+    EnName AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club, COALESCE(QuScore, 0) AS score,
+    COALESCE(QuGold, 0) AS gold, COALESCE(QuXnine, 0) AS xnine, COALESCE(QuHits, 0) AS hits,
+    EnIndFEvent <> 1 OR EnStatus > 1 OR NOT EXISTS (
+      SELECT 1 FROM EventClass WHERE EcTournament = IndTournament AND EcCode = IndEvent AND EcTeamEvent = 0
+        AND EcDivision = EnDivision AND EcClass = EnClass AND EcSubClass IN ('', EnSubClass)) AS withdrawn,
+    IndScore, IndGold, IndXnine, IndHits
+  FROM Individuals JOIN Entries ON EnId = IndId LEFT JOIN Countries ON CoId = EnCountry
+    LEFT JOIN Qualifications ON QuId = EnId
+  WHERE IndTournament = ? AND IndEvent IN ? ORDER BY IndRank = 0, IndRank, EnFirstName, EnName`
+
+const TEAMS = `
+  SELECT TeEvent AS event, TeCoId AS clubId, TeSubTeam AS subTeam, TeRank AS \`rank\`, TeSO AS so, TeRankFinal AS finalRank,
+    TeIrmType AS irm, TeIrmTypeFinal AS irmFinal, TeTbDecoded AS tiebreak, COALESCE(CoCode, '') AS clubCode,
+    COALESCE(NULLIF(CoName, ''), CoCode, '') AS club, TeScore AS score, TeGold AS gold, TeXnine AS xnine, TeHits AS hits
+  FROM Teams LEFT JOIN Countries ON CoId = TeCoId
+  WHERE TeTournament = ? AND TeEvent IN ? AND TeFinEvent = 1
+  ORDER BY TeRank = 0, TeRank, COALESCE(NULLIF(CoName, ''), CoCode, ''), TeSubTeam`
+
+interface Member extends Person {
+  club: number
+  subTeam: number
+}
+
+/** The line-up of each team in the finals, or that of the qualification before the draw copied it. */
+async function readMembers(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
+  const members = (table: string, prefix: string, condition = '') =>
+    readByEvent<Member>(
+      db,
+      `SELECT ${prefix}Event AS event, ${prefix}CoId AS club, ${prefix}SubTeam AS subTeam, EnFirstName AS familyName,
+         EnName AS givenName
+       FROM ${table} JOIN Entries ON EnId = ${prefix}Id
+       WHERE ${prefix}Tournament = ? AND ${prefix}Event IN ? ${condition} ORDER BY ${prefix}Order`,
+      tournamentId,
+      events,
+    )
+  const byTeam = (rows: Member[]) => groupBy(rows, ({ club, subTeam }) => teamKey(club, subTeam))
+  const inFinals = await members('TeamFinComponent', 'Tfc')
+  const inQualification = await members('TeamComponent', 'Tc', 'AND TcFinEvent = 1')
+  return (event: FinalsEvent) => {
+    const [finalists, qualified] = [byTeam(inFinals(event)), byTeam(inQualification(event))]
+    return (key: number) =>
+      (finalists.get(key) ?? qualified.get(key) ?? []).map(({ familyName, givenName }) => ({ familyName, givenName }))
+  }
+}
+
+/** The archers of every team, for which all entries of the competition are read. */
+async function readTeamArchers(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
+  const rowsOf = <Row>(sql: string) => readByEvent<Row>(db, sql, tournamentId, events)
+  const stored = await rowsOf<EventsRow>(
+    'SELECT EvCode AS event, Events.* FROM Events WHERE EvTournament = ? AND EvCode IN ? AND EvTeamEvent = 1',
+  )
+  const classes = await rowsOf<EventClassRow>(
+    'SELECT EcCode AS event, EventClass.* FROM EventClass WHERE EcTournament = ? AND EcCode IN ? AND EcTeamEvent > 0',
+  )
+  const components = await rowsOf<TeamComponentRow>(`
+    SELECT TcEvent AS event, TeamComponent.* FROM TeamComponent
+    WHERE TcTournament = ? AND TcEvent IN ? AND TcFinEvent = 1 ORDER BY TcOrder`)
+  const names = await db.query<Person & { id: number; code: string }>(
+    'SELECT EnId AS id, EnCode AS code, EnFirstName AS familyName, EnName AS givenName FROM Entries WHERE EnTournament = ?',
+    [tournamentId],
+  )
+  const people = new Map(names.map((person) => [person.id, person]))
+  const entries = await loadRankingEntries(db, tournamentId)
+  return (event: FinalsEvent) => {
+    const rows = groupBy(components(event), (row) => teamKey(row.TcCoId, row.TcSubTeam))
+    const teams = [...rows.values()].map((rows) => ({
+      TeCoId: rows[0]!.TcCoId,
+      TeSubTeam: rows[0]!.TcSubTeam,
+      components: rows.map(({ TcId }) => TcId),
+    }))
+    const archers = teamArchers(stored(event)[0]!, classes(event), entries, teams)
+    return (key: number): TeamArcher[] =>
+      (archers.get(key) ?? []).flatMap(({ EnId, score, gold, xnine, counted }) => {
+        const person = people.get(EnId)
+        return person ? [{ ...person, score, gold, xnine, counted }] : []
+      })
+  }
+}
+
+/** Who stands in the brackets of an event. */
+interface Entrants {
+  entrants: BracketEntrant[]
+  /** Of archers, what of their scores counts in the event. */
+  counted?: Map<number, Totals>
+}
+
+type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn'> & { clubId: number; subTeam: number }
+
+async function readTeams(db: Database, tournamentId: number, events: readonly FinalsEvent[], withArchers: boolean) {
+  const teams = await readByEvent<TeamRow>(db, TEAMS, tournamentId, events)
+  const membersIn = await readMembers(db, tournamentId, events)
+  const archersIn = withArchers ? await readTeamArchers(db, tournamentId, events) : undefined
+  return (event: FinalsEvent): Entrants => {
+    const [membersOf, archersOf] = [membersIn(event), archersIn?.(event)]
+    const entrants = teams(event).map(({ event, clubId, ...team }): BracketEntrant => {
+      const id = teamKey(clubId, team.subTeam)
+      return {
+        ...{ id, code: team.clubCode, ...team, withdrawn: false, members: membersOf(id) },
+        ...(archersOf && { archers: archersOf(id) }),
+      }
+    })
+    return { entrants }
+  }
+}
+
+type ArcherRow = Omit<BracketEntrant, 'withdrawn'> &
+  Pick<IndividualsRow, 'IndScore' | 'IndGold' | 'IndXnine' | 'IndHits'> & { withdrawn: number }
+
+async function readArchers(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
+  const archers = await readByEvent<ArcherRow>(db, ARCHERS, tournamentId, events)
+  return (event: FinalsEvent): Entrants => {
+    const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
+    const counted = new Map<number, Totals>()
+    const entrants = archers(event).map((row): BracketEntrant => {
+      const { event, IndScore, IndGold, IndXnine, IndHits, withdrawn, ...archer } = row
+      const some = { score: IndScore, gold: IndGold, xnine: IndXnine, hits: IndHits }
+      counted.set(archer.id, countsSomeDistances ? some : archer)
+      return { ...archer, withdrawn: withdrawn === 1 }
+    })
+    return { entrants, counted }
+  }
+}
+
+/** Reads who stands in the brackets of some events of one kind; those of a classification event are its main event's. */
+export const readEntrants = (
+  db: Database,
+  tournamentId: number,
+  team: boolean,
+  events: readonly FinalsEvent[],
+  /** Of teams, which takes all entries of the competition. */
+  withArchers: boolean,
+) => (team ? readTeams(db, tournamentId, events, withArchers) : readArchers(db, tournamentId, events))
