@@ -26,7 +26,14 @@ function resultLines(summary: ImportSummary, { t }: I18n): string[] {
   const { sessionsCreated, sessionsUpdated } = summary
   const lines: [count: number, text: string][] = [
     [summary.created, t('registrations.import.result.created', summary, '{created} archer(s) created')],
-    [summary.updated, t('registrations.import.result.updated', summary, '{updated} archer(s) updated')],
+    [
+      summary.updated,
+      t(
+        'registrations.import.result.updated',
+        summary,
+        '{updated} registered already: category changed for {changedCategories}, participation for {changedFlags}, place for {changedPlaces}',
+      ),
+    ],
     [summary.skipped, t('registrations.import.result.skipped', summary, '{skipped} skipped')],
     [
       summary.normalized,

@@ -1,5 +1,6 @@
 import { csvOf } from '../../core/csv'
 import type { ClassesRow, DivisionsRow } from '../../core/db/schema'
+import { EXAMPLE } from '../../core/engine/registration-import/import-file'
 import type { FileContent } from '../../core/files'
 import type { Translator } from '../../core/i18n/i18n'
 
@@ -13,7 +14,7 @@ export function starterTemplate({ divisions = [], classes = [] }: Categories, { 
   const archerClass = classes.find(({ ClSex, ClAthlete }) => ClSex === 0 && ClAthlete !== '0') ?? classes[0]
   const isWoman = archerClass?.ClSex === 1
   const columns = [
-    [t('registrations.import.template.licence', 'Licence'), '012345A'],
+    [t('registrations.import.template.licence', 'Licence'), EXAMPLE.licenseNumber],
     [t('registrations.import.template.session', 'Session'), '1'],
     [t('registrations.import.template.division', 'Division'), divisions[0]?.DivId ?? 'CL'],
     [t('registrations.import.template.category', 'Category'), archerClass?.ClId ?? 'S1H'],
@@ -23,7 +24,7 @@ export function starterTemplate({ divisions = [], classes = [] }: Categories, { 
     [t('registrations.import.template.indFinal', 'Individual finals'), '1'],
     [t('registrations.import.template.teamFinal', 'Team finals'), '1'],
     [t('registrations.import.template.mixedFinal', 'Mixed team finals'), '1'],
-    [t('registrations.import.template.familyName', 'Family name'), 'MARTEL'],
+    [t('registrations.import.template.familyName', 'Family name'), EXAMPLE.familyName],
     [t('registrations.import.template.givenName', 'Given name'), isWoman ? 'Claire' : 'Luc'],
     [t('registrations.import.template.sex', 'Sex (M/F)'), isWoman ? 'F' : 'M'],
     [t('registrations.import.template.clubCode', 'Club code'), '0000000'],

@@ -21,9 +21,8 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
   const registrations = new Map<string, Registration>()
   const stored = new Map(book.registrations.map((registration) => [registration.EnId, registration]))
 
-  function changeOf({ raw, normalized, resolution, change }: CheckedRow) {
-    const { registrationKey, flags, ageClassCode } = change
-    const known = registrations.get(registrationKey) ?? stored.get(resolution.existingEntryId)
+  function changeOf({ raw, normalized, resolution, change }: CheckedRow, known?: Registration) {
+    const { flags, ageClassCode } = change
     const { divisionCode, classCode, sessionOrder: session, licenseNumber: archerCode } = normalized
     const row = { tournamentId: book.tournamentId, archerCode, session, divisionCode, classCode, ...flags }
     if (!known) {
@@ -55,21 +54,35 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
     const result = { rowIndex, licenseNumber, sessionOrder, divisionCode, classCode, status: resolution.disposition }
     if (result.status === 'skipped') return { ...result, reason: 'existing_registration_skipped' }
 
-    const registration = register(book, changeOf(row))
+    const known = registrations.get(change.registrationKey) ?? stored.get(resolution.existingEntryId)
+    const before = known && { ...known }
+    const registration = register(book, changeOf(row, known))
     registrations.set(change.registrationKey, registration)
     const { QuTarget, QuLetter } = registration
     if (targetNo && (QuTarget !== targetNo || QuLetter.trim().toUpperCase() !== targetLetter)) {
       place(book, registration, { QuSession: sessionOrder, QuTarget: targetNo, QuLetter: targetLetter }, true)
     }
-    return { ...result, registration }
+    return { ...result, registration, before }
   })
 }
 export type AppliedRow = ReturnType<typeof applyRows>[number]
 
-const flagsIn = (registration: Registration) =>
-  Object.values(PARTICIPATION_COLUMNS)
-    .map((column) => registration[column])
-    .join()
+const FLAG_COLUMNS = Object.values(PARTICIPATION_COLUMNS)
+const flagsIn = (registration: Registration) => FLAG_COLUMNS.map((column) => registration[column]).join()
+
+/** How many of those who were registered have changed, and in what. */
+export function countChanges(rows: readonly AppliedRow[]) {
+  const updated = rows.flatMap((row) =>
+    'registration' in row && row.status === 'updated' && row.before ? [[row.before, row.registration] as const] : [],
+  )
+  const count = (...columns: (keyof Registration)[]) =>
+    updated.filter(([before, after]) => columns.some((column) => before[column] !== after[column])).length
+  return {
+    changedCategories: count('EnDivision', 'EnClass', 'EnAgeClass', 'EnSubClass'),
+    changedFlags: count(...FLAG_COLUMNS),
+    changedPlaces: count('QuTargetNo'),
+  }
+}
 
 /**
  * Gives the flags of participation to the first shoot of each archer in each imported category. Answers how many

@@ -1,3 +1,4 @@
+import { isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
 import { numberedTargetFaces } from '../registrations/eligibility'
@@ -133,16 +134,17 @@ const validateAddressDirectives = (directives: readonly Directive<'addressDirect
     return { ...withNumbers(directive, {}), ...findings.result() }
   })
 
-const CODE = [/^[\w.-]+$/, 'simple_directive_invalid_value'] as const
+const like = (pattern: RegExp) => (text: string) => pattern.test(text)
+const CODE = [like(/^[\w.-]+$/), 'simple_directive_invalid_value'] as const
 /** What the value of each kind must look like. */
 const VALUES = {
-  DOB: [/^\d{4}-\d{2}-\d{2}$/, 'simple_directive_invalid_date'],
+  DOB: [isRealDay, 'simple_directive_invalid_date'],
   SUBCLASS: CODE,
-  WHEELCHAIR: [/^[01]$/, 'simple_directive_invalid_bool'],
-  EMAIL: [/^[\w.#+-]+@[\w.-]+$/, 'simple_directive_invalid_email'],
+  WHEELCHAIR: [like(/^[01]$/), 'simple_directive_invalid_bool'],
+  EMAIL: [like(/^[\w.#+-]+@[\w.-]+$/), 'simple_directive_invalid_email'],
   EXTRAS: CODE,
   'ID-OC': CODE,
-} as const satisfies Partial<Record<SimpleKind, readonly [RegExp, string]>>
+} as const satisfies Partial<Record<SimpleKind, readonly [(text: string) => boolean, string]>>
 
 const validateSimpleDirectives = (
   { clubs }: RegistrationBook,
@@ -159,8 +161,8 @@ const validateSimpleDirectives = (
     if (value && kind === 'NOC' && !clubs.some(({ CoCode }) => isSameCode(CoCode, value))) {
       say('simple_directive_noc_not_found')
     }
-    const [pattern, refusal] = VALUES[kind as keyof typeof VALUES] ?? []
-    if (value && refusal && !pattern.test(value)) say(refusal)
+    const [isValid, refusal] = VALUES[kind as keyof typeof VALUES] ?? []
+    if (value && refusal && !isValid(value)) say(refusal)
     return { kind, ...withNumbers(directive, {}), ...findings.result() }
   })
 

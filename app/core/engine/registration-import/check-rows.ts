@@ -1,6 +1,7 @@
-import { dayOf } from '../../days'
+import { dayOf, isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import type { LookUpEntriesRow } from '../../db/schema'
+import { normalizeSearchText } from '../../search'
 import { getAllowedDivisionsForSelection, getOpenClasses } from '../registrations/eligibility'
 import type { ParticipationFlag } from '../registrations/participation-columns'
 import { isPlaceIn, occupantsOf } from '../registrations/placing'
@@ -27,16 +28,29 @@ export const divisionFor = ({ divisions }: RegistrationBook, code: string) =>
 export const classFor = ({ classes }: RegistrationBook, code: string) =>
   classes.find(({ ClId }) => isSameCode(ClId, code))
 
+/** The codes of all clubs that anybody here names, by their names. */
+function readClubCodes({ clubs, licences }: RegistrationBook, rows: readonly ParticipantImportRow[]) {
+  const named = [
+    ...rows.map(({ clubName, clubCode }) => [clubName, clubCode] as const),
+    ...Array.from(licences.values(), ({ LueCoDescr, LueCountry }) => [LueCoDescr, LueCountry] as const),
+    ...clubs.flatMap(({ CoName, CoNameComplete, CoCode }) => [
+      [CoName, CoCode] as const,
+      [CoNameComplete, CoCode] as const,
+    ]),
+  ]
+  return new Map(named.flatMap(([name, code]) => (name && code ? [[normalizeSearchText(name), code]] : [])))
+}
+
 /** The licence base knows better than the file who somebody is. */
-function identify(row: ParticipantImportRow, licence?: LookUpEntriesRow) {
+function identify(row: ParticipantImportRow, clubCodes: ReadonlyMap<string, string>, licence?: LookUpEntriesRow) {
   const sex = row.sex ? Number(!/^[0m]$/i.test(row.sex)) : null
   return {
     lookupFirstName: licence?.LueName || row.givenName,
     lookupLastName: licence?.LueFamilyName || row.familyName,
     lookupSex: licence ? licence.LueSex : sex,
-    resolvedBirthDate: dayOf(licence?.LueCtrlCode ?? '') ?? row.birthDate,
+    resolvedBirthDate: dayOf(licence?.LueCtrlCode ?? '') ?? (isRealDay(row.birthDate) ? row.birthDate : ''),
     resolvedSubClassCode: licence?.LueSubClass || row.subClassCode,
-    resolvedClubCode: licence?.LueCountry || row.clubCode,
+    resolvedClubCode: licence?.LueCountry || row.clubCode || (clubCodes.get(normalizeSearchText(row.clubName)) ?? ''),
     resolvedClubName: row.clubName,
     usingFileIdentity: !licence && Boolean(row.familyName && row.givenName),
   }
@@ -98,6 +112,7 @@ export const availableSessions = ({ sessions }: RegistrationBook) =>
 export function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
   const { book, tournamentDate, existingMode } = context
   const sessions = availableSessions(book)
+  const clubCodes = readClubCodes(book, rows)
   const known = new Set<string>()
   /** Who has asked for a place last. */
   const asked = new Map<string, string>()
@@ -107,12 +122,18 @@ export function validateImportRows(context: ImportContext, rows: readonly Partic
     const { say } = findings
     const code = folded(row.licenseNumber)
     const licence = code ? book.licences.get(code) : undefined
-    const identity = identify(row, licence)
+    const identity = identify(row, clubCodes, licence)
     const sessionOrder = Math.trunc(Number(row.sessionOrder)) || 0
     const existing = code ? registrationFor(book, row, sessionOrder) : undefined
     if (!code) say('license_required')
     else if (!licence && !existing) {
       say(identity.usingFileIdentity ? 'license_not_found_using_file_identity' : 'license_not_found')
+    }
+
+    if (!existing) {
+      const isMember = registrationsOf(book, row.licenseNumber).some(({ EnCountry }) => EnCountry)
+      if (row.clubName && !identity.resolvedClubCode && !isMember) say('club_unknown_without_code')
+      if (row.birthDate && !identity.resolvedBirthDate) say('invalid_birth_date')
     }
 
     const session = book.sessions.find(({ SesOrder }) => SesOrder === sessionOrder)

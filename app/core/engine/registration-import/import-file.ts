@@ -12,6 +12,12 @@ import {
 /** An archer in one session, as texts; an empty one says nothing. */
 export type ParticipantImportRow = Record<RowField, string> & { rowIndex: number }
 
+/** Stands in the list that people fill in, to show how it is done. */
+export const EXAMPLE = { licenseNumber: '012345A', familyName: 'MARTEL' } as const
+
+export const isExample = ({ licenseNumber, familyName }: ParticipantImportRow) =>
+  licenseNumber === EXAMPLE.licenseNumber && familyName === EXAMPLE.familyName
+
 export type Directive<List extends DirectiveList = DirectiveList> = Record<
   (typeof DIRECTIVE_FIELDS)[List][number],
   string

@@ -25,6 +25,11 @@ const MESSAGES = {
   class_not_found: CLASS_NOT_FOUND,
   class_not_allowed_for_archer: ['error', 'Class is not allowed for this archer.'],
   division_not_allowed_for_archer: ['error', 'Division is not allowed for this class.'],
+  club_unknown_without_code: [
+    'warning',
+    'No club of this name is known: it will be left out. Give its code to add it.',
+  ],
+  invalid_birth_date: ['warning', 'This day does not exist: the birth date will be left out.'],
   invalid_boolean_flag: ['error', 'Participation flags must be 0 or 1.'],
   default_flag_applied: ['info', 'Default participation flag value 1 was applied.'],
   target_out_of_range: ['error', 'Target number is out of range for the selected session.'],
@@ -32,7 +37,10 @@ const MESSAGES = {
   target_position_out_of_range: ['error', 'Target position is not valid for the selected session.'],
   invalid_target_format: ['error', 'Target must look like 12A.'],
   registration_without_target: ['info', 'Registration will be created without a target assignment.'],
-  existing_registration_will_be_updated: ['warning', 'Existing registration will be updated.'],
+  existing_registration_will_be_updated: [
+    'warning',
+    'Existing registration will be updated: category, participation and place.',
+  ],
   existing_registration_skipped: ['warning', 'Existing registration will be skipped in insert-only mode.'],
   duplicate_row_same_archer_same_session: [
     'warning',

@@ -43,6 +43,17 @@ describe('a text', () => {
   })
 })
 
+test('a list that a spreadsheet program has saved keeps its accents, without the example of the template', () => {
+  const rows = [
+    '012345A;1;CL;S1H;;;;;;;MARTEL;Luc',
+    '1;1;CL;S1F;;;;;;;LEC\x8cUR;Ad\xe8le;F;773064;Arc de l\x92\xc9t\xe9',
+  ]
+  const file = { name: 'list.csv', type: '', bytes: Buffer.from(rows.join('\n'), 'latin1') }
+  expect(parseRegistrationsImportFile(file).rows).toMatchObject([
+    { rowIndex: 1, familyName: 'LECŒUR', givenName: 'Adèle', clubName: 'Arc de l’Été' },
+  ])
+})
+
 describe('a workbook', () => {
   const workbook = (sheets: Record<string, string>, strings = '') => {
     const names = Object.keys(sheets)

@@ -1,6 +1,6 @@
-import type { FileContent } from '../../files'
+import { type FileContent, textIn } from '../../files'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
-import { directiveOfCells, type ParsedImportFile, parsedFrom, rowOfCells } from './import-file'
+import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, rowOfCells } from './import-file'
 import { readWorkbook, type Sheet } from './workbook'
 
 /** The list of each kind of line that is no archer, and the cells that its marker stands for. */
@@ -51,7 +51,10 @@ function parse({ archers, directives }: Lines): ParsedImportFile {
   const rowOf = (cells: readonly string[], place: number) => rowOfCells({ ...cells }, place)
   const [first] = archers.slice(0, 1).map(rowOf)
   const isHeader = first?.licenseNumber && first.sessionOrder && !isNumber(first.sessionOrder)
-  const rows = archers.slice(isHeader ? 1 : 0).map(rowOf)
+  const rows = archers
+    .slice(isHeader ? 1 : 0)
+    .filter((cells) => !isExample(rowOf(cells, 0)))
+    .map(rowOf)
   const parsed = parsedFrom({})
   for (const { marker, cells } of directives) {
     const [list, ...lead] = MARKERS[marker]!
@@ -152,4 +155,4 @@ export function parseRegistrationsXlsx(bytes: Uint8Array): ParsedImportFile {
 
 /** Reads a list of archers to register, which may be a workbook or a text. */
 export const parseRegistrationsImportFile = ({ name, bytes }: FileContent): ParsedImportFile =>
-  /\.xlsx$/i.test(name) ? parseRegistrationsXlsx(bytes) : parseRegistrationsCsv(new TextDecoder().decode(bytes))
+  /\.xlsx$/i.test(name) ? parseRegistrationsXlsx(bytes) : parseRegistrationsCsv(textIn(bytes))

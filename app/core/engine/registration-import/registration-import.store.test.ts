@@ -87,6 +87,39 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await everything()).toEqual(before)
   })
 
+  test('keeps one club of a code that has lost its zeros, and finds others by their names', async () => {
+    const guest = (name: string, club: string, born = '') => `${name};1;CL;S1H;;1;1;1;1;1;${name};Guy;M;${club};${born}`
+    const file = csv(
+      guest('G1', '773064;Arc Club du Lac'),
+      guest('G2', '0773064;ARC CLUB DU LAC'),
+      guest('G3', ';Arc club du lac', '31/02/1990'),
+      guest('G4', '773064;Les Archers du Pont'),
+      guest('G5', ';Nobody knows it', '28/02/1990'),
+    )
+    const { rows } = await previewImportRegistrations({ tournamentId: 1, file })
+    const warnings = rows.map(({ messages }) =>
+      messages.filter(({ level }) => level === 'warning').map(({ code }) => code),
+    )
+    expect(warnings.map(([, ...others]) => others)).toEqual([
+      [],
+      [],
+      ['invalid_birth_date'],
+      [],
+      ['club_unknown_without_code'],
+    ])
+    await commitImportRegistrations({ tournamentId: 1, file })
+    const stored = await db.query(
+      `SELECT EnCode, EnDob, CoCode FROM Entries LEFT JOIN Countries ON CoId = EnCountry WHERE EnCode LIKE 'G_' ORDER BY EnCode`,
+    )
+    expect(stored).toMatchObject([
+      { CoCode: '0773064' },
+      { CoCode: '0773064' },
+      { CoCode: '0773064', EnDob: '0000-00-00' },
+      { CoCode: '773064' },
+      { CoCode: null, EnDob: '1990-02-28' },
+    ])
+  })
+
   test('changes only what a row gives, and leaves who is registered alone unless asked', async () => {
     const [archer] = await registrations("EnClass = 'S1H'")
     const { EnId, EnCode } = archer!
@@ -145,7 +178,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       existingMode: 'upsert',
       file: csv(row(one!, '1B'), row(other!, '1A'), guest('CL', '20A'), guest('CO', '20B')),
     })
-    expect(summary).toMatchObject({ created: 2, updated: 2 })
+    expect(summary).toMatchObject({ created: 2, updated: 2, changedCategories: 0, changedPlaces: 2 })
     const places = await registrations(`EnId IN (${one!.EnId}, ${other!.EnId}) OR EnCode = 'G1'`)
     expect(places.map(({ QuTargetNo, EnDivision }) => [QuTargetNo, EnDivision])).toEqual([
       ['10001B', 'CL'],

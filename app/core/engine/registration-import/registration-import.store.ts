@@ -9,7 +9,7 @@ import type { RegistrationBook } from '../registrations/registration-book'
 import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '../registrations/registration-book.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { requireTournament } from '../tournaments/tournament-details'
-import { applyDirectives, applyRows, normalizeFlags } from './apply-import'
+import { applyDirectives, applyRows, countChanges, normalizeFlags } from './apply-import'
 import { validateDirectives, validateSessions } from './check-directives'
 import { availableSessions, type ExistingMode, validateImportRows } from './check-rows'
 import { buildExport, buildTemplate } from './export-file'
@@ -164,6 +164,7 @@ function summarize({
     summary: {
       created: count(rows, 'created'),
       updated: count(rows, 'updated'),
+      ...countChanges(rows),
       skipped: count(rows, 'skipped'),
       processed: rows.length,
       normalized,
@@ -177,7 +178,7 @@ function summarize({
     },
     rows: rows.map((row) => {
       if (!('registration' in row)) return row
-      const { registration, ...result } = row
+      const { registration, before, ...result } = row
       return { ...result, entryId: registration.EnId, qualificationId: registration.EnId }
     }),
     ...directives,

@@ -99,7 +99,7 @@ export const changeRegistrations = <Result>(
     const book = await readRegistrationBook(db, tournamentId, archerCodes)
     const before = {
       registrations: new Map(book.registrations.map((registration) => [registration.EnId, { ...registration }])),
-      clubs: new Set(book.clubs),
+      clubs: new Map(book.clubs.map((club) => [club, club.CoCode])),
       optedOut: new Set(book.optedOut),
     }
     const result = await change(book, db)

@@ -1,5 +1,6 @@
 import { folded } from '../../db/folded'
 import type { CountriesRow, LookUpEntriesRow } from '../../db/schema'
+import { normalizeSearchText } from '../../search'
 import { isSameCode } from '../rules/codes'
 import type { CategoryRules } from './eligibility'
 import { normalizeClubCode, normalizeDisplayText } from './names'
@@ -69,6 +70,17 @@ export function requireSession({ sessions }: RegistrationBook, session: number):
 /** MariaDB cuts a longer code by itself, to that of another club at worst. */
 const CODE_LENGTH = 10
 
+/** Spreadsheet programs take such a code for a number, and drop the zeros that it begins with. */
+const isSameNumber = (one: string, other: string) =>
+  [one, other].every((code) => /^\d+$/.test(code)) && one.replace(/^0+/, '') === other.replace(/^0+/, '')
+
+/** Whether nothing speaks against the name: a club without one is called by its code. */
+function mayBeCalled({ CoCode, CoName, CoNameComplete }: Club, names: readonly (string | undefined)[]) {
+  const given = names.flatMap((name) => (name?.trim() ? [normalizeSearchText(name)] : []))
+  const own = [CoName, CoNameComplete].filter((name) => name !== CoCode).map(normalizeSearchText)
+  return !given.length || !own.length || given.some((name) => own.includes(name))
+}
+
 /** The id of the club with that code, which is added where the competition has none yet. */
 export function findOrAddClub(
   { clubs }: RegistrationBook,
@@ -77,8 +89,13 @@ export function findOrAddClub(
 ): number {
   const code = normalizeClubCode(given).slice(0, CODE_LENGTH)
   const wanted = folded(code)
-  const known = clubs.find(({ CoCode }) => folded(CoCode) === wanted)
-  if (known) return known.CoId
+  const known =
+    clubs.find(({ CoCode }) => folded(CoCode) === wanted) ??
+    clubs.find((club) => isSameNumber(club.CoCode, code) && mayBeCalled(club, [name, shortName]))
+  if (known) {
+    if (code.length > known.CoCode.length) known.CoCode = code
+    return known.CoId
+  }
   const CoId = nextId(clubs.at(-1)?.CoId)
   const CoName = normalizeDisplayText(shortName) || code
   clubs.push({ CoId, CoCode: code, CoName, CoNameComplete: normalizeDisplayText(name) || CoName, CoIocCode: iocCode })

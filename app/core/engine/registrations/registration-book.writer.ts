@@ -89,7 +89,8 @@ async function remove(db: Database, { tournamentId }: RegistrationBook, id: numb
 /** What stood in the book before it was changed. */
 export interface BookBefore {
   registrations: ReadonlyMap<number, Registration>
-  clubs: ReadonlySet<Club>
+  /** With their codes. */
+  clubs: ReadonlyMap<Club, string>
   optedOut: ReadonlySet<number>
 }
 
@@ -127,6 +128,7 @@ export async function writeRegistrationBook(
   if (removed.size) await rememberIds(db)
   for (const id of removed) await remove(db, book, id)
   const clubs = book.clubs.filter((club) => !before.clubs.has(club))
+  const recoded = book.clubs.filter((club) => !clubs.includes(club) && before.clubs.get(club) !== club.CoCode)
   const stamps = { EnTimestamp: now, EnMainInfoUpdate: now, EnLueTimeStamp: now, QuTimestamp: now }
   const rows = added.map((registration) => ({
     ...registration,
@@ -144,6 +146,7 @@ export async function writeRegistrationBook(
     )),
     ...(await insertions(db, 'Entries', Entries, rows)),
     ...(await insertions(db, 'Qualifications', Qualifications, rows)),
+    ...recoded.map(({ CoId, CoCode }) => updateRows('Countries', { CoCode }, { CoId })),
     ...updates,
     ...choices,
   ]

@@ -83,6 +83,17 @@ test('holds the page until the last dialog closes', () => {
   expect(pageHeld()).toBe(false)
 })
 
+test('stays when the pressed button becomes the one that closes', () => {
+  const controller = dialog()
+  controller.open()
+  const last = document.querySelector<HTMLElement>('.last')!
+  last.addEventListener('click', () => last.setAttribute('data-mw-modal-close', ''))
+  last.click()
+  expect(controller.isOpen).toBe(true)
+  last.click()
+  expect(controller.isOpen).toBe(false)
+})
+
 test('tells why it closes, and stays when asked to', () => {
   const onClose = vi.fn()
   const controller = dialog({ onClose, onBeforeClose: (reason) => reason !== 'overlay' })

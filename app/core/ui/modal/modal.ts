@@ -105,16 +105,23 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     next.focus()
   }
 
+  function reasonOf(pressed: Element) {
+    const trigger = pressed.closest<HTMLElement>('[data-mw-modal-close]')
+    if (trigger && modal.contains(trigger)) return trigger.dataset.mwModalClose || 'dismiss'
+    return closeOnOverlayClick && pressed.matches('[data-mw-modal-overlay]') ? 'overlay' : undefined
+  }
+  // What else hears the press may draw another button in the place of this one.
+  let reason: string | undefined
+  const { signal } = listeners
   modal.addEventListener(
     'click',
     ({ target }) => {
-      if (!(target instanceof Element)) return
-      const trigger = target.closest<HTMLElement>('[data-mw-modal-close]')
-      if (trigger && modal.contains(trigger)) close(trigger.dataset.mwModalClose || 'dismiss')
-      else if (closeOnOverlayClick && target.matches('[data-mw-modal-overlay]')) close('overlay')
+      reason = target instanceof Element ? reasonOf(target) : undefined
     },
-    listeners,
+    { signal, capture: true },
   )
+  modal.addEventListener('click', () => reason && close(reason), { signal })
+
   function onKey(event: KeyboardEvent) {
     if (event.key === 'Tab') keepFocusInside(event)
     if (event.key !== 'Escape' || !closeOnEscape) return
