@@ -2,9 +2,9 @@ import { groupBy, sum } from '../../collections'
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { IskDataRow, IskDevicesRow, QualificationsRow } from '../../db/schema'
-import { alignRows, type RowValues, updateRows, upsertRow } from '../../db/statements'
+import { alignRows, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
-import { type Fields, isRecord } from '../../records'
+import type { Fields } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { DISTANCES, type Distance } from '../ranking/distances'
@@ -12,7 +12,7 @@ import { rankingLock, recomputeQualificationRanking } from '../ranking/qualifica
 import { type Card, readCards } from '../results/card.store'
 import { changeDistance } from '../results/score-card'
 import type { DistanceLayout } from '../scoring/distance-rules'
-import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
+import { type ParameterValues, parametersOf } from '../settings/parameters'
 import { parseOfflinePayload } from './device-codes'
 import { deviceSetupView, normalizeDeviceSetup } from './device-setup'
 import { groupIndex, groupLetter, normalizeTarget } from './device-target'
@@ -20,7 +20,15 @@ import { buildMonitor, type DevicePlace, type MonitorRows } from './monitor'
 import { anyRecalcWanted, CALC_PARAMS, normalizeCalcModes } from './recalculation'
 import { countShot, isFullDistance, mergeDistanceArrows, mergeEndArrows } from './staged-arrows'
 
-const MODULE = 'ISK-NG'
+const parameters = (db: Database, tournamentId: number) => parametersOf(db, 'ISK-NG', tournamentId)
+
+const lockedIn = ({ list }: ParameterValues) => list('LockedSessions').map(String)
+
+/** What devices are told when they start, where that was ever set. */
+function setupIn({ map }: ParameterValues) {
+  const setup = map('QRCode-Setup')
+  return Object.keys(setup).length ? setup : undefined
+}
 
 /** Held while a setting is read, changed and written whole. */
 const settingsLock = (tournamentId: number) => `devices/${tournamentId}`
@@ -110,44 +118,19 @@ function openCards(cards: readonly Card[]) {
 
 /** The scoring devices of Ianseo, through the tables that they share with it. */
 export function createDevicesStore(db: Database) {
-  async function readParams(db: Database, tournamentId: number) {
-    const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-      'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ?',
-      [MODULE, tournamentId],
-    )
-    const values = new Map(rows.map(({ MpParameter, MpValue }) => [MpParameter, decodeModuleParam(MpValue)]))
-    return {
-      value: (name: string) => values.get(name),
-      text: (name: string) => String(values.get(name) ?? ''),
-      isOn: (name: string) => Boolean(Number(values.get(name) ?? 0)),
-      /** By group. A map with group 0 alone reads as a list. */
-      map: (name: string) => ({ ...(isRecord(values.get(name)) ? (values.get(name) as Fields) : {}) }),
-      list: (name: string) => (isRecord(values.get(name)) ? Object.values(values.get(name) as Fields).map(String) : []),
-      record: (name: string) => {
-        const value = values.get(name)
-        return isRecord(value) && !Array.isArray(value) ? (value as Fields) : undefined
-      },
-    }
-  }
-  type Params = Awaited<ReturnType<typeof readParams>>
-
-  const paramRow = (tournamentId: number, MpParameter: string, value: unknown) => {
-    const key = { MpModule: MODULE, MpParameter, MpTournament: tournamentId }
-    return upsertRow(db.dialect, 'ModulesParameters', { ...key, MpValue: encodeModuleParam(value) }, Object.keys(key))
-  }
-
   /** Changes settings that are kept as one value, while nobody else does. */
   const changeParams = <Result>(
     tournamentId: number,
-    change: (params: Params, db: Database) => Promise<{ values: Fields; answer: Result }>,
+    change: (params: ParameterValues, db: Database) => Promise<{ values: Fields; answer: Result }>,
   ) =>
     db.exclusive(async (db) => {
-      const { values, answer } = await change(await readParams(db, tournamentId), db)
-      await db.transaction(Object.entries(values).map(([name, value]) => paramRow(tournamentId, name, value)))
+      const { read, set } = parameters(db, tournamentId)
+      const { values, answer } = await change(await read(), db)
+      await db.transaction(Object.entries(values).map(([name, value]) => set(name, value)))
       return answer
     }, settingsLock(tournamentId))
 
-  const calcModesIn = ({ value }: Params) =>
+  const calcModesIn = ({ value }: ParameterValues) =>
     normalizeCalcModes(Object.fromEntries(Object.entries(CALC_PARAMS).map(([key, name]) => [key, value(name)])))
 
   const readDevices = (db: Database, tournamentId: number) =>
@@ -240,7 +223,7 @@ export function createDevicesStore(db: Database) {
     return {
       pendingRows: staged.length,
       pendingArrows: sum(staged.map(({ IskDtArrowstring }) => countShot(IskDtArrowstring))),
-      calcModes: calcModesIn(await readParams(db, tournamentId)),
+      calcModes: calcModesIn(await parameters(db, tournamentId).read()),
     }
   }
 
@@ -249,12 +232,16 @@ export function createDevicesStore(db: Database) {
     tournamentId: number,
     take: (
       db: Database,
-      context: { cards: ReturnType<typeof openCards>; params: Params; noteDistance: (isFull: boolean) => void },
+      context: {
+        cards: ReturnType<typeof openCards>
+        params: ParameterValues
+        noteDistance: (isFull: boolean) => void
+      },
     ) => Promise<Result>,
   ) =>
     db.exclusive(async (db) => {
       await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
-      const params = await readParams(db, tournamentId)
+      const params = await parameters(db, tournamentId).read()
       const modes = calcModesIn(params)
       const cards = openCards(await readCards(db, tournamentId))
       let ranked = false
@@ -268,11 +255,11 @@ export function createDevicesStore(db: Database) {
     }, rankingLock(tournamentId))
 
   async function getProvisioning({ tournamentId }: Competition) {
-    const params = await readParams(db, tournamentId)
+    const params = await parameters(db, tournamentId).read()
     const [tournament] = await db.query<{ ToCode: string }>('SELECT ToCode FROM Tournament WHERE ToId = ?', [
       tournamentId,
     ])
-    const setup = params.record('QRCode-Setup')
+    const setup = setupIn(params)
     return {
       serverUrl: params.text('ServerUrl'),
       serverUrlPin: params.text('ServerUrlPin'),
@@ -286,7 +273,7 @@ export function createDevicesStore(db: Database) {
 
   const lockKey = (session: number, distance: number) => `Q|${session}|${distance}`
 
-  async function readLocks(db: Database, tournamentId: number, params: Params) {
+  async function readLocks(db: Database, tournamentId: number, params: ParameterValues) {
     const rows = await db
       .query<{ session: number; distance: number }>(
         `SELECT DISTINCT DiSession AS session, DiDistance AS distance FROM DistanceInformation
@@ -294,7 +281,7 @@ export function createDevicesStore(db: Database) {
         [tournamentId],
       )
       .catch(noneWhereMissing)
-    const locked = params.list('LockedSessions')
+    const locked = lockedIn(params)
     return rows.map(({ session, distance }) => {
       const key = lockKey(session, distance)
       return { session, distance, key, locked: locked.includes(key) }
@@ -371,7 +358,7 @@ export function createDevicesStore(db: Database) {
 
     async listGroups({ tournamentId }: Competition) {
       const devices = await readDevices(db, tournamentId).catch(noneWhereMissing)
-      const params = await readParams(db, tournamentId)
+      const params = await parameters(db, tournamentId).read()
       const sequence = params.map('Sequence')
       const grouping = params.map('Grouping')
       const grouped = groupBy(devices, ({ IskDvGroup }) => IskDvGroup ?? -1)
@@ -423,19 +410,20 @@ export function createDevicesStore(db: Database) {
           ServerUrlPin: serverUrlPin.trim(),
           ForceQRCodeScanning: forceQrCodeScanning ?? false,
           UsePersonalDevices: usePersonalDevices ?? false,
-          ...(setup && { 'QRCode-Setup': normalizeDeviceSetup(setup, params.record('QRCode-Setup')) }),
+          ...(setup && { 'QRCode-Setup': normalizeDeviceSetup(setup, setupIn(params)) }),
         },
         answer: undefined,
       }))
       return getProvisioning({ tournamentId })
     },
 
-    listLocks: async ({ tournamentId }: Competition) => readLocks(db, tournamentId, await readParams(db, tournamentId)),
+    listLocks: async ({ tournamentId }: Competition) =>
+      readLocks(db, tournamentId, await parameters(db, tournamentId).read()),
 
     toggleLock: ({ tournamentId, key = '' }: Competition & { key?: string }) =>
       changeParams(tournamentId, async (params) => {
         if (!key) throw badRequest('Missing lock key')
-        const locked = params.list('LockedSessions')
+        const locked = lockedIn(params)
         const isLocked = locked.includes(key)
         const LockedSessions = isLocked ? locked.filter((other) => other !== key) : [...locked, key]
         return { values: { LockedSessions }, answer: { key, locked: !isLocked } }
@@ -445,7 +433,7 @@ export function createDevicesStore(db: Database) {
     setAllLocks: ({ tournamentId, locked = false }: Competition & { locked?: boolean }) =>
       changeParams(tournamentId, async (params, db) => {
         const keys = (await readLocks(db, tournamentId, params)).map(({ key }) => key)
-        const others = params.list('LockedSessions').filter((key) => !key.startsWith('Q|'))
+        const others = lockedIn(params).filter((key) => !key.startsWith('Q|'))
         const LockedSessions = [...others, ...(locked ? keys : [])]
         return { values: { LockedSessions }, answer: { locked: LockedSessions } }
       }),
@@ -526,7 +514,7 @@ export function createDevicesStore(db: Database) {
         return { kind: 'otherTournament' as const, toCode, device, ...nothing }
       }
       const answer = await takeScores(tournamentId, async (_, { cards, params, noteDistance }) => {
-        const locked = params.list('LockedSessions')
+        const locked = lockedIn(params)
         const refused: Refusal[] = []
         for (const { refKey, session, target, letter, distance, arrowString, signed } of rows) {
           const card = cards.find(session, target, letter)

@@ -4,20 +4,19 @@ import { rowOf } from '../../db/rows'
 import type { CountriesRow, EventsRow, TournamentRow } from '../../db/schema'
 import { Countries } from '../../db/schema/participants'
 import { Teams } from '../../db/schema/teams'
-import { deleteRows, insertRow, updateRows, upsertRow } from '../../db/statements'
+import { deleteRows, insertRow, updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
-import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isShot, pairsOf, poolsLock } from '../round-robin/round-robin'
 import { readMatches } from '../round-robin/round-robin.reads'
-import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
+import { parametersOf } from '../settings/parameters'
 import { cleanTime, D1_DEFAULT_MATCH_LENGTH, daySchedule, isAmong, isD1, parseClubList } from './division-1'
 
-/** Ianseo's own name for it. */
-const MODULE = 'FFTA'
+/** By Ianseo's own names. */
+const parameters = (db: Database, tournamentId: number) => parametersOf(db, 'FFTA', tournamentId)
 
 type Winners = Record<string, Record<number, string>>
 type Days = Record<string, { date?: string; time?: string; comp?: string }>
@@ -29,30 +28,14 @@ type Club = Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName'>
 const refused = (code: string, message: string) => codedError(code, message, { status: 409 })
 
 async function readParameters(db: Database, tournamentId: number) {
-  const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-    'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ?',
-    [MODULE, tournamentId],
-  )
-  const values = new Map(rows.map(({ MpParameter, MpValue }) => [MpParameter, decodeModuleParam(MpValue)]))
-  const map = <Value extends object>(name: string) => {
-    const value = values.get(name)
-    return (isRecord(value) && !Array.isArray(value) ? value : {}) as Value
-  }
+  const { map, value } = await parameters(db, tournamentId).read()
   return {
     winners: map<Winners>('D1Winners'),
     days: map<Days>('D1TourDates'),
     bonus: map<Bonus>('D1Bonus'),
-    matchLength: integer(values.get('DefaultMatchTeam')) || D1_DEFAULT_MATCH_LENGTH,
+    matchLength: integer(value('DefaultMatchTeam')) || D1_DEFAULT_MATCH_LENGTH,
   }
 }
-
-const parameterRow = (db: Database, tournamentId: number, MpParameter: string, value: unknown) =>
-  upsertRow(
-    db.dialect,
-    'ModulesParameters',
-    { MpModule: MODULE, MpParameter, MpTournament: tournamentId, MpValue: encodeModuleParam(value) },
-    ['MpModule', 'MpParameter', 'MpTournament'],
-  )
 
 async function requireD1(db: Database, tournamentId: number) {
   const [tournament] = await db.query<Pick<TournamentRow, 'ToTypeSubRule'>>(
@@ -196,7 +179,7 @@ async function placeClub(db: Database, tournamentId: number, given: Place) {
   const [{ now } = { now: '' }] = await db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
   const row = rowOf(Teams, { ...team, TeCoId: clubId || 0, TeRank: pos, TeHits: 1, TeTimeStamp: now })
   await db.transaction([
-    parameterRow(db, tournamentId, 'D1Winners', all),
+    parameters(db, tournamentId).set('D1Winners', all),
     deleteRows('Teams', { ...team, TeRank: pos }),
     ...(clubId ? [deleteRows('Teams', { ...team, TeCoId: clubId, TeSubTeam: 0 }), insertRow('Teams', row)] : []),
     ...former.flatMap((place) => poolStatements(tournamentId, code, place, 0)),
@@ -275,7 +258,13 @@ export function createDivision1Store(db: Database) {
           [tournamentId],
         )
         await db.transaction([
-          parameterRow(db, tournamentId, 'D1TourDates', { D1: [], D2: [], D3: [], ...days, [`D${day}`]: saved }),
+          parameters(db, tournamentId).set('D1TourDates', {
+            D1: [],
+            D2: [],
+            D3: [],
+            ...days,
+            [`D${day}`]: saved,
+          }),
           ...rounds.flatMap(({ events, level, round, date, time, length }) =>
             codes
               .filter(({ code }) => isAmong(code, events))
@@ -311,8 +300,8 @@ export function createDivision1Store(db: Database) {
         await db.transaction([
           ...(matchLength === undefined
             ? []
-            : [parameterRow(db, tournamentId, 'DefaultMatchTeam', Math.max(1, matchLength))]),
-          ...(bonus ? [parameterRow(db, tournamentId, 'D1Bonus', stored)] : []),
+            : [parameters(db, tournamentId).set('DefaultMatchTeam', Math.max(1, matchLength))]),
+          ...(bonus ? [parameters(db, tournamentId).set('D1Bonus', stored)] : []),
         ])
       })
       return config(tournamentId)

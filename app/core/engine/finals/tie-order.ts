@@ -1,20 +1,17 @@
 import type { Database } from '../../db/database'
-import { recordOf } from '../../records'
-import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
-import { createSettingsStore } from '../settings/settings.store'
+import { parametersOf } from '../settings/parameters'
 
 /** Where the order that the organiser gave tied archers waits for the draw: new ranks leave it alone. */
 const orderName = (code: string) => `finals.order.${code}`
-const ORDERS = 'MarwenFinals'
+const parameters = (db: Database, tournamentId: number) => parametersOf(db, 'MarwenFinals', tournamentId)
 
 export async function readOrder(
   db: Database,
   tournamentId: number,
   code: string,
 ): Promise<ReadonlyMap<number, number>> {
-  const values = await createSettingsStore(db, ORDERS, tournamentId).getAllSettings()
-  const order = recordOf(decodeModuleParam(values[orderName(code)] ?? ''))
-  return new Map(Object.entries(order).map(([id, place]) => [Number(id), Number(place)]))
+  const { map } = await parameters(db, tournamentId).read()
+  return new Map(Object.entries(map(orderName(code))).map(([id, place]) => [Number(id), Number(place)]))
 }
 
 /** Tied archers in the order that was decided; whoever has no place in it comes last. */
@@ -24,7 +21,4 @@ export const inOrder = (ids: readonly number[], order: ReadonlyMap<number, numbe
 }
 
 export const keepOrder = (db: Database, tournamentId: number, code: string, order: ReadonlyMap<number, number>) =>
-  createSettingsStore(db, ORDERS, tournamentId).setSetting(
-    orderName(code),
-    encodeModuleParam(Object.fromEntries(order)),
-  )
+  db.transaction([parameters(db, tournamentId).set(orderName(code), Object.fromEntries(order))])

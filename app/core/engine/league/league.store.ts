@@ -2,12 +2,12 @@ import { groupBy, sum } from '../../collections'
 import { dayOf } from '../../days'
 import type { Database, Statement } from '../../db/database'
 import type { TournamentRow } from '../../db/schema'
-import { type RowValues, updateRows, upsertRow } from '../../db/statements'
+import { type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
-import { type Fields, isRecord } from '../../records'
+import type { Fields } from '../../records'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
-import { decodeModuleParam } from '../settings/module-params'
+import { parametersOf } from '../settings/parameters'
 import {
   buildLeagueStandingsGroups,
   generateLeagueSuffixes,
@@ -22,7 +22,6 @@ import {
 } from './league-settings'
 import { type MatchedTeam, matchLegTeams, readLegTeams } from './leg-teams'
 
-const MODULE = 'marwen'
 const SETTINGS = 'league.settings'
 const MAPPINGS = 'league.mappings'
 
@@ -39,30 +38,17 @@ const everything = (db: Database): LeagueAccess => ({
   mayChange: async () => true,
 })
 
-const mapOf = (value: unknown) => (isRecord(value) && !Array.isArray(value) ? value : {}) as Fields
+const parameters = (db: Database, masterId: number) => parametersOf(db, 'marwen', masterId, JSON.stringify)
 
 async function readParameters(db: Database, masterId: number) {
-  const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-    'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? AND MpParameter IN (?, ?)',
-    [MODULE, masterId, SETTINGS, MAPPINGS],
-  )
-  const stored = (name: string) =>
-    mapOf(decodeModuleParam(rows.find(({ MpParameter }) => MpParameter === name)?.MpValue))
-  const mappings = stored(MAPPINGS) as Record<string, number>
-  return { settings: { ...normalizeLeagueSettings(stored(SETTINGS)), manualMappings: mappings }, mappings }
+  const { map } = await parameters(db, masterId).read()
+  const mappings = map<Record<string, number>>(MAPPINGS)
+  return { settings: { ...normalizeLeagueSettings(map(SETTINGS)), manualMappings: mappings }, mappings }
 }
-
-const parameterRow = (db: Database, masterId: number, MpParameter: string, value: unknown) =>
-  upsertRow(
-    db.dialect,
-    'ModulesParameters',
-    { MpModule: MODULE, MpParameter, MpTournament: masterId, MpValue: JSON.stringify(value) },
-    ['MpModule', 'MpParameter', 'MpTournament'],
-  )
 
 /** The settings as stored: teams that were matched by hand stand beside them. */
 const settingsRow = (db: Database, masterId: number, settings: LeagueSettings) =>
-  parameterRow(db, masterId, SETTINGS, { ...settings, manualMappings: {} })
+  parameters(db, masterId).set(SETTINGS, { ...settings, manualMappings: {} })
 
 async function requireCompetition(db: Database, masterId: number) {
   const [tournament] = await db.query('SELECT ToId FROM Tournament WHERE ToId = ?', [masterId])
@@ -343,7 +329,7 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
             return entry && entry > 0 ? [[key, entry]] : []
           }),
         )
-        await db.transaction([parameterRow(db, masterId, MAPPINGS, mappings)])
+        await db.transaction([parameters(db, masterId).set(MAPPINGS, mappings)])
         return { masterTournamentId: masterId, mappings, saved: true }
       }, rankingLock(masterId))
     },

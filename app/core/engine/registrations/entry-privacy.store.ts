@@ -1,25 +1,19 @@
-import type { Database, Statement } from '../../db/database'
-import { deleteRows, upsertRow } from '../../db/statements'
-import { createSettingsStore } from '../settings/settings.store'
+import type { Database } from '../../db/database'
+import { parametersOf } from '../settings/parameters'
 import { optedOutEntries, optOutParameter, PRIVACY_MODULE } from './entry-privacy'
+
+const parameters = (db: Database, tournamentId: number) =>
+  parametersOf(db, PRIVACY_MODULE, tournamentId, JSON.stringify)
 
 /** The entries of those who oppose the publication of results. */
 export const readOptedOutEntries = async (db: Database, tournamentId: number): Promise<Set<number>> =>
-  optedOutEntries(await createSettingsStore(db, PRIVACY_MODULE, tournamentId).getAllSettings())
+  optedOutEntries((await parameters(db, tournamentId).read()).texts)
 
-const keyOf = (tournamentId: number, entryId: number) => ({
-  MpModule: PRIVACY_MODULE,
-  MpParameter: optOutParameter(entryId),
-  MpTournament: tournamentId,
-})
+export const publicationChoice = (db: Database, tournamentId: number, entryId: number, isOpposed: boolean) =>
+  parameters(db, tournamentId).set(optOutParameter(entryId), Number(isOpposed))
 
-export function publicationChoice(db: Database, tournamentId: number, entryId: number, isOpposed: boolean): Statement {
-  const key = keyOf(tournamentId, entryId)
-  return upsertRow(db.dialect, 'ModulesParameters', { ...key, MpValue: isOpposed ? '1' : '0' }, Object.keys(key))
-}
-
-export const withoutChoice = (tournamentId: number, entryId: number) =>
-  deleteRows('ModulesParameters', keyOf(tournamentId, entryId))
+export const withoutChoice = (db: Database, tournamentId: number, entryId: number) =>
+  parameters(db, tournamentId).set(optOutParameter(entryId))
 
 /**
  * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its

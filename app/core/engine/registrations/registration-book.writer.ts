@@ -83,7 +83,7 @@ export async function insertions(
 /** Removes what is nothing without its archer. */
 async function remove(db: Database, { tournamentId }: RegistrationBook, id: number) {
   for (const [table, column] of Object.entries(ownedByEntry)) await deleteFound(db, deleteRows(table, { [column]: id }))
-  await db.transaction([deleteRows('Entries', { EnId: id }), withoutChoice(tournamentId, id)])
+  await db.transaction([deleteRows('Entries', { EnId: id }), withoutChoice(db, tournamentId, id)])
 }
 
 /** What stood in the book before it was changed. */

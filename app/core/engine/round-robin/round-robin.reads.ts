@@ -8,13 +8,15 @@ import type {
   RoundRobinParticipantsRow,
 } from '../../db/schema'
 import { notFound } from '../../errors'
-import { decodeModuleParam } from '../settings/module-params'
+import { parametersOf } from '../settings/parameters'
 import { roundsPerLeg } from './circle-grid'
 import { clubInKey } from './fielded-teams'
 import { namedGroup } from './groups'
 import { eventCodeIn, LEVEL, type MatchDays, matchDaysOf, pairsOf, ROUND_ROBIN, type Seeding } from './round-robin'
 
-export const MODULE = 'Marwen-RoundRobin'
+/** What Ianseo has no column for. */
+export const poolParameters = (db: Database, tournamentId: number) =>
+  parametersOf(db, 'Marwen-RoundRobin', tournamentId)
 
 export type PoolEvent = Pick<EventsRow, 'EvCode' | 'EvEventName' | 'EvElimType' | 'EvCodeParent' | 'EvTeamEvent'>
 
@@ -89,18 +91,13 @@ interface PoolOptions {
   schedule: MatchDays | null
 }
 
-/** What Ianseo has no column for. */
 export async function readOptions(db: Database, tournamentId: number, event: string): Promise<PoolOptions> {
-  const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-    'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? AND MpParameter IN (?, ?)',
-    [MODULE, tournamentId, `Config-${event}`, `Order-${event}`],
-  )
-  const stored = new Map(rows.map(({ MpParameter, MpValue }) => [MpParameter, Object(decodeModuleParam(MpValue))]))
-  const { legs, seeding, schedule } = (stored.get(`Config-${event}`) ?? {}) as Partial<PoolOptions>
+  const { map, list } = await poolParameters(db, tournamentId).read()
+  const { legs, seeding, schedule } = map<Partial<PoolOptions>>(`Config-${event}`)
   return {
     legs: legs === 2 ? 2 : 1,
     seeding: seeding === 'manual' ? 'manual' : 'qualification',
-    order: Object.values(stored.get(`Order-${event}`) ?? {}).map(String),
+    order: list(`Order-${event}`).map(String),
     schedule: schedule ? matchDaysOf(schedule) : null,
   }
 }

@@ -31,6 +31,7 @@ import {
   keysOf,
   labelOf,
   type PoolEvent,
+  poolParameters,
   readGroups,
   readLevel,
   readMatches,
@@ -44,7 +45,6 @@ import {
   type DrawnGroups,
   drawRows,
   groupRows,
-  parameterRow,
   rankGroups,
   rankingRows,
   saveSettings,
@@ -187,8 +187,7 @@ export function createRoundRobinStore(db: Database) {
             return deleteRows(table, keys as RowValues)
           }),
           ...rankingRows(tournamentId, EvCode, [], ''),
-          parameterRow(db, tournamentId, `Config-${EvCode}`, null),
-          parameterRow(db, tournamentId, `Order-${EvCode}`, null),
+          ...['Config', 'Order'].map((name) => poolParameters(db, tournamentId).set(`${name}-${EvCode}`)),
           updateRows('Events', { EvElimType: 0 }, { EvTournament: tournamentId, EvCode, EvTeamEvent: 1 }),
         ])
         return { ok: true, eventCode: EvCode }
@@ -411,7 +410,7 @@ export function createRoundRobinStore(db: Database) {
         })
         await db.transaction([
           ...statements,
-          parameterRow(db, tournamentId, `Config-${EvCode}`, { legs, seeding, schedule }),
+          poolParameters(db, tournamentId).set(`Config-${EvCode}`, { legs, seeding, schedule }),
         ])
         return describeMatches(db, tournamentId, EvCode)
       }),

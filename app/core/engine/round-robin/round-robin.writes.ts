@@ -9,8 +9,7 @@ import {
   RoundRobinParticipants,
 } from '../../db/schema/round-robin'
 import { TeamComponent, Teams } from '../../db/schema/teams'
-import { deleteRows, insertRows, updateRows, upsertRow } from '../../db/statements'
-import { encodeModuleParam } from '../settings/module-params'
+import { deleteRows, insertRows, updateRows } from '../../db/statements'
 import { circleGrid } from './circle-grid'
 import type { FieldedTeam } from './fielded-teams'
 import { groupName } from './groups'
@@ -19,8 +18,8 @@ import { levelOf, type PoolSettings, ROUND_ROBIN } from './round-robin'
 import {
   keysIn,
   keysOf,
-  MODULE,
   type PoolEvent,
+  poolParameters,
   readGroups,
   readLevel,
   readMatches,
@@ -61,14 +60,9 @@ export async function groupRows(
   ]
 }
 
-export function parameterRow(db: Database, tournamentId: number, name: string, value: unknown): Statement {
-  const key = { MpModule: MODULE, MpParameter: name, MpTournament: tournamentId }
-  if (value === null) return deleteRows('ModulesParameters', key)
-  return upsertRow(db.dialect, 'ModulesParameters', { ...key, MpValue: encodeModuleParam(value) }, Object.keys(key))
-}
-
 export async function saveSettings(db: Database, tournamentId: number, event: PoolEvent, settings: PoolSettings) {
   const code = event.EvCode
+  const { set } = poolParameters(db, tournamentId)
   const options = await readOptions(db, tournamentId, code)
   const keys = keysOf('RrLev', tournamentId, code)
   const level = { ...levelOf(settings), RrLevName: 'Round Robin', RrLevTieAllowed: 1, RrLevTieBreakSystem: 5 }
@@ -82,11 +76,8 @@ export async function saveSettings(db: Database, tournamentId: number, event: Po
       ? insertRows('RoundRobinLevel', [rowOf(RoundRobinLevel, { ...keys, ...level })])
       : [updateRows('RoundRobinLevel', { ...level, RrLevTieBreakSystem2: 0 }, keys)]),
     ...(await groupRows(db, tournamentId, code, level.RrLevGroups)),
-    parameterRow(db, tournamentId, `Config-${code}`, {
-      ...config,
-      ...(options.schedule && { schedule: options.schedule }),
-    }),
-    ...(keysInOrder ? [parameterRow(db, tournamentId, `Order-${code}`, keysInOrder.length ? keysInOrder : null)] : []),
+    set(`Config-${code}`, { ...config, ...(options.schedule && { schedule: options.schedule }) }),
+    ...(keysInOrder ? [set(`Order-${code}`, keysInOrder.length ? keysInOrder : undefined)] : []),
   ])
 }
 

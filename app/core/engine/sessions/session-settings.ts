@@ -3,8 +3,8 @@ import { noneWhereMissing } from '../../db/missing'
 import type { IskDevicesRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
 import { FIELD_PLAN_MODULE } from '../field/field-settings'
-import { decodeModuleParam, encodeModuleParam, type ParamValue } from '../settings/module-params'
-import { createSettingsStore } from '../settings/settings.store'
+import type { ParamValue } from '../settings/module-params'
+import { parametersOf } from '../settings/parameters'
 
 /** The new number of a session, or 0 when it was removed. */
 type NewNumber = (session: number) => number
@@ -12,7 +12,8 @@ type NewNumber = (session: number) => number
 interface Setting {
   module: string
   parameter: string
-  encode(value: unknown): string
+  /** Where that isn't Ianseo's form. */
+  encode?: (value: unknown) => string
   renumber(value: ParamValue, newNumber: NewNumber): unknown
 }
 
@@ -37,7 +38,6 @@ const SETTINGS: readonly Setting[] = [
     // What each group of scoring devices scores.
     module: 'ISK-NG',
     parameter: 'Sequence',
-    encode: encodeModuleParam,
     renumber: (value, newNumber) =>
       Object.fromEntries(
         entriesOf(value).flatMap(([group, scored]) => {
@@ -51,7 +51,6 @@ const SETTINGS: readonly Setting[] = [
     // What takes no more scores from devices, such as Q|1|2; keys of other stages have other letters.
     module: 'ISK-NG',
     parameter: 'LockedSessions',
-    encode: encodeModuleParam,
     renumber: (value, newNumber) =>
       entriesOf(value).flatMap(([, key]) => {
         const [stage, session, ...rest] = String(key).split('|')
@@ -65,9 +64,9 @@ const SETTINGS: readonly Setting[] = [
 /** Brings the settings that name sessions, and what the scoring devices were told, in line with new numbers. */
 export async function renumberSettings(db: Database, tournamentId: number, newNumber: NewNumber) {
   for (const { module, parameter, encode, renumber } of SETTINGS) {
-    const settings = createSettingsStore(db, module, tournamentId)
-    const { [parameter]: text } = await settings.getAllSettings()
-    if (text) await settings.setSetting(parameter, encode(renumber(decodeModuleParam(text), newNumber)))
+    const { read, set } = parametersOf(db, module, tournamentId, encode)
+    const stored = (await read()).value(parameter)
+    if (stored) await db.transaction([set(parameter, renumber(stored, newNumber))])
   }
 
   const devices = await db

@@ -1,9 +1,8 @@
 import type { Database } from '../../db/database'
-import { deleteRows, upsertRow } from '../../db/statements'
-import { codedError } from '../../errors'
 import type { Fields } from '../../records'
 import { requireSeen } from '../operations/seen'
 import { isLinkCode, type Vault } from './link-codes'
+import { parameterTexts } from './parameters'
 import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from './settings-place'
 
 /** Held while parameters are compared and written. */
@@ -16,16 +15,6 @@ export interface ModuleParameter {
   value: string
 }
 
-const MODULE_LENGTH = 50
-const PARAMETER_LENGTH = 30
-
-/** Settings whose names outgrow Ianseo's column: on MariaDB they are kept under the part that fits. */
-const LONG_PARAMETERS = ['Competition.DefaultRulesProfile', 'inscriptionsAutoSyncIntervalMinutes']
-const fitting = (parameter: string) => parameter.slice(0, PARAMETER_LENGTH)
-
-const tooLong = (name: string) =>
-  codedError('NAME_TOO_LONG', `The database has no room for a name this long: ${name}`, { status: 400 })
-
 /**
  * The small texts that a module keeps in Ianseo's table of module parameters, for a tournament or for all (0). With a
  * vault, codes of outside services are stored sealed.
@@ -36,38 +25,17 @@ export function createSettingsStore(
   boundTournament: number = SETTINGS_TOURNAMENT_ID,
   vault?: Vault,
 ) {
-  // MariaDB would cut a longer name silently, and so write another module's row.
-  function storedName(parameter: string) {
-    if (db.dialect === 'sqlite') return parameter
-    if (moduleName.length > MODULE_LENGTH) throw tooLong(moduleName)
-    if (parameter.length > PARAMETER_LENGTH && !LONG_PARAMETERS.includes(parameter)) throw tooLong(parameter)
-    return fitting(parameter)
-  }
-
-  const fullName = (stored: string) =>
-    (db.dialect === 'mysql' && LONG_PARAMETERS.find((parameter) => fitting(parameter) === stored)) || stored
-
+  const textsOf = (tournamentId: number) => parameterTexts(db, moduleName, tournamentId)
   const isSealed = (parameter: string, value: string) => vault && value !== '' && isLinkCode(parameter)
 
-  const upsert = async (parameter: string, value: string, tournamentId: number) => {
-    const MpValue = isSealed(parameter, value) ? await vault!.seal(value) : value
-    return upsertRow(
-      db.dialect,
-      'ModulesParameters',
-      { MpModule: moduleName, MpParameter: storedName(parameter), MpTournament: tournamentId, MpValue },
-      ['MpModule', 'MpParameter', 'MpTournament'],
-    )
-  }
+  const upsert = async (parameter: string, value: string, tournamentId: number) =>
+    textsOf(tournamentId).set(parameter, isSealed(parameter, value) ? await vault!.seal(value) : value)
 
   async function list(tournamentId = boundTournament): Promise<ModuleParameter[]> {
-    const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-      'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter',
-      [moduleName, tournamentId],
-    )
     const parameters: ModuleParameter[] = []
-    for (const { MpParameter, MpValue } of rows) {
-      const value = isSealed(MpParameter, MpValue) ? await vault!.open(MpValue) : MpValue
-      parameters.push({ module: moduleName, parameter: fullName(MpParameter), tournamentId, value })
+    for (const [parameter, stored] of Object.entries(await textsOf(tournamentId).read())) {
+      const value = isSealed(parameter, stored) ? await vault!.open(stored) : stored
+      parameters.push({ module: moduleName, parameter, tournamentId, value })
     }
     return parameters
   }
@@ -94,15 +62,7 @@ export function createSettingsStore(
     /** Removes the module's parameters of a tournament, save those that `isKept` names. */
     async reset(tournamentId = boundTournament, isKept: (parameter: string) => boolean = () => false) {
       const removed = (await list(tournamentId)).filter(({ parameter }) => !isKept(parameter))
-      await db.transaction(
-        removed.map(({ parameter }) =>
-          deleteRows('ModulesParameters', {
-            MpModule: moduleName,
-            MpParameter: storedName(parameter),
-            MpTournament: tournamentId,
-          }),
-        ),
-      )
+      await db.transaction(removed.map(({ parameter }) => textsOf(tournamentId).remove(parameter)))
     },
 
     async getStorageInfo() {

@@ -1,44 +1,26 @@
 import type { Database, Statement } from '../../db/database'
 import { folded } from '../../db/folded'
 import { takeIds } from '../../db/ids'
-import { deleteRows, insertRow, type RowValues, updateRows, upsertRow } from '../../db/statements'
+import { deleteRows, insertRow, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
+import { parametersOf } from '../settings/parameters'
 import { isTeamCode, type TeamProposal } from './team-checks'
 import { eventGroups, groupOf, isMixed, type TeamEvent, type TeamRows, teamField } from './team-formation'
 import { TEAM_MODES } from './team-modes'
 
-const MODULE = { MpModule: 'MarwenTeams', MpParameter: 'named' }
+/** The teams that were composed here. */
+const NAMED = 'named'
+const parameters = (db: Database, tournamentId: number) => parametersOf(db, 'MarwenTeams', tournamentId, JSON.stringify)
 
 const MOST_IN_NAME = 80
 /** As wide as rankings show a club. */
 const MOST_IN_SHORT_NAME = 30
 
 const refused = (code: string, message: string) => codedError(code, message, { status: 409 })
-
-async function readNamedTeams(db: Database, tournamentId: number): Promise<number[]> {
-  const [row] = await db.query<{ MpValue: string }>(
-    'SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = ?',
-    [...Object.values(MODULE), tournamentId],
-  )
-  try {
-    const stored: unknown = JSON.parse(row?.MpValue ?? '[]')
-    return Array.isArray(stored) ? stored.map(Number).filter(Boolean) : []
-  } catch {
-    return []
-  }
-}
-
-const namedTeamsRow = (db: Database, tournamentId: number, teams: readonly number[]) =>
-  upsertRow(
-    db.dialect,
-    'ModulesParameters',
-    { ...MODULE, MpTournament: tournamentId, MpValue: JSON.stringify(teams) },
-    ['MpModule', 'MpParameter', 'MpTournament'],
-  )
 
 export async function readTeams(db: Database, tournamentId: number): Promise<TeamRows> {
   const read = <Rows extends keyof TeamRows>(sql: string) =>
@@ -63,7 +45,7 @@ export async function readTeams(db: Database, tournamentId: number): Promise<Tea
     countries: await read<'countries'>(
       'SELECT CoId, CoCode, CoName, CoNameComplete FROM Countries WHERE CoTournament = ? ORDER BY CoCode',
     ),
-    namedTeams: await readNamedTeams(db, tournamentId),
+    namedTeams: (await parameters(db, tournamentId).read()).list(NAMED).map(Number).filter(Boolean),
   }
 }
 
@@ -161,7 +143,7 @@ export function createTeamsStore(db: Database) {
         return [
           team
             ? updateRows('Countries', names, { CoId: id })
-            : [insertRow('Countries', row), namedTeamsRow(db, tournamentId, [...rows.namedTeams, id])],
+            : [insertRow('Countries', row), parameters(db, tournamentId).set(NAMED, [...rows.namedTeams, id])],
           left.map((EnId) => updateRows('Entries', { [field]: 0 }, { EnId })),
           members.map((EnId) => updateRows('Entries', { [field]: id, EnSubTeam: 0, ...ticks }, { EnId })),
         ].flat(2)
@@ -182,9 +164,8 @@ export function createTeamsStore(db: Database) {
           updateRows('Entries', { [field]: 0 }, { EnTournament: tournamentId, [field]: teamId })
         const isClub = rows.entries.some(({ EnCountry }) => EnCountry === teamId)
         return [
-          namedTeamsRow(
-            db,
-            tournamentId,
+          parameters(db, tournamentId).set(
+            NAMED,
             rows.namedTeams.filter((id) => id !== teamId),
           ),
           free('EnCountry2'),

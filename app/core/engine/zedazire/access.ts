@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { isRecord, parseRecord } from '../../records'
+import { parametersOf } from '../settings/parameters'
 
 export const ZEDAZIRE_ACCESS_MODULE = 'marwen'
 export const ZEDAZIRE_ACCESS_PARAMETER = 'ZEDAZIRE_ACCESS'
@@ -28,9 +29,6 @@ export function normalizeAccess(value = ''): ZedazireAccess {
 }
 
 export async function readAccess(db: Database, tournamentId: number): Promise<ZedazireAccess> {
-  const [row] = await db.query<{ MpValue: string }>(
-    'SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = ?',
-    [ZEDAZIRE_ACCESS_MODULE, ZEDAZIRE_ACCESS_PARAMETER, tournamentId],
-  )
-  return normalizeAccess(row?.MpValue)
+  const { texts } = await parametersOf(db, ZEDAZIRE_ACCESS_MODULE, tournamentId).read()
+  return normalizeAccess(texts[ZEDAZIRE_ACCESS_PARAMETER])
 }
