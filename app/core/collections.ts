@@ -20,5 +20,5 @@ export function sum(numbers: Iterable<number>): number {
   return total
 }
 
-/** For `sort`: the order of the characters, the same in every language. */
-export const compareText = (a: string, b: string) => (a < b ? -1 : Number(a > b))
+/** For `sort`: codes and stored times by their characters, the same in every language. */
+export const compareCodes = (a: string, b: string) => (a < b ? -1 : Number(a > b))

@@ -1,3 +1,4 @@
+import { storedName } from '../engine/names'
 import type { Services } from '../ui/services'
 import type { PdfOptions } from './pdf-context'
 
@@ -11,7 +12,7 @@ export async function printScoreCards(
 ) {
   const { withoutCard } = await pdfExportService.exportScoreCards(options)
   if (!withoutCard.length) return
-  const names = withoutCard.slice(0, NAMED).map(({ EnFirstName, EnName }) => `${EnFirstName} ${EnName}`.trim())
+  const names = withoutCard.slice(0, NAMED).map(({ EnFirstName, EnName }) => storedName(EnFirstName, EnName))
   const more = withoutCard.length > NAMED ? '…' : ''
   toastService.warning({
     title: t('pdf.scorecards.withoutCard', { count: withoutCard.length }, 'Archers without a card: {count}'),

@@ -1,4 +1,5 @@
 import type { ClassesRow, DivisionsRow, SessionRow } from '../db/schema'
+import { listedName } from '../engine/names'
 import type { OnlineRefusal, OnlineRegistration } from '../engine/registrations/online-registrations'
 import type { CompetitionExport, InscriptionsEntry } from './inscriptions-sync.service'
 
@@ -56,7 +57,7 @@ export function buildInscriptionsImportRows({
     ]
     const [reason] = reasons.find(([, applies]) => applies) ?? []
     if (reason) {
-      const name = `${familyName.toUpperCase()} ${givenName}`.trim()
+      const name = listedName(familyName, givenName)
       skipped.push({ licenseNumber, name, reason: `inscriptionsSync.skipped.${reason}` })
       continue
     }

@@ -1,15 +1,9 @@
-import type { BoardArcher, Place } from '../../core/engine/field/board'
 import type { TargetPlan, TargetState } from '../../core/engine/field/evaluation'
-import { archerName } from '../../core/engine/registrations/names'
+import { archerName } from '../../core/engine/names'
 import type { Translator } from '../../core/i18n/i18n'
 
-export const nameOf = (
-  archer: Pick<BoardArcher, 'EnFirstName' | 'EnName'> & { EnCode?: string },
-  { t }: Translator,
-): string => archerName(archer) || archer.EnCode || t('field.unknownArcher', 'Unknown archer')
-
-/** The place as archers read it on their target: 12B. */
-export const placeName = ({ QuTarget, QuLetter }: Place) => `${QuTarget || ''}${QuLetter}`
+export const nameOf = (archer: Parameters<typeof archerName>[0], { t }: Translator): string =>
+  archerName(archer) || t('field.unknownArcher', 'Unknown archer')
 
 export const sessionLabel = (n: number, { t }: Translator) => t('field.sessionLabel', { n }, 'Session {n}')
 
@@ -48,8 +42,6 @@ export const issueTexts = ({ issues }: Pick<TargetPlan, 'issues'>, { t }: Transl
       return t('field.plan.issue.reservedTaken', issue, 'Reserved place taken: {letters}')
     return t('field.plan.issue.mixedDistance', issue, 'Distances {distances} m')
   })
-
-export const categoryOf = ({ EnDivision, EnClass }: BoardArcher) => [EnDivision, EnClass].filter(Boolean).join(' ')
 
 /** "70 m", however the distance was typed. */
 export const distanceLabel = (distance: string) => distance && `${distance.trim().replace(/\s*m$/i, '')} m`

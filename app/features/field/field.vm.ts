@@ -8,6 +8,7 @@ import {
   withFaceSettings,
 } from '../../core/engine/field/field-settings'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { placeLabel } from '../../core/engine/names'
 import type { Operation } from '../../core/engine/operations/declare'
 import { isCoded } from '../../core/errors'
 import { createListeners } from '../../core/listeners'
@@ -19,7 +20,7 @@ import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
 import { createMoveState } from '../../core/ui/moves/moves'
 import type { ServiceLocator } from '../../core/ui/services'
-import { nameOf, placeName } from './field-texts'
+import { nameOf } from './field-texts'
 import { keepBoard, showField, withChange, withPlaces } from './shown'
 
 export type FieldView = 'list' | 'grid' | 'shooting-line'
@@ -130,7 +131,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
         title: i18n.t('field.changed.title', 'Somebody else has changed the field'),
         message: [
           ...found.map(
-            (archer) => `${nameOf(archer, i18n)}: ${placeName(archer) || i18n.t('field.waiting', 'waiting')}.`,
+            (archer) => `${nameOf(archer, i18n)}: ${placeLabel(archer) || i18n.t('field.waiting', 'waiting')}.`,
           ),
           i18n.t(
             'field.changed.message',

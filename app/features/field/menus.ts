@@ -6,6 +6,7 @@ import replaceIcon from 'lucide-static/icons/replace.svg?raw'
 import deleteIcon from 'lucide-static/icons/trash-2.svg?raw'
 import clearIcon from 'lucide-static/icons/user-round-x.svg?raw'
 import type { BoardArcher } from '../../core/engine/field/board'
+import { placeLabel } from '../../core/engine/names'
 import type { ActionEntry } from '../../core/ui/actions-menu/action-items'
 import { createMenu } from '../../core/ui/actions-menu/menu'
 import { numberField } from '../../core/ui/form/fields'
@@ -14,7 +15,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { placeBeside } from '../../core/ui/placement'
 import { deleteTarget, emptyTarget, insertTarget, moveTarget } from './changes'
 import type { FieldViewModel } from './field.vm'
-import { dataLocked, placeName } from './field-texts'
+import { dataLocked } from './field-texts'
 import { openArcherSelector, openMoveDialog, unplaceArcher } from './placing'
 import type { ShownTarget } from './shown'
 
@@ -171,7 +172,7 @@ export function createFieldMenus(host: HTMLElement, vm: FieldViewModel) {
     openArcher(slot: HTMLElement, archer: BoardArcher) {
       if (!vm.isOpen()) return
       items = archerItems(vm, archer)
-      label = placeName(archer)
+      label = placeLabel(archer)
       menu.open(slot)
     },
   }

@@ -1,9 +1,10 @@
 import type { BoardArcher, Place } from '../../core/engine/field/board'
+import { categoryCode, placeLabel } from '../../core/engine/names'
 import { html } from '../../core/ui/html'
 import { place } from './changes'
 import { renderWaiting } from './dock'
 import type { FieldViewModel } from './field.vm'
-import { categoryOf, nameOf, placeName } from './field-texts'
+import { nameOf } from './field-texts'
 import { openPickDialog } from './pick-dialog'
 import { NOWHERE } from './shown'
 
@@ -18,7 +19,7 @@ export const archerOf = ({ state: { field } }: FieldViewModel, id: string | unde
  * has changed it since, the store refuses.
  */
 export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place, board = vm.state.field.board) {
-  const where = placeName(to) || vm.i18n.t('field.waiting', 'waiting')
+  const where = placeLabel(to) || vm.i18n.t('field.waiting', 'waiting')
   return vm.change({ moves: place(board, archer, to) }, `${nameOf(archer, vm.i18n)}: ${where}`)
 }
 
@@ -48,14 +49,14 @@ export async function openArcherSelector(vm: FieldViewModel, at: Place) {
       )
   const picked = await openPickDialog({
     i18n,
-    title: t('field.archerSelector.title', { position: placeName(at) }, 'Assign {position}'),
+    title: t('field.archerSelector.title', { position: placeLabel(at) }, 'Assign {position}'),
     message: occupant ? replacing : t('field.archerSelector.subtitle', 'Choose an available archer for this slot.'),
     search: t('field.searchArchers', 'Search archers'),
     nothing: t('field.archerSelector.empty', 'No available archer'),
     consent: occupant && waiting.length > 0 && t('field.archerSelector.replaceCurrent', 'Replace current archer'),
     items: waiting.map((archer) => ({
       id: String(archer.QuId),
-      text: [nameOf(archer, i18n), archer.EnCode, archer.clubCode, archer.clubName, categoryOf(archer)].join(' '),
+      text: [nameOf(archer, i18n), archer.EnCode, archer.clubCode, archer.clubName, categoryCode(archer)].join(' '),
       content: renderWaiting(archer, field, vm),
     })),
   })

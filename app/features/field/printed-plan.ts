@@ -1,18 +1,15 @@
 import { dayOf } from '../../core/days'
+import { categoryCode, initialOf, storedName } from '../../core/engine/names'
 import { writeDay } from '../../core/i18n/typed'
 import type { PlannedSession, PlannedTarget } from '../../core/pdf/documents/target-plan'
 import { buttPlaces } from '../../core/ui/target-face/butt'
 import type { FieldViewModel } from './field.vm'
-import { categoryOf, sessionLabel } from './field-texts'
+import { sessionLabel } from './field-texts'
 import { orderOf, type ShownField, type ShownTarget } from './shown'
 
 /** "DUPONT M. · CL S1F" */
-const archerLine = (archer: ShownTarget['archers'][number]) => {
-  const initial = archer.EnName.trim().charAt(0)
-  return [[archer.EnFirstName.trim(), initial && `${initial}.`].filter(Boolean).join(' '), categoryOf(archer)].join(
-    ' · ',
-  )
-}
+const archerLine = (archer: ShownTarget['archers'][number]) =>
+  [storedName(archer.EnFirstName, initialOf(archer.EnName)), categoryCode(archer)].join(' · ')
 
 function plannedTarget({ number, archers, plan }: ShownTarget, { letters, faceOf }: ShownField): PlannedTarget {
   return {

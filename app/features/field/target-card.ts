@@ -4,7 +4,7 @@ import lockIcon from 'lucide-static/icons/lock.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import type { BoardArcher } from '../../core/engine/field/board'
 import type { Reservation } from '../../core/engine/field/places'
-import { normalizeDisplayText } from '../../core/engine/registrations/names'
+import { categoryCode, listedName, shortName } from '../../core/engine/names'
 import type { Translator } from '../../core/i18n/i18n'
 import { renderClubBadgeAvatar } from '../../core/ui/club-badge/club-badge'
 import { type Html, html } from '../../core/ui/html'
@@ -12,7 +12,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { buttPlaces, buttSvg } from '../../core/ui/target-face/butt'
 import { faceIcon } from '../../core/ui/target-face/face'
 import type { FieldView } from './field.vm'
-import { categoryOf, issueTexts, nameOf, STATE_TONES, stateLabel } from './field-texts'
+import { issueTexts, nameOf, STATE_TONES, stateLabel } from './field-texts'
 import type { ShownField, ShownTarget } from './shown'
 
 interface Card {
@@ -33,10 +33,6 @@ function clubColor(code: string): string {
 export const wheelchairMark = ({ EnWChair }: BoardArcher, { t }: Translator) =>
   EnWChair === 1 && icon(wheelchairIcon, { label: t('field.plan.wheelchair', 'Wheelchair'), size: 16 })
 
-/** As a narrow card has room for: Roux A. */
-const shortName = ({ EnFirstName, EnName }: BoardArcher) =>
-  [normalizeDisplayText(EnFirstName), EnName.trim() && `${EnName.trim()[0]}.`].filter(Boolean).join(' ')
-
 /** The gap before a target, where others go, and where a new one begins. By keyboard, the menus of targets do both. */
 export const renderGap = (gap: number, { t }: Translator): Html => {
   const label = t('field.addTargetHere', 'Add target here')
@@ -56,10 +52,12 @@ function renderArcher(
   const { i18n, view, badgeOf } = card
   const { t } = i18n
   const name = nameOf(archer, i18n)
-  const category = categoryOf(archer)
+  const category = categoryCode(archer)
   const { clubCode, clubName } = archer
   const isList = view === 'list'
-  const shown = isList ? name : view === 'grid' ? shortName(archer) || name : archer.EnFirstName.trim() || name
+  const { EnFirstName, EnName } = archer
+  const short = view === 'grid' ? shortName(EnFirstName, EnName) : listedName(EnFirstName, '')
+  const shown = (!isList && short) || name
   return html`
     <button class="field-slot ${isDoubled && 'is-doubled'}" type="button" tabindex="-1" data-key="${archer.QuId}" data-place="${number}${archer.QuLetter}" data-thing="${archer.QuId}" title="${[name, clubName, category].filter(Boolean).join(' · ')}">
       ${letter}

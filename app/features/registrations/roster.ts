@@ -1,5 +1,5 @@
 import { folded } from '../../core/db/folded'
-import { archerName } from '../../core/engine/registrations/names'
+import { archerName, writePlace } from '../../core/engine/names'
 import { annotateParticipationRegistrations } from '../../core/engine/registrations/participation-flags'
 import type { RosterRow, SessionPlaces, SessionRegistrations } from '../../core/engine/registrations/registration'
 import { compareRosterRows } from '../../core/engine/registrations/roster'
@@ -19,7 +19,7 @@ export const placeOf = ({ QuTarget, QuLetter }: Pick<RosterRow, 'QuTarget' | 'Qu
   QuTarget ? { target: QuTarget, letter: QuLetter.trim().toUpperCase() } : NO_PLACE
 
 /** "12A"; nothing without a place. */
-export const formatPlace = ({ target, letter }: Place) => (target ? `${target}${letter}` : '')
+export const formatPlace = ({ target, letter }: Place) => writePlace(target, letter)
 
 const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
 

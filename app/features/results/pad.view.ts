@@ -1,6 +1,6 @@
 import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
+import { archerName } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
-import { participantName } from '../../core/engine/registrations/participants'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -41,7 +41,7 @@ function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
   const notes = [[EnDivision, EnClass].filter(Boolean).join(' · '), CoName || CoCode].filter(Boolean)
   return html`
     <div class="results-pad__who">
-      <h2 class="results-pad__name">${participantName(archer)}</h2>
+      <h2 class="results-pad__name">${archerName(archer)}</h2>
       <p class="results-pad__notes">${notes.join(' · ')}</p>
     </div>
     ${QuIrmType > 0 && html`<span class="mw-pill mw-pill--danger" title="${QuNotes}">${IRM_CODES[QuIrmType] ?? QuIrmType}</span>`}
@@ -129,7 +129,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   function drawPicker() {
     const options = vm.sessionArchers().map(
       (archer) => html`
-        <option value="${archer.QuId}">${targetLabel(archer)} — ${participantName(archer)}</option>`,
+        <option value="${archer.QuId}">${targetLabel(archer)} — ${archerName(archer)}</option>`,
     )
     show('picker', html`${options}`)
     find<HTMLSelectElement>(pad, 'picker').value = String(state.spot.archer)

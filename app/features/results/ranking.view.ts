@@ -1,7 +1,7 @@
-import { compareText } from '../../core/collections'
+import { compareCodes } from '../../core/collections'
+import { archerName } from '../../core/engine/names'
 import { liveRanking } from '../../core/engine/ranking/live-ranking'
 import { categoryOf } from '../../core/engine/ranking/ranking'
-import { participantName } from '../../core/engine/registrations/participants'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
@@ -43,7 +43,7 @@ function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
   return html`
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
       <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
-      <span class="results-rank__name">${participantName(archer)}</span>
+      <span class="results-rank__name">${archerName(archer)}</span>
       <strong class="results-rank__total">${(QuIrmType !== DQB && vm.typing.shownText(archer, 'QuScore')) || '—'}</strong>
       <span class="results-rank__target">${targetLabel(archer)}</span>
       <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>
@@ -87,7 +87,7 @@ function rankingLists({ state, isBeursault, i18n: { t } }: ResultsViewModel, nam
         category,
       }
     })
-    .sort((a, b) => a.order - b.order || compareText(a.key, b.key))
+    .sort((a, b) => a.order - b.order || compareCodes(a.key, b.key))
   const main = categories.map(({ key, label, category: { ranking } }) => ({
     ...{ key, label, isOther: false },
     archers: ranking.map(({ entry, rank }): Shown => ({ archer: entry, place: rank })),

@@ -1,6 +1,6 @@
 import { sum } from '../../core/collections'
+import { archerName } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
-import { participantName } from '../../core/engine/registrations/participants'
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
@@ -47,7 +47,7 @@ export function createScoreTyping(context: Typing) {
   const { i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
   const tournamentId = rules.tournament.ToId
 
-  const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${participantName(archer)}`
+  const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${archerName(archer)}`
 
   function save(change: ScoreChange | ArrowsChange) {
     const archer = book.row(change.QuId!)

@@ -4,6 +4,7 @@ import { updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import { placeLabel, storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { totalsOf } from '../results/score-card'
@@ -51,11 +52,11 @@ function archerRecord(row: Archer, top: TopZone) {
   return {
     id: row.EnId,
     licence: row.EnCode,
-    name: `${row.EnFirstName.trim()} ${row.EnName.trim()}`.trim(),
+    name: storedName(row.EnFirstName, row.EnName),
     club: row.CoCode ?? '',
     category: row.EnDivision + row.EnClass,
     session: row.QuSession,
-    target: `${row.QuTarget || ''}${row.QuLetter}`,
+    target: placeLabel(row),
     status: row.EnStatus,
     irm: row.QuIrmType,
     honours,

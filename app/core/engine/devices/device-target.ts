@@ -1,3 +1,5 @@
+import { writePlace } from '../names'
+
 const FIRST_LETTER = 65
 const LETTERS = 26
 
@@ -39,5 +41,5 @@ export function normalizeTarget(raw: unknown, group?: string | null, session?: n
   const isWithSession = session && digits.length > 3 && digits.startsWith(String(session))
   const target = Number(isWithSession ? digits.slice(-3) : digits) || null
   const letter = own || fallback
-  return { target, letter, text: target === null ? null : String(target).padStart(3, '0') + (letter ?? '') }
+  return { target, letter, text: writePlace(target, letter, 3) || null }
 }

@@ -1,6 +1,7 @@
 import { groupBy, sum } from '../../collections'
 import type { IskDataRow, IskDevicesRow, SessionRow, TournamentRow } from '../../db/schema'
 import { recordOf } from '../../records'
+import { storedName, writePlace } from '../names'
 import { groupLetter, normalizeTarget } from './device-target'
 import { countShot } from './staged-arrows'
 
@@ -38,7 +39,7 @@ const timeOf = (stored: string) =>
   !stored || stored.startsWith('0000') ? null : `${stored.slice(0, 19).replace(' ', 'T')}.000Z`
 
 const orNull = (text: string | null) => text?.trim() || null
-const nameOf = ({ EnFirstName, EnName }: DevicePlace) => orNull(`${EnFirstName.trim()} ${EnName.trim()}`)
+const nameOf = ({ EnFirstName, EnName }: DevicePlace) => storedName(EnFirstName, EnName) || null
 const clubOf = ({ CoNameComplete, CoName, CoCode }: DevicePlace) => orNull(CoNameComplete ?? CoName ?? CoCode)
 
 const APP_TYPES: Record<number, string> = { 1: 'gate-live', 2: 'gate', 11: 'isk-lite', 12: 'isk-pro', 13: 'isk-live' }
@@ -105,12 +106,11 @@ export function buildMonitor(
     const staged = normalizeTarget(sent?.target, null, session)
     const target = own.target ?? staged.target
     const letter = own.letter ?? staged.letter
-    const targetNo = target ? String(target).padStart(3, '0') + (letter ?? '') : (own.text ?? staged.text)
+    const targetNo = writePlace(target, letter, 3) || (own.text ?? staged.text)
     const activity = sent ?? activityOf(byPlace.get(keyOf(session, targetNo)) ?? [])
     const archers = archersOf(session, target, letter)
     const waiting = archers.flatMap(
-      ({ QuLetter }) =>
-        byPlace.get(keyOf(session, String(target).padStart(3, '0') + QuLetter.trim().toUpperCase())) ?? [],
+      ({ QuLetter }) => byPlace.get(keyOf(session, writePlace(target, QuLetter, 3))) ?? [],
     )
     const [archer] = archers
     const deviceCode = orNull(device.IskDvCode) ?? orNull(id)

@@ -1,4 +1,4 @@
-import { compareText } from '../../collections'
+import { compareCodes } from '../../collections'
 import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
 import type { AssignmentMode } from './assignment-options'
 import type { Board, Place } from './board'
@@ -12,7 +12,7 @@ function faceNumbers({ targetFaces, targets }: Pick<Board, 'targetFaces' | 'targ
   const faces = targetFaces.flatMap(({ TfId }) => faceOf({ EnTargetFace: TfId }) ?? [])
   const sorted = faces
     .map((face) => ({ diameter: face.diameter, key: compatibilityKey(face) }))
-    .sort((one, other) => one.diameter - other.diameter || compareText(one.key, other.key))
+    .sort((one, other) => one.diameter - other.diameter || compareCodes(one.key, other.key))
   const keys = [...new Set(sorted.map(({ key }) => key))]
   const numbers = new Map(faces.map((face) => [face.faceId, keys.indexOf(compatibilityKey(face)) + 1]))
   return (faceId: number) => numbers.get(faceId) ?? 0

@@ -1,4 +1,4 @@
-import { compareText } from '../../collections'
+import { compareCodes } from '../../collections'
 import type { Face, FaceResolver } from './faces'
 import { columnOf } from './places'
 
@@ -27,5 +27,5 @@ export function resolveTargetFaceCompatibility(positions: readonly Position[], f
     columns.set(column, key)
     if (face.name) names.add(face.name)
   }
-  return { compatible: true, label: [...names].sort(compareText).join(' + ') || undefined }
+  return { compatible: true, label: [...names].sort(compareCodes).join(' + ') || undefined }
 }

@@ -2,6 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { EntriesRow, EventsRow, IndividualsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
+import { storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
 import { categoryOf } from '../ranking/ranking'
@@ -192,7 +193,7 @@ export function createFinalsGroupsStore(db: Database) {
             indId: IndId,
             rank: IndRank,
             shootOff: order.get(IndId) ?? 0,
-            name: `${EnFirstName} ${EnName}`.trim(),
+            name: storedName(EnFirstName, EnName),
             entryCode: EnCode,
           })),
         )

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventsRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
+import { storedName } from '../names'
 
 /** One side of a match, with whoever stands there. */
 export interface GroupMatch {
@@ -55,6 +56,6 @@ export async function fetchBracketMatches(db: Database, events: readonly EventsR
       .map(({ event, code, familyName, givenName, ...match }) => ({
         ...match,
         participantCode: match.participantId === null ? null : (code ?? ''),
-        participantName: match.participantId === null ? null : `${familyName ?? ''} ${givenName ?? ''}`.trim(),
+        participantName: match.participantId === null ? null : storedName(familyName, givenName),
       }))
 }

@@ -5,6 +5,7 @@ import type { EntriesRow, EventClassRow, EventsRow, TeamFinComponentLogRow, Team
 import { TeamFinComponent } from '../../db/schema/teams'
 import { deleteRows, insertRow } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
+import { archerName } from '../names'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { categoryOf } from '../ranking/ranking'
 import { subOf, teamOf } from '../ranking/team-key'
@@ -33,9 +34,6 @@ interface Substitution {
   /** "2027-06-13T14:30"; now where it is left out. */
   at?: string
 }
-
-const nameOf = ({ EnFirstName, EnName }: Pick<EntriesRow, 'EnFirstName' | 'EnName'>) =>
-  `${EnFirstName.toUpperCase()} ${EnName}`.trim()
 
 async function readLineup(db: Database, tournamentId: number, code: string, key: number): Promise<Lineup> {
   const [event] = await db.query<EventsRow>(
@@ -68,10 +66,10 @@ async function readLineup(db: Database, tournamentId: number, code: string, key:
   const people = new Map(entries.map((entry) => [entry.EnId, entry]))
   const nameIn = (id: number) => {
     const entry = people.get(id)
-    return entry ? nameOf(entry) : ''
+    return entry ? archerName(entry) : ''
   }
   const describe = (entry: EntriesRow): Candidate => ({
-    ...{ id: entry.EnId, name: nameOf(entry), code: entry.EnCode, group: groupOf(entry) },
+    ...{ id: entry.EnId, name: archerName(entry), code: entry.EnCode, group: groupOf(entry) },
   })
   const isFree = ({ EnId }: EntriesRow) => lineups.every(({ TfcId }) => TfcId !== EnId)
   const mayShoot = (entry: EntriesRow) =>

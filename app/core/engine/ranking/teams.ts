@@ -1,4 +1,4 @@
-import { compareText, groupBy, sum } from '../../collections'
+import { compareCodes, groupBy, sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { categoryOf, lockedTotals, type RankingEntry, sumTotals, type Totals } from './ranking'
@@ -58,7 +58,9 @@ const groupsOf = (eventClasses: readonly TeamEventClass[]) =>
       .filter((row) => row.EcTeamEvent)
       .toSorted(
         (a, b) =>
-          a.EcTeamEvent - b.EcTeamEvent || compareText(a.EcDivision, b.EcDivision) || compareText(a.EcClass, b.EcClass),
+          a.EcTeamEvent - b.EcTeamEvent ||
+          compareCodes(a.EcDivision, b.EcDivision) ||
+          compareCodes(a.EcClass, b.EcClass),
       ),
     (row) => row.EcTeamEvent,
   )

@@ -1,13 +1,14 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
+import { archerName, placeLabel } from '../names'
 import { lettersOf } from '../sessions/session-places'
 import type { OPERATIONS } from './bulk-operations'
-import { participantName, refusal, requireStatus } from './participants'
+import { refusal, requireStatus } from './participants'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import { flagColumns, type ParticipationFlags } from './participation-flags'
 import { buildQuTargetNo, isPlaceIn, NO_PLACE } from './placing'
-import { placeLabel, type Registration } from './registration'
+import type { Registration } from './registration'
 import type { RegistrationBook } from './registration-book'
 
 /** Which archers are meant; what is left out leaves nobody out. */
@@ -44,7 +45,7 @@ const placeOf = ({ QuSession, QuTarget, QuLetter }: Registration) =>
 const byPlace = (a: Registration, b: Registration) =>
   a.QuSession - b.QuSession ||
   a.QuTarget - b.QuTarget ||
-  compareText(a.QuLetter, b.QuLetter) ||
+  compareCodes(a.QuLetter, b.QuLetter) ||
   a.EnFirstName.localeCompare(b.EnFirstName) ||
   a.EnName.localeCompare(b.EnName)
 
@@ -101,7 +102,7 @@ function requireSingle({ registrations }: Competition, moved: Changed): Changed 
     const arrived = group.filter(({ EnId, QuSession }) => before.get(EnId)?.QuSession !== QuSession)
     return group.length > 1 ? arrived : []
   })
-  if (doubled.length) throw refusal('ALREADY_REGISTERED', distinct(doubled.map(participantName)))
+  if (doubled.length) throw refusal('ALREADY_REGISTERED', distinct(doubled.map(archerName)))
   return moved
 }
 
@@ -125,7 +126,7 @@ const byRank = (a: Registration, b: Registration) =>
   b.QuScore - a.QuScore ||
   b.QuGold - a.QuGold ||
   b.QuXnine - a.QuXnine ||
-  compareText(a.EnFirstName, b.EnFirstName)
+  compareCodes(a.EnFirstName, b.EnFirstName)
 
 type Operation = (book: Competition, selected: readonly Registration[], params: BulkParams) => Changed
 

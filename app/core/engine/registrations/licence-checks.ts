@@ -1,9 +1,9 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
 import { folded } from '../../db/folded'
 import type { EntriesRow, LookUpEntriesRow } from '../../db/schema'
+import { archerName } from '../names'
 import { STATUS_UNKNOWN } from './licence-statuses'
-import { participantName } from './participants'
 
 export type CheckedEntry = Pick<
   EntriesRow,
@@ -43,7 +43,7 @@ function differencesOf(entry: CheckedEntry, licence: LookUpEntriesRow, lastDay: 
   return compared.flatMap((each) => (each && textOf(each.entry) !== textOf(each.base) ? [each] : []))
 }
 
-const byName = (a: { name: string }, b: { name: string }) => compareText(a.name, b.name)
+const byName = (a: { name: string }, b: { name: string }) => compareCodes(a.name, b.name)
 
 /** What the entries say otherwise than the licence base; each licence is compared once. */
 export function compareWithLicences(
@@ -57,7 +57,7 @@ export function compareWithLicences(
     const { EnId: enId, EnCode } = entry!
     const licence = licenceFor(entry!, byCode.get(code) ?? [])
     const diffs = licence && differencesOf(entry!, licence, lastDay)
-    return { enId, code: EnCode, name: participantName(entry!), diffs }
+    return { enId, code: EnCode, name: archerName(entry!), diffs }
   })
   return {
     checked: archers.length,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildOdfShortname, normalizeDisplayText } from './names'
+import { normalizeDisplayText } from './names'
 
 test.each([
   ['ARCHERS DU LAC', 'Archers Du Lac'],
@@ -12,11 +12,4 @@ test.each([
   [undefined, ''],
 ])('%j is stored as %j', (typed, stored) => {
   expect(normalizeDisplayText(typed)).toBe(stored)
-})
-
-test.each([
-  ['Lefèvre', 'Jean-Élie', 'J.E. LEFEVRE'],
-  ['Lefèvre', '', 'LEFEVRE'],
-])('%s, %s is %s', (familyName, givenName, short) => {
-  expect(buildOdfShortname(familyName, givenName)).toBe(short)
 })

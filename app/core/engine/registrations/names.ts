@@ -1,5 +1,3 @@
-import type { EntriesRow } from '../../db/schema'
-
 const lower = (text: string) => text.toLowerCase()
 
 /**
@@ -18,17 +16,3 @@ export const normalizeClubCode = (value: unknown) =>
   String(value ?? '')
     .trim()
     .toUpperCase()
-
-const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
-
-/** How the results service of international competitions names an archer: "J.P. DUPONT". */
-export function buildOdfShortname(familyName: string, givenName: string): string {
-  const initials = plain(givenName)
-    .replace(/([a-z])[a-z]*/gi, '$1.')
-    .replace(/[^a-z.]/gi, '')
-  return `${initials} ${plain(familyName).toUpperCase()}`.trim()
-}
-
-/** As lists of people give it: DUPONT Anne. */
-export const archerName = ({ EnFirstName, EnName }: Pick<EntriesRow, 'EnFirstName' | 'EnName'>) =>
-  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()

@@ -1,9 +1,10 @@
 import { csvOf } from '../../csv'
 import { dayOf } from '../../days'
 import type { TournamentRow } from '../../db/schema'
+import { placeLabel } from '../names'
 import type { ParticipationFlag } from './participation-columns'
 import { getParticipationFlags } from './participation-flags'
-import { placeLabel, type RosterRow, type SessionRegistrations } from './registration'
+import type { RosterRow, SessionRegistrations } from './registration'
 
 type Listed = RosterRow & { session: number }
 

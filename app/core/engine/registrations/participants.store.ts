@@ -4,6 +4,7 @@ import type { CountriesRow, EntriesRow } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../archers/licences'
+import { archerName, placeLabel } from '../names'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
@@ -11,15 +12,8 @@ import { requireTournament } from '../tournaments/tournament-details'
 import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
-import {
-  isRefusal,
-  type ParticipantClub,
-  type ParticipantDetails,
-  participantName,
-  refusal,
-  requireStatus,
-} from './participants'
-import { placeLabel, type Registration } from './registration'
+import { isRefusal, type ParticipantClub, type ParticipantDetails, refusal, requireStatus } from './participants'
+import type { Registration } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
@@ -126,7 +120,7 @@ function previewBulk(book: RegistrationBook, change: BulkChange) {
     count: selected.length,
     people: selected.slice(0, MOST_SHOWN).map((one) => ({
       enId: one.EnId,
-      name: participantName(one),
+      name: archerName(one),
       category: one.EnDivision + one.EnClass,
       session: one.QuSession,
       target: placeLabel(one),

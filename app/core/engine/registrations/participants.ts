@@ -60,7 +60,3 @@ export function requireStatus(status: number) {
   if (!STATUSES.some((known) => known === status)) throw refusal('BAD_STATUS')
   return status
 }
-
-/** As lists of people give it: DUPONT Anne. */
-export const participantName = ({ EnFirstName, EnName }: { EnFirstName: string; EnName: string }) =>
-  `${EnFirstName.trim().toUpperCase()} ${EnName.trim()}`.trim()

@@ -18,10 +18,6 @@ export const SCORE_COLUMNS = ['QuScore', 'QuHits', 'QuGold', 'QuXnine', 'QuClRan
 export type Registration = Pick<EntriesRow, (typeof ENTRY_COLUMNS)[number]> &
   Pick<QualificationsRow, (typeof PLACE_COLUMNS)[number] | (typeof SCORE_COLUMNS)[number]>
 
-/** A place as people say it: 12A. */
-export const placeLabel = ({ QuTarget, QuLetter }: Pick<Registration, 'QuTarget' | 'QuLetter'>) =>
-  QuTarget > 0 ? `${QuTarget}${QuLetter.trim()}` : ''
-
 interface ClubNames {
   clubCode: string
   /** The full name. */

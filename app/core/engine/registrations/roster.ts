@@ -1,11 +1,11 @@
 import { groupBy } from '../../collections'
+import { compareText } from '../names'
 import type { RosterRow, SessionPlaces, SessionRegistrations } from './registration'
 
-const { compare } = new Intl.Collator('fr', { sensitivity: 'base', numeric: true })
 const ORDER = ['QuTargetNo', 'QuLetter', 'EnFirstName', 'EnName'] as const
 
 export const compareRosterRows = (a: RosterRow, b: RosterRow) =>
-  ORDER.map((column) => compare(a[column], b[column])).find(Boolean) ?? 0
+  ORDER.map((column) => compareText(a[column], b[column])).find(Boolean) ?? 0
 
 /** The archers of each session. A competition without sessions has those that its archers are registered in. */
 export function rosterOf(

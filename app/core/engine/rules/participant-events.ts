@@ -1,4 +1,4 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { isSameCode } from './codes'
 import { linksOf } from './event-format'
@@ -63,7 +63,7 @@ export function participantEvents({ entries, events, event_class, divisions, cla
         order: [division?.DivViewOrder ?? 0, archerClass?.ClViewOrder ?? 0] as const,
       }
     })
-    .sort((a, b) => a.order[0] - b.order[0] || a.order[1] - b.order[1] || compareText(a.code, b.code))
+    .sort((a, b) => a.order[0] - b.order[0] || a.order[1] - b.order[1] || compareCodes(a.code, b.code))
 
   const remove = individual
     .filter((event) => {
@@ -73,7 +73,7 @@ export function participantEvents({ entries, events, event_class, divisions, cla
       )
     })
     .map(({ EvCode, EvEventName }) => ({ code: EvCode, name: EvEventName || EvCode }))
-    .sort((a, b) => compareText(a.code, b.code))
+    .sort((a, b) => compareCodes(a.code, b.code))
   return { add: add.map(({ order, ...event }) => event), remove }
 }
 

@@ -1,4 +1,4 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import type { EventClassRow, EventsRow, TargetFacesRow, TournamentDistancesRow } from '../../db/schema'
 import { DISTANCES } from '../../db/schema/columns'
 import type { TournamentBundle } from '../tournaments/tournament.store'
@@ -54,7 +54,7 @@ const formatOf = (tournament: Tournament) => ({
 })
 
 const byOrder = (a: { order: number; id: string }, b: { order: number; id: string }) =>
-  a.order - b.order || compareText(a.id, b.id)
+  a.order - b.order || compareCodes(a.id, b.id)
 
 const GENDERS: Record<number, string> = { 0: 'M', 1: 'W' }
 

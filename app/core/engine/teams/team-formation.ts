@@ -1,6 +1,7 @@
 import { groupBy, sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, QualificationsRow } from '../../db/schema'
+import { spokenName } from '../names'
 import { teamCountry } from '../ranking/teams'
 import { isSameCode } from '../rules/codes'
 import { TEAM_MODES, type TeamMode } from './team-modes'
@@ -139,7 +140,7 @@ export const isShooting = ({ EnAthlete, EnStatus }: Pick<EntriesRow, 'EnAthlete'
   EnAthlete === 1 && EnStatus <= 1
 
 export const entryName = ({ EnName, EnFirstName }: Pick<EntriesRow, 'EnName' | 'EnFirstName'>) =>
-  `${EnName.trim()} ${EnFirstName.trim()}`.trim()
+  spokenName(EnFirstName, EnName)
 
 export const clubName = ({ CoName, CoCode }: Pick<TeamClub, 'CoName' | 'CoCode'>) => CoName.trim() || CoCode.trim()
 

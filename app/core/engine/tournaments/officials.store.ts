@@ -6,6 +6,7 @@ import type { CountriesRow, InvolvedTypeRow, LookUpEntriesRow, TournamentInvolve
 import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import { findArchers } from '../archers/archer-search'
+import { storedName } from '../names'
 import { requireSeen } from '../operations/seen'
 import { JUDGE_TYPES, OFFICIAL_TYPES, type OfficialInput, type OfficialValues, readOfficial } from './official-input'
 
@@ -26,7 +27,7 @@ const officialOf = (row: OfficialRow) => ({
   license: row.TiCode.trim(),
   firstName: row.TiGivenName.trim(),
   lastName: row.TiName.trim(),
-  displayName: `${row.TiName.trim()} ${row.TiGivenName.trim()}`.trim(),
+  displayName: storedName(row.TiName, row.TiGivenName),
   countryId: row.TiCountry,
   countryCode: row.CoCode ?? '',
   countryName: row.CoNameComplete || row.CoName || row.CoCode || '',
@@ -134,7 +135,7 @@ export function createOfficialsStore(db: Database) {
           license: LueCode,
           firstName: LueName,
           lastName: LueFamilyName,
-          displayName: `${LueFamilyName} ${LueName}`.trim(),
+          displayName: storedName(LueFamilyName, LueName),
           gender: LueSex,
           countryId: country?.CoId ?? 0,
           countryCode: country?.CoCode ?? '',

@@ -1,7 +1,8 @@
-import { compareText, groupBy, sum } from '../../collections'
+import { compareCodes, groupBy, sum } from '../../collections'
 import { dayOf } from '../../days'
 import type { Database, SqlValue } from '../../db/database'
 import { folded } from '../../db/folded'
+import { storedName } from '../names'
 import { isSameCode } from '../rules/codes'
 
 /** One side of a match as its table holds it, under the same names for archers and teams. */
@@ -84,7 +85,7 @@ function readSides(db: Database, tournamentId: number, teamEvent: 0 | 1, pair?: 
 }
 
 function sideLabel({ familyName, givenName, club, clubCode, subTeam, participantId }: SideRow, teamEvent: 0 | 1) {
-  if (!teamEvent) return `${familyName ?? ''} ${givenName ?? ''}`.trim() || `#${participantId}`
+  if (!teamEvent) return storedName(familyName, givenName) || `#${participantId}`
   const name = club || clubCode || (participantId ? `Team ${participantId}` : '')
   return [name || `#${participantId}`, subTeam || ''].filter(Boolean).join(' ')
 }
@@ -164,7 +165,7 @@ function buildMatchDuels(rows: readonly SideRow[], teamEvent: 0 | 1): MatchDuel[
     .map((rows) => matchDuelItem(rows, teamEvent))
     .sort(
       (a, b) =>
-        compareText(a.scheduledAt, b.scheduledAt) || compareText(a.eventCode, b.eventCode) || a.pairBase - b.pairBase,
+        compareCodes(a.scheduledAt, b.scheduledAt) || compareCodes(a.eventCode, b.eventCode) || a.pairBase - b.pairBase,
     )
 }
 

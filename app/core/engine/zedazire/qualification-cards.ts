@@ -10,6 +10,7 @@ import type {
   TournamentRow,
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
+import { categoryCode, placeLabel, spokenName, storedName } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { isSameCode } from '../rules/codes'
@@ -77,17 +78,12 @@ export const isQualificationPending = (row: CardRow, layouts: readonly LayoutRow
     (distance) => distanceStatus(row, distance, distanceLayout(layouts, row.QuSession, distance)) !== 'complete',
   )
 
-/** The family name comes first in Ianseo's columns. */
-export const archerName = ({ EnFirstName, EnName, EnCode }: Pick<CardRow, 'EnFirstName' | 'EnName' | 'EnCode'>) =>
-  [EnFirstName.trim(), EnName.trim()].filter(Boolean).join(' ') || EnCode
+const nameOf = ({ EnFirstName, EnName, EnCode }: CardRow) => storedName(EnFirstName, EnName) || EnCode
 
-const placeText = ({ QuTargetNo, QuTarget, QuLetter }: CardRow) => QuTargetNo || (QuTarget ? QuTarget + QuLetter : '')
+const placeText = (row: CardRow) => row.QuTargetNo || placeLabel(row)
 
 /** As people read it: "12B", "CL S1F". */
-const shownPlace = ({ QuTarget, QuLetter, EnDivision, EnClass }: CardRow) => ({
-  place: QuTarget ? QuTarget + QuLetter.trim() : '',
-  category: [EnDivision, EnClass].filter(Boolean).join(' '),
-})
+const shownPlace = (row: CardRow) => ({ place: placeLabel(row), category: categoryCode(row) })
 
 export interface LiveCard {
   id: string
@@ -108,7 +104,7 @@ export function liveItem(row: CardRow): LiveCard {
   return {
     id: `qualification:${row.QuId}`,
     ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    label: archerName(row),
+    label: nameOf(row),
     detail: target ? `Target ${target}` : 'Qualification score',
     phase: row.QuSession > 0 ? `Session ${row.QuSession}` : 'Qualification',
     ...{ target, entryId: row.QuId, session: row.QuSession, status: 'pending' },
@@ -190,7 +186,7 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
   return {
     id: `qualification:${row.QuId}`,
     ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    label: archerName(row),
+    label: nameOf(row),
     detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
     ...{ score: row.QuScore, hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
     ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
@@ -273,7 +269,7 @@ export interface EntryContext {
 export const entryContext = (row: CardRow): EntryContext => ({
   id: `entry:${row.EnId}`,
   ...{ type: 'entry', table: 'Entries' },
-  label: archerName(row),
+  label: nameOf(row),
   detail: [row.EnDivision, row.EnClass, row.QuTargetNo].filter(Boolean).join(' - '),
   ...{ entryId: row.EnId, entryCode: row.EnCode, ...shownPlace(row) },
 })
@@ -294,7 +290,7 @@ export function filterCards(rows: readonly CardRow[], filters: CardFilters): Car
   const target = Number.parseInt(targetNo, 10)
   const text = folded(search)
   const isCode = (stored: string, wanted?: string) => !wanted || isSameCode(stored, wanted)
-  const names = (row: CardRow) => [`${row.EnFirstName} ${row.EnName}`, `${row.EnName} ${row.EnFirstName}`]
+  const names = (row: CardRow) => [storedName(row.EnFirstName, row.EnName), spokenName(row.EnFirstName, row.EnName)]
   return rows.filter(
     (row) =>
       (!(session > 0) || row.QuSession === session) &&

@@ -1,4 +1,4 @@
-import { compareText } from '../../collections'
+import { compareCodes } from '../../collections'
 import { type Alignment, type Cell, type DocumentDescription, documentInfo } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
 import { getCategoryLabel, getSessionLabel, getTargetLabel } from './row-labels'
@@ -10,7 +10,7 @@ const CONTENT_WIDTH = 595.28 - 2 * MARGIN
 /** By place; whoever has none stands last, by name. */
 export const compareRegistrationRows = (one: ArcherRow, other: ArcherRow) =>
   (one.QuTarget || Number.POSITIVE_INFINITY) - (other.QuTarget || Number.POSITIVE_INFINITY) ||
-  compareText(one.QuLetter, other.QuLetter) ||
+  compareCodes(one.QuLetter, other.QuLetter) ||
   one.EnFirstName.localeCompare(other.EnFirstName) ||
   one.EnName.localeCompare(other.EnName)
 

@@ -1,3 +1,4 @@
+import { compareText, placeLabel } from '../../engine/names'
 import type { RosterRow, SessionRegistrations } from '../../engine/registrations/registration'
 import type { TournamentDetails } from '../../engine/tournaments/tournament-details'
 import type { DocumentLabels } from '../labels'
@@ -24,13 +25,8 @@ export interface RegistrationReportRow extends RosterRow {
   targetLabel: string
 }
 
-const { compare } = new Intl.Collator('fr', { sensitivity: 'base', numeric: true })
-
 export const filterRegistrationSessions = ({ sessions, selectedSessionId }: RegistrationPdfContext) =>
   sessions.filter(({ session }) => !selectedSessionId || session === selectedSessionId)
-
-const getRegistrationTargetLabel = ({ QuTarget, QuLetter }: RosterRow, labels: DocumentLabels) =>
-  QuTarget ? `${QuTarget}${QuLetter.trim().toUpperCase()}` : labels.unassigned
 
 export const flattenRegistrationSessions = (
   sessions: readonly SessionRegistrations[],
@@ -45,16 +41,16 @@ export const flattenRegistrationSessions = (
       clubLabel: safeText(row.clubName || row.clubShortName || row.clubCode),
       categoryLabel: safeText(row.EnDivision),
       classLabel: safeText(row.EnClass || row.EnAgeClass),
-      targetLabel: getRegistrationTargetLabel(row, labels),
+      targetLabel: placeLabel(row) || labels.unassigned,
     })),
   )
 
 /** For `sort`: by name, whatever its accents and capitals. */
 export const compareAlphabetical = (one: RegistrationReportRow, other: RegistrationReportRow) =>
-  compare(one.EnFirstName, other.EnFirstName) ||
-  compare(one.EnName, other.EnName) ||
-  compare(one.clubLabel, other.clubLabel) ||
-  compare(one.targetLabel, other.targetLabel)
+  compareText(one.EnFirstName, other.EnFirstName) ||
+  compareText(one.EnName, other.EnName) ||
+  compareText(one.clubLabel, other.clubLabel) ||
+  compareText(one.targetLabel, other.targetLabel)
 
 export const compareByClub = (one: RegistrationReportRow, other: RegistrationReportRow) =>
-  compare(one.clubLabel, other.clubLabel) || compareAlphabetical(one, other)
+  compareText(one.clubLabel, other.clubLabel) || compareAlphabetical(one, other)

@@ -1,4 +1,5 @@
 import type { EntriesRow, QualificationsRow, SessionRow } from '../../db/schema'
+import { categoryCode, storedName, writePlace } from '../../engine/names'
 import type { DocumentLabels } from '../labels'
 
 // What documents print of a row, the same in all of them.
@@ -6,12 +7,6 @@ import type { DocumentLabels } from '../labels'
 /** A value as text, or a dash where there is none. */
 export const safeText = (value: string | number | null | undefined, fallback = '—') =>
   value === null || value === undefined || value === '' ? fallback : String(value)
-
-const joined = (...parts: string[]) =>
-  parts
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .join(' ')
 
 /** What a session is called besides its number; nothing for "Session 2", the name of those to which nobody gave one. */
 export const ownNameOf = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
@@ -30,15 +25,15 @@ export const getSessionLabel = (
 export const getArcherDisplayName = (
   { EnFirstName, EnName, EnCode }: Pick<EntriesRow, 'EnFirstName' | 'EnName' | 'EnCode'>,
   labels: Pick<DocumentLabels, 'unknownArcher'>,
-) => joined(EnFirstName, EnName) || EnCode || labels.unknownArcher
+) => storedName(EnFirstName, EnName) || EnCode || labels.unknownArcher
 
 export const getCategoryLabel = (
-  { EnDivision, EnClass }: Pick<EntriesRow, 'EnDivision' | 'EnClass'>,
+  row: Pick<EntriesRow, 'EnDivision' | 'EnClass'>,
   labels: Pick<DocumentLabels, 'notAvailable'>,
-) => joined(EnDivision, EnClass) || labels.notAvailable
+) => categoryCode(row) || labels.notAvailable
 
 /** A place on two digits, so that places stand in order as texts, too: 03B. */
 export const getTargetLabel = (
   { QuTarget, QuLetter }: Pick<QualificationsRow, 'QuTarget' | 'QuLetter'>,
   labels: Pick<DocumentLabels, 'unassigned'>,
-) => (QuTarget ? String(QuTarget).padStart(2, '0') + QuLetter : labels.unassigned)
+) => writePlace(QuTarget, QuLetter, 2) || labels.unassigned

@@ -1,4 +1,4 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import type { Translate } from '../../i18n/i18n'
 import { type Block, type DocumentDescription, documentInfo } from '../description'
 import { type Branding, sizeWithin, widthAt } from '../pictures'
@@ -317,7 +317,7 @@ const drawOfficialLine = (form: Kit, y: number, { raceTitle }: FormRace, labels:
 export function buildLoopReportDocument({ rows, ...race }: FormRace & { rows: readonly Runner[] }, t: Translate) {
   const labels = formLabels(t)
   const bibs = rows
-    .toSorted((one, other) => compareText(one.startAt, other.startAt) || compareText(one.bib, other.bib))
+    .toSorted((one, other) => compareCodes(one.startAt, other.startAt) || compareCodes(one.bib, other.bib))
     .map(({ bib }) => bib)
   const pages = upTo(Math.max(1, Math.ceil(bibs.length / LOOP_LINES))).map((page): Page => {
     const onPage = bibs.slice(page * LOOP_LINES, (page + 1) * LOOP_LINES)

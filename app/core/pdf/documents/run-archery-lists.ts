@@ -1,4 +1,4 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { irmMark } from '../../engine/ranking/irm'
 import { formatTime } from '../../engine/run-archery/times'
 import type { Translate } from '../../i18n/i18n'
@@ -147,7 +147,7 @@ export function buildStartListDocument(race: Race & { rows: readonly StartListRo
     { header: labels.callRoom, width: 52, cell: ({ startAt }) => plain(callTime(startAt)), alignment: 'center' },
   ]
   const started = rows.toSorted(
-    (one, other) => compareText(one.startAt, other.startAt) || one.group - other.group || one.target - other.target,
+    (one, other) => compareCodes(one.startAt, other.startAt) || one.group - other.group || one.target - other.target,
   )
   return listDocument(labels.titleStart, race, labels, [tableOf(columns, started)])
 }
@@ -198,7 +198,7 @@ export function buildResultsDocument({ rows, phase = 0, poolName, ...race }: Res
     { header: '', width: 16, cell: ({ qualified }) => bold(qualified), alignment: 'center' },
   ]
   const ranked = rows.toSorted(
-    (one, other) => (one.rank || UNRANKED) - (other.rank || UNRANKED) || compareText(one.bib, other.bib),
+    (one, other) => (one.rank || UNRANKED) - (other.rank || UNRANKED) || compareCodes(one.bib, other.bib),
   )
   const pools = [...groupBy(ranked, ({ pool }) => pool)].sort(([one], [other]) => one - other)
   return listDocument(labels.titleResults, race, labels, [

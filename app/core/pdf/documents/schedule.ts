@@ -1,4 +1,4 @@
-import { compareText, groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
 import { ZERO_TIME } from '../../db/schema'
 import {
@@ -45,7 +45,7 @@ const LATEST = '99:99'
 const joined = (texts: (string | undefined)[], sign: string) => texts.filter(Boolean).join(sign)
 
 const compareEvents = (one: ScheduleEvent, other: ScheduleEvent) =>
-  compareText(one.start || LATEST, other.start || LATEST) || one.order - other.order
+  compareCodes(one.start || LATEST, other.start || LATEST) || one.order - other.order
 
 /** "09:00-10:30". */
 const buildTimeLabel = (startTime: string, durationMinutes: number) =>
@@ -165,13 +165,13 @@ export function buildDayBuckets(context: PdfContext): DayBucket[] {
   const finals = buildFinalsScheduleGroups(context).map((group) => finalsEvent(group, context))
   const days = new Set([...general, ...sections, ...finals].map(({ day }) => day))
   return [...days]
-    .sort((one, other) => compareText(one || '9999', other || '9999'))
+    .sort((one, other) => compareCodes(one || '9999', other || '9999'))
     .map((bucket) => ({
       day: bucket,
       generalEvents: general.filter(({ day }) => day === bucket).sort(compareEvents),
       qualificationSections: sections
         .filter(({ day }) => day === bucket)
-        .sort((one, other) => compareText(one.sortStart, other.sortStart) || one.sessionNo - other.sessionNo),
+        .sort((one, other) => compareCodes(one.sortStart, other.sortStart) || one.sessionNo - other.sessionNo),
       finalsEvents: finals.filter(({ day }) => day === bucket).sort(compareEvents),
     }))
 }

@@ -1,7 +1,6 @@
 import changeIcon from 'lucide-static/icons/pencil.svg?raw'
-import { participantName } from '../../../core/engine/registrations/participants'
+import { archerName, placeLabel } from '../../../core/engine/names'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
-import { placeLabel } from '../../../core/engine/registrations/registration'
 import { find, on, redraw } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import { lockedPhase } from '../../../core/ui/lock/lock-state'
@@ -88,9 +87,9 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
           {
             id: 'name',
             label: t('registrations.archer', 'Archer'),
-            value: participantName,
+            value: archerName,
             draw: (one) => html`
-              ${participantName(one)}
+              ${archerName(one)}
               ${!!one.EnStatus && html`<span class="mw-pill ${one.EnStatus > 1 && 'mw-pill--danger'}">${statuses[one.EnStatus] ?? one.EnStatus}</span>`}`,
             width: 13,
           },

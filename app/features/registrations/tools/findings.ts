@@ -1,7 +1,6 @@
+import { archerName, placeLabel } from '../../../core/engine/names'
 import type { Difference } from '../../../core/engine/registrations/licence-checks'
-import { participantName } from '../../../core/engine/registrations/participants'
 import type { ParticipantsStore } from '../../../core/engine/registrations/participants.store'
-import { placeLabel } from '../../../core/engine/registrations/registration'
 import { type CheckedRegistration, checkRegistrations } from '../../../core/engine/registrations/registration-checks'
 import type { I18n } from '../../../core/i18n/i18n'
 import { writeDay } from '../../../core/i18n/typed'
@@ -37,7 +36,7 @@ export function findingsOf(
     id: `${check}-${entry.EnId}`,
     check,
     EnCode: entry.EnCode,
-    name: participantName(entry),
+    name: archerName(entry),
     entered,
     expected,
   })

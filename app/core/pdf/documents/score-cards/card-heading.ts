@@ -1,7 +1,8 @@
+import { categoryCode, writePlace } from '../../../engine/names'
 import { sizeWithin, widthAt } from '../../pictures'
 import { condense, type Kit, LEGIBLE } from '../drawing-kit'
 import { textWidth } from '../text-width'
-import { archerName, type CardSet, category, GREY, oneLine, placeAndDates, type Slot, targetLabel } from './card'
+import { type CardSet, GREY, nameOnCard, oneLine, placeAndDates, type Slot } from './card'
 import type { Lane } from './lanes'
 
 const LOGO_HEIGHT = 15
@@ -75,7 +76,7 @@ export function drawArcher(kit: Kit, { x, y }: Slot, { archer }: Lane, set: Card
   const bold = { layer: 'data', bold: true } as const
   const { top, height, size } = look.name
   const name = label(labels.scArcher, y + 17.5)
-  kit.cell(name.left, y + top, name.room, height, archer ? archerName(archer) : '', { ...bold, size, border: 'B' })
+  kit.cell(name.left, y + top, name.room, height, archer ? nameOnCard(archer) : '', { ...bold, size, border: 'B' })
 
   const club = label(labels.scCountry, y + 23.75)
   kit.cell(club.left, y + 23.75, club.room, 5, '', { border: 'B' })
@@ -92,8 +93,8 @@ export const badgeName = (clubCode: string) => `badge-${clubCode}`
 /** The archer's place and category at the card's top right. */
 export function drawPlace(kit: Kit, x: number, y: number, w: number, lane: Lane, size: number) {
   const look = { layer: 'data', fill: GREY, fillLayer: 'tpl', bold: true } as const
-  kit.cell(x, y + 16.25, w, 8.75, targetLabel(lane), { ...look, size: 20, align: 'R' })
-  kit.cell(x, y + 25, w, 5, lane.archer ? category(lane.archer) : '', { ...look, size, align: 'C', border: 'T' })
+  kit.cell(x, y + 16.25, w, 8.75, writePlace(lane.target, lane.letter), { ...look, size: 20, align: 'R' })
+  kit.cell(x, y + 25, w, 5, lane.archer ? categoryCode(lane.archer) : '', { ...look, size, align: 'C', border: 'T' })
 }
 
 /** The lines on which archer and scorer sign. */

@@ -1,5 +1,6 @@
 import { dayOf } from '../../../days'
 import type { SessionRow } from '../../../db/schema'
+import { storedName } from '../../../engine/names'
 import type { TournamentDetails } from '../../../engine/tournaments/tournament-details'
 import type { DocumentLabels } from '../../labels'
 import type { ArcherRow } from '../../pdf-context'
@@ -7,7 +8,6 @@ import type { Branding, ClubBadges } from '../../pictures'
 import type { ScoreCardContext } from '../../score-card-context'
 import type { Layers } from '../drawing-kit'
 import type { CardOptions } from './card-options'
-import type { Lane } from './lanes'
 
 /** What all cards of a session have in common. */
 export interface CardSet {
@@ -44,12 +44,7 @@ export const joined = (separator: string, ...parts: (string | number | undefined
 
 export const oneLine = (text: string) => text.replaceAll(/[\r\n]+/g, ' ')
 
-export const archerName = ({ EnFirstName, EnName, EnCode }: ArcherRow) =>
-  joined(' ', EnFirstName.trim(), EnName.trim()) || EnCode
-
-export const category = ({ EnDivision, EnClass }: ArcherRow) => joined(' ', EnDivision, EnClass)
-
-export const targetLabel = ({ target, letter }: Lane) => (target ? `${target}${letter}` : '')
+export const nameOnCard = ({ EnFirstName, EnName, EnCode }: ArcherRow) => storedName(EnFirstName, EnName) || EnCode
 
 export const sessionLabel = ({ labels, session, sessionOrder }: CardSet) =>
   session?.SesName.trim() || `${labels.scLabel.replace('{label}', labels.session)} ${sessionOrder}`
