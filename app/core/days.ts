@@ -16,3 +16,5 @@ export const localDay = (moment = new Date()): Day =>
 
 /** Both are read as midnights of universal time, so that no change of clocks comes between them. */
 export const daysBetween = (from: Day, to: Day) => (Date.parse(to) - Date.parse(from)) / 86_400_000
+export const addDays = (day: Day, count: number): Day =>
+  new Date(Date.parse(day) + 86_400_000 * count).toISOString().slice(0, 10)

@@ -1,4 +1,4 @@
-import { dayOf } from '../../core/days'
+import { addDays, dayOf, daysBetween } from '../../core/days'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import { changedMeanwhile } from '../../core/i18n/failures'
@@ -177,6 +177,8 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
   /** The values that the user has seen stored. */
   const seen: Record<string, unknown> = { ...state.tournament }
   const logos = createLogosForm(vm)
+  /** As it follows from the first day, unless the user types another. */
+  let lastDay = shown.ToWhenTo
   let dialog: HTMLElement
   let clubs: Awaited<ReturnType<typeof suggestClubs>> | undefined
 
@@ -218,10 +220,12 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     change(name, values) {
       const club = name === 'ToComDescr' && clubs?.find(({ LueCoDescr }) => LueCoDescr === values.ToComDescr)
       if (club) values.ToCommitee = club.LueCountry
-      // A competition does not end before it begins.
-      if (name === 'ToWhenFrom' && values.ToWhenTo && values.ToWhenTo < values.ToWhenFrom) {
-        values.ToWhenTo = values.ToWhenFrom
-      }
+      const { ToWhenFrom: from, ToWhenTo: to } = values
+      if (name !== 'ToWhenFrom' || !from || !to) return
+      if (to === lastDay && shown.ToWhenFrom) {
+        lastDay = addDays(from, daysBetween(shown.ToWhenFrom, shown.ToWhenTo))
+        values.ToWhenTo = lastDay
+      } else if (to < from) values.ToWhenTo = from
     },
     check: (values) => problemsIn(changedSettings(shown, values), i18n),
     save,

@@ -1,4 +1,4 @@
-import type { Day } from '../../days'
+import { addDays, type Day, isRealDay } from '../../days'
 import { phaseOf } from './bracket'
 
 const twoDigits = (number: number | string) => String(number).padStart(2, '0')
@@ -6,8 +6,7 @@ const twoDigits = (number: number | string) => String(number).padStart(2, '0')
 /** The day with these parts, where the calendar has it. */
 function existingDay(year: string, month: string, day: string): Day | undefined {
   const text = [year, twoDigits(month), twoDigits(day)].join('-')
-  const midnight = new Date(text)
-  return !Number.isNaN(midnight.getTime()) && midnight.toISOString().startsWith(text) ? text : undefined
+  return isRealDay(text) ? text : undefined
 }
 
 /** What was typed as a date: "d2" for the second day, "2027-06-13" or "13/6/2027"; empty for none. */
@@ -16,10 +15,7 @@ export function resolveDate(text: string, firstDay: Day): Day | '' | undefined {
   if (typed === '' || typed === '-') return ''
   const [, count] = /^d(\d{1,2})$/i.exec(typed) ?? []
   if (count) {
-    const first = Date.parse(firstDay)
-    return Number.isNaN(first)
-      ? undefined
-      : new Date(first + 86_400_000 * (Number(count) - 1)).toISOString().slice(0, 10)
+    return firstDay ? addDays(firstDay, Number(count) - 1) : undefined
   }
   const [, ...iso] = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(typed) ?? []
   const [, ...european] = /^(\d{1,2})[/.](\d{1,2})[/.](\d{4})$/.exec(typed) ?? []

@@ -1,5 +1,4 @@
 import type { Fields } from '../../records'
-import type { ParticipationFlag } from '../registrations/participation-columns'
 import {
   DIRECTIVE_FIELDS,
   DIRECTIVE_LISTS,

@@ -23,7 +23,7 @@ const classOf = (ClId: string, values: Partial<ClassRule> = {}): ClassRule => ({
 const CLASSES = [
   classOf('U18F', { ClSex: 1, ClAgeTo: 17, ClValidClass: 'U18F|U21F;S1F' }),
   classOf('U21F', { ClSex: 1, ClAgeFrom: 18, ClAgeTo: 20, ClDivisionsAllowed: 'CL,CO' }),
-  classOf('S1F', { ClSex: 1, ClAgeFrom: 21 }),
+  classOf('S1F', { ClSex: 1, ClAgeFrom: 21, ClAgeTo: 0 }),
   classOf('U18H', { ClSex: 0, ClAgeTo: 17, ClValidClass: 'GONE' }),
   classOf('OPEN', { ClAgeFrom: 18, ClAgeTo: 20 }),
 ]
@@ -34,6 +34,7 @@ test.each([
   [1, '2008-12-31', 'U18F'],
   [1, '2007-01-01', 'U21F,OPEN'],
   [1, '2005-06-01', 'U21F,OPEN'],
+  [1, '1950-06-01', 'S1F'],
   [1, '', 'U18F,U21F,S1F,OPEN'],
   [null, '2008-12-31', 'U18F,U18H'],
   [0, '1950-06-01', 'U18F,U21F,S1F,U18H,OPEN'],

@@ -22,7 +22,10 @@ const orAll = <Item>(allowed: readonly Item[], all: readonly Item[]) => (allowed
 
 const yearOf = (day: string) => Number(day.slice(0, 4))
 
-/** The classes open to somebody of this sex who turns so old in the year of the competition. */
+/**
+ * The classes open to somebody of this sex who turns so old in the year of the competition. Without a highest age, a
+ * class has no limit.
+ */
 export function getAllowedAgeClasses<Rule extends ClassRule>(
   classes: readonly Rule[],
   sex: number | null | undefined,
@@ -33,7 +36,8 @@ export function getAllowedAgeClasses<Rule extends ClassRule>(
   const age = born ? yearOf(dayOf(tournamentDate) ?? localDay()) - yearOf(born) : undefined
   const allowed = classes.filter(
     ({ ClSex, ClAgeFrom, ClAgeTo }) =>
-      (sex == null || ClSex === -1 || ClSex === sex) && (age === undefined || (ClAgeFrom <= age && age <= ClAgeTo)),
+      (sex == null || ClSex === -1 || ClSex === sex) &&
+      (age === undefined || (ClAgeFrom <= age && (!ClAgeTo || age <= ClAgeTo))),
   )
   return orAll(allowed, classes)
 }

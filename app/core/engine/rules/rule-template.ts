@@ -77,9 +77,9 @@ function applySeasonAgeShift(row: RuleClass, shift: number, isStarted: boolean):
   if (!shift) return archerClass
   const shifted = (age: number | string, least: number) => Math.max(least, (Number(age) || 0) + shift)
   if (archerClass.ClAgeFrom !== undefined) archerClass.ClAgeFrom = shifted(archerClass.ClAgeFrom, 1)
-  if (archerClass.ClAgeTo !== undefined) {
-    archerClass.ClAgeTo = shifted(archerClass.ClAgeTo, Number(archerClass.ClAgeFrom ?? 1))
-  }
+  // Without a highest age, there is none to shift.
+  const highest = Number(archerClass.ClAgeTo)
+  if (highest) archerClass.ClAgeTo = shifted(highest, Number(archerClass.ClAgeFrom ?? 1))
   return archerClass
 }
 

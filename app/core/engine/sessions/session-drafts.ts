@@ -1,6 +1,6 @@
 import { groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
-import { type DistanceInformationRow, type SessionRow, ZERO_TIME } from '../../db/schema'
+import { type DistanceInformationRow, type SessionRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
 import { addProgramMinutes, timeToMinutes } from '../../times'
 import type { DistanceDetail, SessionScheduleItem } from './session-schedule'
 
@@ -29,6 +29,20 @@ export interface SessionSetting {
   ends: number
   maxScore: number
 }
+
+export const sessionSetting = ({
+  ToWhenFrom,
+  ToWhere,
+  ToNumDist,
+  ToNumEnds,
+  ToMaxDistScore,
+}: Pick<TournamentRow, 'ToWhenFrom' | 'ToWhere' | 'ToNumDist' | 'ToNumEnds' | 'ToMaxDistScore'>): SessionSetting => ({
+  from: dayOf(ToWhenFrom) ?? '',
+  location: ToWhere.trim(),
+  distances: ToNumDist,
+  ends: ToNumEnds,
+  maxScore: ToMaxDistScore,
+})
 
 const THREE_HOURS = 180
 

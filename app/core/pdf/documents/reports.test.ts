@@ -3,6 +3,7 @@ import { useDatabase } from '../../../../tests/support/databases'
 import { createDocumentContext } from '../../../../tests/support/document-context'
 import { textsOf } from '../../../../tests/support/pdf-text'
 import { rowOf } from '../../db/rows'
+import { ZERO_TIME } from '../../db/schema'
 import { Scheduler } from '../../db/schema/competition'
 import { Finals, FinSchedule } from '../../db/schema/finals'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
@@ -85,7 +86,7 @@ test('prints the programme day by day, with each match counted once', async () =
       { SchTournament: 1, SchDay: '2026-05-16', SchStart: '23:30:00', SchDuration: 90, SchTitle: 'Party' },
     ]
     bundle.scheduler.push(rowOf(Scheduler, line!))
-    for (const row of bundle.distance_info) row.DiDuration = row.DiDistance === 1 ? 60 : 0
+    for (const row of bundle.distance_info) Object.assign(row, { DiStart: ZERO_TIME, DiDuration: 0 })
     const sides = [8, 9, 10, 11]
     bundle.finals = sides.map((FinMatchNo) => rowOf(Finals, { FinEvent: 'CLS1F', FinMatchNo, FinTournament: 1 }))
     const planned = { FSTournament: 1, FSEvent: 'CLS1F', FSScheduledDate: '2026-05-17', FSScheduledTime: '14:00:00' }
@@ -96,7 +97,7 @@ test('prints the programme day by day, with each match counted once', async () =
   const texts = await read(buildSchedulerDocument(context), 'Saturday, 16 May 2026 · Orléans Stade des Trois Rivières')
   expect(texts.slice(1, -2)).toEqual([
     ...['23:30-01:00', '01:30', 'Party'],
-    ...['QUALIFICATION ROUNDS', 'Départ 1', '09:30-10:30', '01:00', 'Départ 1 (Stade des Trois Rivières)'],
+    ...['QUALIFICATION ROUNDS', 'Départ 1', '09:00-12:00', '03:00', 'Départ 1 (Stade des Trois Rivières)'],
     'Sunday, 17 May 2026 · Orléans Stade des Trois Rivières',
     ...['FINALS & ELIMINATION', '14:00', 'Round of 8', 'Individual · 2 matches', 'Targets 8–11'],
   ])

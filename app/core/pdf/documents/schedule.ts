@@ -1,14 +1,14 @@
 import { compareCodes, groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
-import { ZERO_TIME } from '../../db/schema'
 import {
   buildFinalsScheduleGroups,
   type FinalsScheduleGroup,
   resolveFinalsPhaseTitle,
   writeTargets,
 } from '../../engine/finals/finals-schedule'
+import { normalizeSessionDrafts, sessionSetting } from '../../engine/sessions/session-drafts'
 import { endOfLine, type ProgramLine, readProgramLines } from '../../engine/tournaments/programme-lines'
-import { addProgramMinutes } from '../../times'
+import { computeDurationMinutes } from '../../times'
 import type { PdfContext } from '../pdf-context'
 
 /** A line of the programme; what it has not is empty. */
@@ -79,46 +79,50 @@ const buildGeneralEvents = ({ tournament, scheduler }: PdfContext, sections: rea
   )
 }
 
-const distanceEvent = (day: Day, order: number, stored: string, minutes: number, subtitle: string): ScheduleEvent[] => {
-  if (stored === ZERO_TIME || minutes <= 0) return []
-  const start = addProgramMinutes(stored, 0)
-  return [
-    {
-      day,
-      start,
-      order,
-      timeLabel: buildTimeLabel(start, minutes),
-      durationLabel: buildDurationLabel(minutes),
-      title: '',
-      subtitle,
-      text: '',
-    },
-  ]
+function timedEvent(day: Day, order: number, start: string, end: string, subtitle: string): ScheduleEvent {
+  const minutes = computeDurationMinutes(start, end)
+  return {
+    day,
+    start,
+    order,
+    timeLabel: buildTimeLabel(start, minutes),
+    durationLabel: buildDurationLabel(minutes),
+    title: '',
+    subtitle,
+    text: '',
+  }
 }
 
-/** The warm-up and the shooting of each distance, session by session and day by day. */
+/** The warm-up and the shooting of each distance, session by session and day by day, at the times of the calendar. */
 export function buildQualificationSections(context: PdfContext): QualificationSection[] {
   const { tournament, sessions, distanceInfo, labels } = context
-  const rows = distanceInfo.filter(({ DiType, DiSession }) => DiType.trim().toUpperCase() === 'Q' && DiSession)
-  return [...groupBy(rows, ({ DiSession }) => DiSession)].flatMap(([sessionNo, unordered]) => {
-    const distances = unordered.toSorted((one, other) => one.DiDistance - other.DiDistance)
+  if (!tournament) return []
+  return normalizeSessionDrafts(sessions, distanceInfo, sessionSetting(tournament)).flatMap((draft) => {
+    const sessionNo = draft.originalOrder ?? 1
     const session = sessions.find(({ SesOrder }) => SesOrder === sessionNo)
     const name = session?.SesName.trim() || `${labels.session} ${sessionNo}`
-    const place = joined([session?.SesLocation.trim(), tournament?.ToVenue.trim()], ' ')
+    const place = joined([session?.SesLocation.trim(), tournament.ToVenue.trim()], ' ')
     const at = place && ` (${place})`
+    const [main] = draft.distanceDetails
 
-    const events = distances.flatMap((row) => {
-      const day = dayOf(row.DiDay) ?? dayOf(distances[0]!.DiDay)
-      if (!day) return []
-      const number = row.DiDistance || 1
-      const distance = labels.distanceWithValue.replace('{distance}', String(number))
-      const warmup = number === 1 ? labels.warmup : `${distance} - ${labels.warmup}`
-      const shooting = row.DiOptions.trim() || (number === 1 ? name : distance) + at
-      return [
-        ...distanceEvent(day, 10 * number - 1, row.DiWarmStart, row.DiWarmDuration, warmup),
-        ...distanceEvent(day, 10 * number, row.DiStart, row.DiDuration, shooting),
-      ]
-    })
+    const events = draft.distanceDetails
+      // Whatever starts with the first one is shot along with it.
+      .filter((distance) => distance === main || distance.startTime !== main.startTime)
+      .flatMap((distance): ScheduleEvent[] => {
+        const { distanceNo, startTime, endTime, comments, warmupEnabled, warmupStartTime, warmupEndTime } = distance
+        const row = distanceInfo.find(
+          ({ DiSession, DiDistance }) => DiSession === sessionNo && DiDistance === distanceNo,
+        )
+        const day = dayOf(row?.DiDay ?? '') ?? draft.date
+        const label = labels.distanceWithValue.replace('{distance}', String(distanceNo))
+        const warmup = distance === main ? labels.warmup : `${label} - ${labels.warmup}`
+        const shooting = comments || (distance === main ? name : label) + at
+        return [
+          ...(warmupEnabled ? [timedEvent(day, 10 * distanceNo - 1, warmupStartTime, warmupEndTime, warmup)] : []),
+          timedEvent(day, 10 * distanceNo, startTime, endTime, shooting),
+        ]
+      })
+      .filter(({ day }) => day)
     return [...groupBy(events, ({ day }) => day)].map(([day, shot]) => ({
       day,
       sessionNo,

@@ -6,6 +6,7 @@ import {
   createSuggestedSession,
   normalizeSessionDrafts,
   type SessionDraft,
+  sessionSetting,
 } from '../../../core/engine/sessions/session-drafts'
 import type { ProgrammeLine } from '../../../core/engine/tournaments/programme.store'
 import { type ProgramLine, programLineChange, readProgramLines } from '../../../core/engine/tournaments/programme-lines'
@@ -48,16 +49,7 @@ export function createPlan(vm: TournamentViewModel) {
     return { from, to: dayOf(state.tournament.ToWhenTo) ?? from }
   }
 
-  const setting = () => {
-    const { ToWhere, ToNumDist, ToNumEnds, ToMaxDistScore } = state.tournament
-    return {
-      from: dates().from,
-      location: ToWhere.trim(),
-      distances: ToNumDist,
-      ends: ToNumEnds,
-      maxScore: ToMaxDistScore,
-    }
-  }
+  const setting = () => sessionSetting(state.tournament)
   const readSessions = () => normalizeSessionDrafts(state.sessions, state.distance_info, setting())
   const readLines = () => readProgramLines(state.scheduler, dates())
 

@@ -113,7 +113,10 @@ const classGroups: GroupsOf = ({ i18n, state }, isNew) => {
         textOf('ClDescription', { label: t('tournaments.cockpit.rules.field.className', 'Class name') }, 50),
         selectOf('ClSex', sexes, { label: t('tournaments.cockpit.rules.field.gender', 'Gender'), value: '-1' }),
         numberOf('ClAgeFrom', { label: t('tournaments.cockpit.rules.field.ageFrom', 'Minimum age') }),
-        numberOf('ClAgeTo', { label: t('tournaments.cockpit.rules.field.ageTo', 'Maximum age') }),
+        numberOf('ClAgeTo', {
+          label: t('tournaments.cockpit.rules.field.ageTo', 'Maximum age'),
+          hint: t('tournaments.cockpit.rules.help.ageTo', 'None means no limit.'),
+        }),
         selectOf('ClIsPara', yesOrNo(i18n), {
           label: t('tournaments.cockpit.rules.field.paraClass', 'Para class'),
           value: '0',
