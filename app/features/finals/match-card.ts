@@ -3,22 +3,12 @@ import enterIcon from 'lucide-static/icons/pencil.svg?raw'
 import { type FinalsState, type Match, type MatchRow, phaseOf, WON_SHOOT_OFF } from '../../core/engine/finals/bracket'
 import { matchStatus } from '../../core/engine/finals/bracket-rounds'
 import { displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
-import { roundName } from '../../core/engine/finals/round-names'
-import type { Translator } from '../../core/i18n/i18n'
+import { namedRound, prizeOf } from '../../core/engine/finals/round-names'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { scoreOf } from '../../core/ui/match/match-draft'
 import { irmName } from '../../core/ui/match/match-texts'
 import type { FinalsViewModel } from './finals.vm'
-
-/** What is won in one of the last two matches: a medal, or a place. */
-function prizeOf({ event }: FinalsState, [{ FinMatchNo }]: Match, { t }: Translator) {
-  const phase = phaseOf(FinMatchNo)
-  if (phase > 1) return undefined
-  const first = event.EvWinnerFinalRank || 1
-  if (first > 1) return { text: t('finals.round.placeMatch', { n: first + 2 * phase }, 'Match for place {n}') }
-  return { text: roundName(phase, t), medal: phase ? 'bronze' : 'gold' }
-}
 
 function scoreText(state: FinalsState, side: MatchRow): string {
   if (side.FinIrmType) return irmName(side.FinIrmType)
@@ -31,7 +21,7 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
   const { t } = i18n
   const status = matchStatus(match)
   const isScored = status === 'live' || status === 'done'
-  const prize = prizeOf(state, match, i18n)
+  const prize = prizeOf(namedRound(state.event, phaseOf(match[0].FinMatchNo)), t)
 
   function renderSide(side: MatchRow): Html {
     const entrant = vm.entrant(side.FinAthlete)

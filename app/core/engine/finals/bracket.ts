@@ -124,7 +124,7 @@ export const slotsOf = (phase: number) =>
 export const opposite = (matchNo: number) => matchNo + 1 - 2 * (matchNo % 2)
 
 /** The match that a slot belongs to. */
-export function matchAt({ finals }: FinalsState, matchNo: number): Match | undefined {
+export function matchAt({ finals }: Pick<FinalsState, 'finals'>, matchNo: number): Match | undefined {
   const first = finals.get(matchNo - (matchNo % 2))
   const second = first && finals.get(first.FinMatchNo + 1)
   return second && [first, second]

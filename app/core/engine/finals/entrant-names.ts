@@ -1,3 +1,4 @@
+import { archerName, listedName } from '../names'
 import type { BracketEntrant } from './entrants'
 
 type Named = Partial<
@@ -27,3 +28,17 @@ export const membersLine = ({ members = [] }: Pick<Named, 'members'> = {}) => me
 /** What stands below a name: an archer's club, or who shoots for the team. */
 export const originOf = (entrant: Named = {}) =>
   entrant.members ? membersLine(entrant) : entrant.club || entrant.clubCode || ''
+
+/** As lists give it: "MARTIN Anne", or a team's club with its number there. */
+export function entrantName(entrant?: Named & { id: number }): string {
+  if (!entrant) return ''
+  const { id, familyName = '', givenName = '', code = '', members } = entrant
+  if (members) return teamName(entrant) || `#${id}`
+  return archerName({ EnFirstName: familyName, EnName: givenName, EnCode: code, EnId: id })
+}
+
+/** The club of an archer in a list; of a team, who shoots for it. */
+export const entrantClub = (entrant: Named = {}) =>
+  entrant.members
+    ? entrant.members.map(({ familyName, givenName }) => listedName(familyName, givenName)).join(', ')
+    : entrant.club || entrant.clubCode || ''

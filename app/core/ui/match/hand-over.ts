@@ -1,8 +1,7 @@
 import { phaseOf } from '../../engine/finals/bracket'
 import { displayName } from '../../engine/finals/entrant-names'
 import type { MatchEntry } from '../../engine/finals/match-entry'
-import { namePhase } from '../../engine/finals/phases'
-import { roundName } from '../../engine/finals/round-names'
+import { namedRound, phaseName } from '../../engine/finals/round-names'
 import { type HandedOver, handedOver } from '../../engine/finals/shown-brackets'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { MatchScreen } from './match-dialog'
@@ -10,7 +9,7 @@ import type { MatchScreen } from './match-dialog'
 type Brackets = Pick<MatchScreen, 'i18n' | 'brackets' | 'entrant'>
 
 export const roundOf = ({ brackets, i18n }: Brackets, code: string, matchNo: number) =>
-  roundName(namePhase(brackets().get(code)!.event.EvFinalFirstPhase, phaseOf(matchNo)), i18n.t)
+  phaseName(namedRound(brackets().get(code)!.event, phaseOf(matchNo)), i18n.t)
 
 /** Says whose arrows others would take over if this were entered, and asks whether that is meant. */
 export async function mayHandOver(

@@ -1,0 +1,157 @@
+import { groupBy } from '../../collections'
+import { dayOf } from '../../days'
+import { folded } from '../../db/folded'
+import type { FinScheduleRow } from '../../db/schema'
+import { hasBye, type Match, type MatchFormatColumns, type MatchRow, matchAt, phaseOf, wonBy } from '../finals/bracket'
+import type { EventBracket } from '../finals/bracket-detail'
+import type { BracketStatus } from '../finals/bracket-list'
+import { type MatchStatus, matchStatus } from '../finals/bracket-rounds'
+import { entrantClub, entrantName } from '../finals/entrant-names'
+import type { BracketEntrant } from '../finals/entrants'
+import { arrowsParams } from '../finals/match'
+import { type NamedRound, namedRound } from '../finals/round-names'
+
+/** An event with its bracket, as documents, the announcer and the hall read it. */
+export interface BracketEvent {
+  code: string
+  name: string
+  team: boolean
+  /** The event above a classification event, else empty. */
+  parent: string
+  status: BracketStatus
+  /** How many ties keep the bracket from being drawn. */
+  pendingTies: number
+  numQualified: number
+  detail: EventBracket
+}
+
+export interface MatchSide {
+  /** The archer's entry or the team's key; 0 while nobody stands there. */
+  id: number
+  name: string
+  /** The club; of a team, who shoots for it. */
+  club: string
+  clubCode: string
+  /** The rank in the qualification. */
+  seed: number
+  /** Set points, or the total where it decides. */
+  score: number
+  total: number
+  /** Those of each end: "2|0|1". */
+  setPoints: string
+  arrows: string
+  tiebreak: string
+  /** Whether the last arrow of the shoot-off was the closest to the centre. */
+  closest: boolean
+  /** Ianseo's code of an invalid result, for `irmMark`; 0 for a valid one. */
+  irm: number
+  /** Whether there is nobody to shoot against; a walkover is none. */
+  bye: boolean
+  win: boolean
+}
+
+/** `phaseName` tells what it is called. */
+export interface BracketMatch extends NamedRound {
+  /** That of the first side. */
+  matchNo: number
+  a: MatchSide
+  b: MatchSide
+  status: MatchStatus
+  /** How it was won. */
+  won: ReturnType<typeof wonBy>
+  /** When it was stored last; empty before. */
+  stored: string
+  /** Those of both sides: "12 / 13". */
+  target: string
+  /** Empty where it has none. */
+  date: string
+  time: string
+  /** How many minutes it lasts; 0 where nobody said. */
+  len: number
+}
+
+export type ScheduleRow = Pick<
+  FinScheduleRow,
+  'FSEvent' | 'FSTeamEvent' | 'FSMatchNo' | 'FSTarget' | 'FSScheduledDate' | 'FSScheduledTime' | 'FSScheduledLen'
+>
+
+/** How a round is shot, as cards print it: where the event does not say, in five ends of three arrows. */
+export function matchFormat(event: MatchFormatColumns, phase: number) {
+  const { ends, arrows, so } = arrowsParams(event, phase)
+  return { ends: ends || 5, arrows: arrows || 3, so: so || 1, setMode: event.EvMatchMode !== 0 }
+}
+
+function sideOf(row: MatchRow, match: Match, entrant: BracketEntrant | undefined, setMode: boolean): MatchSide {
+  return {
+    id: row.FinAthlete,
+    name: entrantName(entrant),
+    club: entrantClub(entrant),
+    clubCode: entrant?.clubCode ?? '',
+    seed: entrant?.rank ?? 0,
+    score: setMode ? row.FinSetScore : row.FinScore,
+    total: row.FinScore,
+    setPoints: row.FinSetPointsByEnd,
+    arrows: row.FinArrowstring.trimEnd(),
+    tiebreak: row.FinTiebreak.trimEnd(),
+    closest: row.FinTbClosest === 1,
+    irm: row.FinIrmType,
+    bye: hasBye(match),
+    win: row.FinWinLose === 1,
+  }
+}
+
+/** Ianseo keeps numbers with zeros before them. */
+const targetIn = ({ FSTarget }: ScheduleRow) => FSTarget.trim().replace(/^0+(?=\d+$)/, '')
+
+function plannedFor(rows: readonly ScheduleRow[]) {
+  const first = (read: (row: ScheduleRow) => string | undefined) => rows.map(read).find(Boolean) ?? ''
+  return {
+    target: rows.map(targetIn).filter(Boolean).join(' / '),
+    date: first(({ FSScheduledDate }) => dayOf(FSScheduledDate)),
+    time: first(({ FSScheduledTime }) => FSScheduledTime?.slice(0, 5)),
+    len: Math.max(0, ...rows.map(({ FSScheduledLen }) => FSScheduledLen)),
+  }
+}
+
+/** The matches of an event from its first round on, with when and where they are shot. */
+export function bracketMatches(
+  { event, team, finals, entrants }: EventBracket,
+  schedule: readonly ScheduleRow[] = [],
+): BracketMatch[] {
+  const slots = new Map(finals.map((row) => [row.FinMatchNo, row]))
+  const people = new Map(entrants.map((entrant) => [entrant.id, entrant]))
+  const planned = new Map(
+    schedule
+      .filter((row) => row.FSTeamEvent === Number(team) && folded(row.FSEvent) === folded(event.EvCode))
+      .map((row) => [row.FSMatchNo, row]),
+  )
+  return finals
+    .flatMap(({ FinMatchNo: matchNo }): BracketMatch[] => {
+      const match = matchNo % 2 ? undefined : matchAt({ finals: slots }, matchNo)
+      if (!match) return []
+      const [a, b] = match.map((row) => sideOf(row, match, people.get(row.FinAthlete), event.EvMatchMode !== 0))
+      return [
+        {
+          ...namedRound(event, phaseOf(matchNo)),
+          ...{ matchNo, a: a!, b: b! },
+          status: matchStatus(match),
+          won: wonBy(match),
+          stored: match.map(({ FinDateTime }) => FinDateTime ?? '').sort()[1]!,
+          ...plannedFor([matchNo, matchNo + 1].flatMap((slot) => planned.get(slot) ?? [])),
+        },
+      ]
+    })
+    .sort((a, b) => b.phase - a.phase || a.matchNo - b.matchNo)
+}
+
+/** The rounds as they follow each other; the last two matches are one, the better places first. */
+export function bracketRounds(matches: readonly BracketMatch[]) {
+  const rounds = groupBy(matches, ({ phase }) => (phase > 1 ? phase : 0))
+  return [...rounds]
+    .sort(([a], [b]) => b - a)
+    .map(([phase, matches]) => ({
+      ...{ phase, named: matches[0]!.named, place: matches[0]!.place },
+      medals: !phase,
+      matches: matches.toSorted((a, b) => a.matchNo - b.matchNo),
+    }))
+}

@@ -1,0 +1,122 @@
+import { folded } from '../../db/folded'
+import type {
+  ClassesRow,
+  CountriesRow,
+  DivisionsRow,
+  EntriesRow,
+  QualificationsRow,
+  SessionRow,
+  TargetFacesRow,
+} from '../../db/schema'
+import { archerName, targetLabel } from '../names'
+
+/** The rows that archers are made of, as the bundle has them. */
+export interface ParticipantTables {
+  entries: readonly (Pick<
+    EntriesRow,
+    | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnCountry' | 'EnDivision' | 'EnClass' | 'EnSubClass')
+    | ('EnTargetFace' | 'EnAthlete' | 'EnStatus' | 'EnWChair' | 'EnIndClEvent' | 'EnIndFEvent' | 'EnTeamClEvent')
+    | ('EnTeamFEvent' | 'EnTeamMixEvent')
+  > &
+    Partial<Pick<EntriesRow, 'EnDob'>>)[]
+  qualifications: readonly Pick<
+    QualificationsRow,
+    | ('QuId' | 'QuSession' | 'QuTarget' | 'QuLetter' | 'QuTargetNo' | 'QuScore' | 'QuGold' | 'QuXnine' | 'QuClRank')
+    | ('QuArrow' | 'QuD1Hits' | 'QuD1Score' | 'QuD1Gold' | 'QuD1Xnine')
+  >[]
+  countries: readonly Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>[]
+  target_faces: readonly Pick<TargetFacesRow, 'TfId' | 'TfName'>[]
+  divisions: readonly Pick<DivisionsRow, 'DivId' | 'DivDescription'>[]
+  classes: readonly Pick<ClassesRow, 'ClId' | 'ClDescription'>[]
+}
+
+/** Places sort by number and letter, those who have none behind them. */
+const UNPLACED = 1_000_000_000
+
+export function targetSortKey(target: string): number {
+  const [, number, letter] = /^(\d+)([A-Z]?)$/.exec(target) ?? []
+  if (number === undefined) return UNPLACED
+  return 100 * Number(number) + (letter ? letter.charCodeAt(0) - 64 : 0)
+}
+
+/** Who or what something belongs to, by its id or code. */
+const byCode = <Row>(rows: readonly Row[], codeOf: (row: Row) => string) =>
+  new Map(rows.map((row) => [folded(codeOf(row)), row]))
+
+/** The archers of a competition, one row for each entry, as lists, the announcer and the hall show them. */
+export function participantRows(tables: ParticipantTables) {
+  const qualifications = new Map(tables.qualifications.map((row) => [row.QuId, row]))
+  const clubs = new Map(tables.countries.map((row) => [row.CoId, row]))
+  const faces = new Map(tables.target_faces.map((row) => [row.TfId, row]))
+  const divisions = byCode(tables.divisions, ({ DivId }) => DivId)
+  const classes = byCode(tables.classes, ({ ClId }) => ClId)
+
+  return tables.entries
+    .filter(({ EnAthlete }) => EnAthlete !== 0)
+    .map((entry) => {
+      const { EnDivision: division, EnClass: klass } = entry
+      const shot = qualifications.get(entry.EnId)
+      const club = clubs.get(entry.EnCountry)
+      const target = shot ? targetLabel(shot) : ''
+      return {
+        id: entry.EnId,
+        /** The licence. */
+        code: entry.EnCode.trim(),
+        name: archerName(entry),
+        familyName: entry.EnFirstName.trim(),
+        givenName: entry.EnName.trim(),
+        clubCode: club?.CoCode ?? '',
+        club: club ? club.CoNameComplete || club.CoName || club.CoCode : '',
+        division,
+        divisionLabel: divisions.get(folded(division))?.DivDescription || division,
+        klass,
+        classLabel: classes.get(folded(klass))?.ClDescription || klass,
+        category: division + klass,
+        subClass: entry.EnSubClass,
+        /** 0 for whoever is in none. */
+        session: shot?.QuSession ?? 0,
+        /** Such as 12A; empty for whoever has no place. */
+        target,
+        targetSort: targetSortKey(target),
+        faceId: entry.EnTargetFace,
+        face: faces.get(entry.EnTargetFace)?.TfName.trim() ?? '',
+        /** Absent where nobody may see it. */
+        birthDate: entry.EnDob,
+        status: entry.EnStatus,
+        wheelchair: entry.EnWChair === 1,
+        score: shot?.QuScore ?? 0,
+        /** The arrows in the scoring zones of a Beursault. */
+        honours: shot?.QuD1Hits || shot?.QuArrow || 0,
+        classRank: shot?.QuClRank ?? 0,
+        points1: shot?.QuD1Score ?? 0,
+        gold1: shot?.QuD1Gold ?? 0,
+        xnine1: shot?.QuD1Xnine ?? 0,
+        gold: shot?.QuGold ?? 0,
+        xnine: shot?.QuXnine ?? 0,
+        flags: {
+          indQual: entry.EnIndClEvent === 1,
+          indFinal: entry.EnIndFEvent === 1,
+          teamQual: entry.EnTeamClEvent === 1,
+          teamFinal: entry.EnTeamFEvent === 1,
+          mixed: entry.EnTeamMixEvent === 1,
+        },
+      }
+    })
+}
+export type ParticipantRow = ReturnType<typeof participantRows>[number]
+
+type SessionTable = Pick<SessionRow, 'SesOrder' | 'SesName' | 'SesType' | 'SesFirstTarget'>
+
+/** Sessions of finals have numbers of their own, which are those of the qualification, too. */
+export const isQualification = ({ SesType }: Pick<SessionRow, 'SesType'>) => SesType === 'Q' || !SesType.trim()
+
+export const sessionList = ({ sessions }: { sessions: readonly SessionTable[] }) =>
+  sessions
+    .filter(isQualification)
+    .toSorted((a, b) => a.SesOrder - b.SesOrder)
+    .map(({ SesOrder, SesName, SesFirstTarget }) => ({
+      order: SesOrder,
+      name: SesName.trim(),
+      firstTarget: SesFirstTarget || 1,
+    }))
+export type QualificationSession = ReturnType<typeof sessionList>[number]

@@ -1,0 +1,79 @@
+import type { EventBracket } from '../finals/bracket-detail'
+import { finalRanking } from '../finals/bracket-rounds'
+import { entrantClub, entrantName } from '../finals/entrant-names'
+import type { BracketEntrant } from '../finals/entrants'
+import { compareText } from '../names'
+import { losesRank } from '../ranking/irm'
+
+type Entrants = Pick<EventBracket, 'entrants'>
+
+const standingOf = (entrant: BracketEntrant, rank: number) => ({
+  rank,
+  name: entrantName(entrant),
+  /** The club; of a team, who shoots for it. */
+  club: entrantClub(entrant),
+  clubCode: entrant.clubCode,
+  clubName: entrant.club,
+  /** The rank in the qualification. */
+  seed: entrant.rank,
+  /** Ianseo's code of an invalid result, 0 for a valid one. */
+  irm: entrant.irmFinal || entrant.irm,
+})
+export type Standing = ReturnType<typeof standingOf>
+
+/** Whoever has a final rank, the winner first. */
+export const finalStandings = ({ entrants }: Entrants): Standing[] =>
+  finalRanking(entrants).map((entrant) => standingOf(entrant, entrant.finalRank))
+
+const keepsRank = ({ irm }: Standing) => !losesRank(irm)
+
+/** The final ranks 1 to 3 that bring a medal. */
+export const medallistsOf = (detail: Entrants) =>
+  finalStandings(detail).filter((standing) => standing.rank <= 3 && keepsRank(standing))
+
+/**
+ * The order in which a ceremony names the archers or teams of an event. Once the bracket is drawn, final ranks alone
+ * count, and a place that is still open has no name; before, those of the qualification stand.
+ */
+export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): Standing[] {
+  const isOpen = event.EvFinalFirstPhase !== 0 && event.EvShootOff !== 1
+  if (!isOpen) return finalStandings({ entrants }).filter(keepsRank)
+  return entrants
+    .filter(({ rank }) => rank)
+    .map((entrant) => standingOf(entrant, entrant.rank))
+    .filter(keepsRank)
+    .sort((a, b) => a.rank - b.rank)
+}
+
+/** The archers of a team, those who count in its result first; none of an archer. */
+export const teamArcherRows = ({ archers = [] }: Pick<BracketEntrant, 'archers'>) =>
+  archers.map((archer) => ({
+    name: entrantName(archer),
+    score: archer.score,
+    gold: archer.gold,
+    xnine: archer.xnine,
+    counted: archer.counted,
+  }))
+
+/** Everybody of an event by the qualification, best first; behind them who has no rank. */
+export const eventRanking = ({ entrants }: Entrants) =>
+  entrants
+    .map((entrant) => ({
+      rank: entrant.rank,
+      name: entrantName(entrant),
+      club: entrantClub(entrant),
+      clubCode: entrant.clubCode,
+      score: entrant.score,
+      gold: entrant.gold,
+      xnine: entrant.xnine,
+      so: entrant.so,
+      irm: entrant.irm,
+      tiebreak: entrant.tiebreak,
+      archers: teamArcherRows(entrant),
+    }))
+    .sort(
+      (a, b) =>
+        (a.rank || Number.POSITIVE_INFINITY) - (b.rank || Number.POSITIVE_INFINITY) ||
+        b.score - a.score ||
+        compareText(a.name, b.name),
+    )
