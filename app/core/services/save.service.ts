@@ -30,7 +30,8 @@ export interface Save<Given extends Args = Args> {
   label: string
   /** The login of who made the change: nobody else sends it. */
   user: string
-  state: 'waiting' | 'sending' | 'refused'
+  /** One that is stored is no longer in the list: whoever has drawn it knows by this what became of it. */
+  state: 'waiting' | 'sending' | 'refused' | 'stored'
   /** Why it did not get through when it was last sent. */
   error?: unknown
   /** The store may hold it already. */
@@ -127,6 +128,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
   }
 
   function confirm(save: Pending, answer: unknown) {
+    save.state = 'stored'
     remove(save)
     for (const { resolve, tell } of save.outcomes) {
       resolve(answer)

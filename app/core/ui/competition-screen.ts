@@ -1,7 +1,10 @@
 import type { Operation } from '../engine/operations/declare'
+import type { Api } from '../engine/operations/domains'
 import type { TournamentDetails } from '../engine/tournaments/tournament-details'
 import { createListeners } from '../listeners'
 import { sendPageEvent } from '../page-events'
+import { recordOf } from '../records'
+import type { Save } from '../services/save.service'
 import { selectedTournamentOf } from '../services/session.service'
 import { keepCurrent } from './keep-current'
 import { loadLocks } from './lock/lock-state'
@@ -12,17 +15,38 @@ interface Read {
   tournament?: Pick<TournamentDetails, 'ToCode'> | null
 }
 
+type Found<Stored extends Read> = Stored & { tournament: NonNullable<Stored['tournament']> }
+
+/** What a save changes of what is shown; it gets what the save was called with. */
+type Change<Data, Args extends readonly unknown[] = readonly unknown[]> = (shown: Data, ...args: Args) => Partial<Data>
+type ChangeBy<Called, Data> = Called extends (...args: infer Args) => unknown ? Change<Data, Args> : never
+type Unsaved<Data> = { [Domain in keyof Api]?: { [Name in keyof Api[Domain]]?: ChangeBy<Api[Domain][Name], Data> } }
+
+interface Options<Stored extends Read> {
+  /** Saves that show before they are stored, such as `{ teams: { setMode: (shown, _id, change) => ({ … }) } }`. */
+  unsaved?: Unsaved<Found<NoInfer<Stored>>>
+  /** Another competition than the one that is selected here. */
+  tournamentId?: number
+  /** How long the screen stays as it is before all is read again. */
+  pauseMilliseconds?: number
+}
+
+const isAbout = ({ args: [first] }: Save, tournamentId: number) =>
+  (recordOf(first).tournamentId ?? first) === tournamentId
+
 /**
- * What the view model of a screen about the selected competition begins with: all that `read` answers, in `state`, kept
- * current while the screen is visible. Answers nothing while no competition is selected.
+ * What the view model of a screen about a competition begins with: all that `read` answers, in `state`, with what is not
+ * stored yet laid over it, and kept current while the screen is visible. Answers nothing where there is no competition,
+ * and the router says so.
  */
 export async function followCompetition<Stored extends Read>(
   locator: ServiceLocator,
   read: (tournamentId: number) => Promise<Stored>,
+  { unsaved, pauseMilliseconds, ...options }: Options<Stored> = {},
 ) {
   const saveService = locator.get('saveService')
   const featureAccessService = locator.get('featureAccessService')
-  const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
+  const tournamentId = options.tournamentId ?? selectedTournamentOf(await locator.get('sessionService').load())
 
   async function readStored() {
     // The first drawing already shows what is locked.
@@ -32,18 +56,36 @@ export async function followCompetition<Stored extends Read>(
   const first = tournamentId ? ((await saveService.latest(readStored)) ?? (await readStored())) : null
   if (!first?.tournament) return null
 
-  type Found = Stored & { tournament: NonNullable<Stored['tournament']> }
-  const state = first as Found
+  /** What was read, with what this page has stored since. */
+  let stored = first as Found<Stored>
+  /** The saves that show, of which this screen does not know yet that they are stored. */
+  let waiting: readonly Save[] = []
   const listeners = createListeners()
 
+  const changeOf = ({ domain, name }: Save) => unsaved?.[domain]?.[name as never] as Change<Found<Stored>> | undefined
+  const withSave = (shown: Found<Stored>, save: Save) => ({ ...shown, ...changeOf(save)!(shown, ...save.args) })
+
+  /** Keeps what has been stored until it is read again: else the value before it would return for a while. */
+  function keepStored() {
+    stored = waiting.filter(({ state }) => state === 'stored').reduce(withSave, stored)
+    const isShown = (save: Save) => save.state !== 'refused' && changeOf(save) && isAbout(save, tournamentId)
+    waiting = saveService.list().filter(isShown)
+  }
+  keepStored()
+  /** The same object for good, since view models hold on to it. */
+  const state: Readonly<Found<Stored>> = { ...waiting.reduce(withSave, stored) }
+
   function draw() {
+    keepStored()
+    Object.assign(state, waiting.reduce(withSave, stored))
     listeners.tell()
   }
 
   /** Takes over what has been read, or what a write has answered. */
-  function show(stored: Partial<Stored>) {
-    if ('tournament' in stored && !stored.tournament) return sendPageEvent('marwen:route-retry')
-    Object.assign(state, stored)
+  function show(part: Partial<Stored>) {
+    if ('tournament' in part && !part.tournament) return sendPageEvent('marwen:route-retry')
+    keepStored()
+    stored = { ...stored, ...part }
     draw()
   }
 
@@ -73,7 +115,8 @@ export async function followCompetition<Stored extends Read>(
 
     /** Shows what others change, until the screen has left the page. */
     follow(screen: Element) {
-      keepCurrent(screen, { saveService, read: readStored, show })
+      if (unsaved) saveService.onChange(screen, draw)
+      keepCurrent(screen, { saveService, read: readStored, show, pauseMilliseconds })
     },
   }
 }

@@ -59,7 +59,8 @@ export interface ScreenContext {
  * screen releases its own timers.
  */
 export interface FeatureModule<ViewModel = unknown> {
-  createViewModel(locator: ServiceLocator): ViewModel | Promise<ViewModel>
+  /** Answers nothing where there is no competition to show; the router says so in the screen's place. */
+  createViewModel(locator: ServiceLocator): ViewModel | null | Promise<ViewModel | null>
   render(vm: ViewModel, context: ScreenContext): Html
   bind?(container: HTMLElement, vm: ViewModel): void
 }

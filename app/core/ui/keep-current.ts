@@ -8,13 +8,17 @@ interface Reading<Data> {
   /** Only what others may have changed. */
   read: () => Promise<Data>
   show: (data: Data) => void
+  pauseMilliseconds?: number
 }
 
 /**
  * Reads again what others enter: every ten seconds while the page is visible, and when its window comes back. So it does
  * once something is stored that an earlier screen has left waiting. Ends by itself once the element has left the page.
  */
-export function keepCurrent<Data>(element: Element, { saveService, read, show }: Reading<Data>) {
+export function keepCurrent<Data>(
+  element: Element,
+  { saveService, read, show, pauseMilliseconds = PAUSE_MILLISECONDS }: Reading<Data>,
+) {
   const listening = new AbortController()
   let pause: ReturnType<typeof setTimeout> | undefined
   let isReading = false
@@ -34,7 +38,7 @@ export function keepCurrent<Data>(element: Element, { saveService, read, show }:
     const data = await saveService.latest(read).catch(unlessPassing)
     isReading = false
     if (data !== undefined && element.isConnected) show(data)
-    pause = setTimeout(refresh, PAUSE_MILLISECONDS)
+    pause = setTimeout(refresh, pauseMilliseconds)
   }
 
   /** Their answers go to a screen that is gone. */
@@ -47,7 +51,7 @@ export function keepCurrent<Data>(element: Element, { saveService, read, show }:
   }
   if (left.length) saveService.onChange(element, readOnceStored)
 
-  pause = setTimeout(refresh, PAUSE_MILLISECONDS)
+  pause = setTimeout(refresh, pauseMilliseconds)
   window.addEventListener('focus', refresh, listening)
   window.addEventListener('visibilitychange', refresh, listening)
   window.addEventListener('online', refresh, listening)

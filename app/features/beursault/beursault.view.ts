@@ -1,18 +1,14 @@
 import './beursault.css'
 import type { BeursaultArcher } from '../../core/engine/beursault/beursault.store'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
-import { renderRouteState } from '../../core/ui/layout/route-state'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { type ScoreCell, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
-import { type BeursaultViewModel, createBeursaultViewModel, PHASE } from './beursault.vm'
+import { type BeursaultViewModel, createBeursaultViewModel } from './beursault.vm'
 
 export const createViewModel = createBeursaultViewModel
 
@@ -46,23 +42,24 @@ function renderFilter({ i18n: { t }, state, kept }: BeursaultViewModel): Html {
     </div>`
 }
 
-export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+export function render(vm: BeursaultViewModel): Html {
+  const { i18n, state } = vm
   const { t } = i18n
-  const { state } = vm
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed: !vm.may(tournamentOperations.setLock) }
-  const title = html`
-    <div>
-      <p class="mw-eyebrow"><a href="#/results">${t('beursault.eyebrow', 'Scores')}</a></p>
-      <h1 class="mw-page__title">${t('beursault.title', 'Beursault entry')}</h1>
-      <p class="mw-page__subtitle">${t('beursault.lead', { max: state.maxArrows }, 'For each archer, the number of arrows in each zone. Honours (arrows in the scoring zones, at most {max}), chapelets (arrows in the two upper zones) and points follow; each line is saved when you leave it.')}</p>
-    </div>`
+  const page = {
+    title: t('beursault.title', 'Beursault entry'),
+    lead: t(
+      'beursault.lead',
+      { max: state.maxArrows },
+      'For each archer, the number of arrows in each zone. Honours (arrows in the scoring zones, at most {max}), chapelets (arrows in the two upper zones) and points follow; each line is saved when you leave it.',
+    ),
+    actions: html`<a class="mw-btn mw-btn--secondary" href="#/results">${t('beursault.back', 'Back to the results')}</a>`,
+  }
   if (!state.isBeursault) {
-    return html`
-      <div class="mw-page">
-        <header class="mw-page__header">${title}</header>
-        <section class="mw-card mw-empty"><p>${t('beursault.notBeursault', 'This screen is for Beursault and Bouquet tournaments.')}</p></section>
-      </div>`
+    return competitionPage(
+      vm,
+      page,
+      html`<section class="mw-card mw-empty"><p>${t('beursault.notBeursault', 'This screen is for Beursault and Bouquet tournaments.')}</p></section>`,
+    )
   }
   const zones = zonesOf(vm)
   const heads = [
@@ -71,10 +68,10 @@ export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenConte
     t('beursault.chapelets', 'Chapelets'),
     t('beursault.points', 'Points'),
   ]
-  return html`
-    <div class="mw-page mw-page--full beursault" ${lockScope(vm.tournamentId, PHASE)}>
-      <header class="mw-page__header">${title}${lockToggleMarkup(lock)}</header>
-      ${lockNotice(lock)}
+  return competitionPage(
+    vm,
+    { ...page, phase: 'qualification', look: 'mw-page--full beursault' },
+    html`
       ${renderFilter(vm)}
       <div class="beursault-unsaved" data-role="unsaved"></div>
       <div class="mw-entry mw-fill">
@@ -94,12 +91,12 @@ export function render(vm: BeursaultViewModel | null, { i18n }: Pick<ScreenConte
         </div>
       </section>
       ${renderKeypad(i18n, DIGITS)}
-      </div>
-    </div>`
+      </div>`,
+  )
 }
 
-export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
-  if (!vm?.state.isBeursault) return
+export function bind(container: HTMLElement, vm: BeursaultViewModel) {
+  if (!vm.state.isBeursault) return
   const { i18n, entry, kept } = vm
   const { t } = i18n
   const zones = zonesOf(vm)
@@ -108,19 +105,19 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
   let shown = vm.archers()
 
   function cellsOf(archer: BeursaultArcher, row: number): ScoreCell[] {
-    const counts = vm!.zonesOf(archer)
+    const counts = vm.zonesOf(archer)
     return zones.map((zone, column) => ({
       row,
       column,
       value: String(counts[zone] ?? ''),
       label: t('beursault.zoneAria', { n: zone, name: archer.name }, '{n}-point arrows of {name}'),
-      disabled: vm!.isReadOnly(),
+      disabled: vm.isReadOnly(),
     }))
   }
   const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf) })
 
   function renderState({ id, consistent }: BeursaultArcher, isValid: boolean): Html {
-    if (vm!.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
+    if (vm.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
     if (!kept.drafts.has(id)) {
       return html`${!consistent && html`<span class="beursault-wrong">${t('beursault.inconsistent', 'Totals do not add up: enter the counts again')}</span>`}`
     }
@@ -132,10 +129,10 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
   }
 
   function renderLine(archer: BeursaultArcher, row: number): Html {
-    const { honours, points, gold, xnine, valid } = vm!.scoreOf(archer)
+    const { honours, points, gold, xnine, valid } = vm.scoreOf(archer)
     const notes = [archer.licence, archer.club, archer.category].filter(Boolean).join(' · ')
     const drawn = { i18n, entry, keys: DIGITS }
-    const isShot = Object.keys(vm!.zonesOf(archer)).length > 0
+    const isShot = Object.keys(vm.zonesOf(archer)).length > 0
     const sum = (label: string, value: number, isWrong = false) => html`
       <td class="beursault-sum ${isWrong && 'beursault-wrong'}" role="gridcell" data-label="${label}">${isShot ? value : '—'}</td>`
     return html`
@@ -155,7 +152,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
   function draw() {
     // Others come and go above the line that is being typed.
     const current = entry.at && shown[entry.at.row]?.id
-    shown = vm!.archers()
+    shown = vm.archers()
     if (entry.at) {
       const row = shown.findIndex(({ id }) => id === current)
       entry.at = row < 0 ? null : { ...entry.at, row }
@@ -165,14 +162,14 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel | null) {
       find(container, 'nobody'),
       html`${!shown.length && html`<p class="mw-empty">${t('beursault.empty', 'No archer on these targets.')}</p>`}`,
     )
-    const held = heldUp(vm!.saves())
+    const held = heldUp(vm.saves())
     redraw(find(container, 'unsaved'), html`${held.length > 0 && renderUnsaved(held, i18n)}`)
   }
 
   /** The line in which somebody types: it is saved once he is elsewhere. */
   let line: BeursaultArcher | undefined
   function leaveLine(next?: BeursaultArcher) {
-    if (line && line.id !== next?.id) vm!.save(line)
+    if (line && line.id !== next?.id) vm.save(line)
     line = next
   }
 

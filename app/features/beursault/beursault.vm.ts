@@ -15,7 +15,7 @@ import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import type { ServiceLocator } from '../../core/ui/services'
 
-export const PHASE = phaseNamed('qualification')
+const PHASE = phaseNamed('qualification')
 
 type Zones = Readonly<Record<number, number>>
 type ZoneSave = Save<[tournamentId: number, archer: number, change: { zones: Zones }]>
@@ -37,7 +37,6 @@ function unlessOther(error: unknown) {
   throw error
 }
 
-/** Answers nothing while no competition is selected. */
 export async function createBeursaultViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('beursault')
@@ -50,7 +49,7 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   })
   if (!competition) return null
 
-  const { i18n, saveService, tournamentId, state, may, draw, refresh } = competition
+  const { i18n, saveService, tournamentId, state, may, draw, show, refresh } = competition
   const mayWrite = may(beursaultOperations.save)
   /** Whose line was stored since the screen was opened. */
   const stored = new Set<number>()
@@ -105,8 +104,8 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
         .save('beursault', 'save', [tournamentId, archer.id, { zones, force, was: { zones: draft.was } }], {
           label,
           onStored(row) {
-            state.rows = state.rows.map((other) => (other.id === row.id ? row : other))
             stored.add(row.id)
+            show({ rows: state.rows.map((other) => (other.id === row.id ? row : other)) })
           },
         })
         .catch(refresh)

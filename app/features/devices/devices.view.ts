@@ -2,11 +2,10 @@ import './devices.css'
 import { deviceOperations } from '../../core/engine/devices/devices.operations'
 import { failureText } from '../../core/i18n/failures'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { competitionPage } from '../../core/ui/competition-page'
 import { copyText } from '../../core/ui/copy-text'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { searchField } from '../../core/ui/search-field'
 import { openDevice, openEmptyTarget } from './device-drawer'
 import { needsSomebody, STATUSES, type TargetCard, type WatchedDevice } from './device-states'
@@ -207,32 +206,31 @@ function renderWaiting({ i18n: { t }, state: { waiting } }: DevicesViewModel) {
 
 const renderContent = (vm: DevicesViewModel) => html`${renderWaiting(vm)}${renderControls(vm)}${renderDevices(vm)}`
 
-export function render(vm: DevicesViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
+export function render(vm: DevicesViewModel): Html {
+  const { t } = vm.i18n
   const panels: [string, string, boolean][] = [
     ['provisioning', t('devices.actions.openProvisioning', 'Provisioning…'), vm.may(deviceOperations.saveProvisioning)],
     ['groups', t('devices.actions.openGroups', 'Groups & sequences…'), vm.may(deviceOperations.setGroupSequence)],
     ['locks', t('devices.actions.openLocks', 'Session locks…'), vm.may(deviceOperations.toggleLock)],
     ['import', t('devices.actions.openImport', 'Import & ranking…'), vm.may(deviceOperations.importNow)],
   ]
-  return html`
-    <div class="mw-page mw-page--wide devices">
-      <header class="mw-page__header">
-        <div>
-          <h1 class="mw-page__title">${t('devices.title', 'Scoring devices')}</h1>
-          <p class="mw-page__subtitle">${t('devices.table.lead', 'A compact view of target activity, scoring progress, and synchronization warnings.')}</p>
-        </div>
-        <div class="mw-row">
-          ${panels.filter(([, , isOffered]) => isOffered).map(([role, label]) => html`<button class="mw-btn mw-btn--secondary" type="button" data-role="${role}">${label}</button>`)}
-        </div>
-      </header>
-      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
-    </div>`
+  const offered = panels.filter(([, , isOffered]) => isOffered)
+  return competitionPage(
+    vm,
+    {
+      title: t('devices.title', 'Scoring devices'),
+      lead: t(
+        'devices.table.lead',
+        'A compact view of target activity, scoring progress, and synchronization warnings.',
+      ),
+      actions: html`${offered.map(([role, label]) => html`<button class="mw-btn mw-btn--secondary" type="button" data-role="${role}">${label}</button>`)}`,
+      look: 'mw-page--wide devices',
+    },
+    html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
+  )
 }
 
-export function bind(container: HTMLElement, vm: DevicesViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: DevicesViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
   const content = find(container, 'content')

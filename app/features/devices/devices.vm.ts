@@ -15,7 +15,6 @@ const NO_FILTERS: Filters = { session: 0, status: '', search: '', warningsOnly: 
 /** What the screen shows stays so when somebody comes back to it. */
 const kept = { filters: { ...NO_FILTERS }, view: 'grid' as 'grid' | 'list' }
 
-/** Answers nothing while no competition is selected. */
 export async function createDevicesViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service: DevicesStore = locator.get('repositoryFactory').create('devices')

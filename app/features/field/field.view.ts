@@ -2,9 +2,7 @@ import './field.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { assignAll, fieldActions } from './actions'
@@ -18,8 +16,7 @@ import { createTargetsPush } from './send-targets'
 
 export const createViewModel = createFieldViewModel
 
-export function render(vm: FieldViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+export function render(vm: FieldViewModel): Html {
   return html`
     <div class="mw-page mw-page--full field" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
       ${renderControlBar(vm)}
@@ -29,8 +26,7 @@ export function render(vm: FieldViewModel | null, { i18n }: Pick<ScreenContext, 
     </div>`
 }
 
-export function bind(container: HTMLElement, vm: FieldViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: FieldViewModel) {
   const { t } = vm.i18n
   const root = container.querySelector<HTMLElement>('.field')!
   const bar = createControlBar(root, vm, { openFaces: () => openFaceSummary(vm) })
@@ -38,16 +34,16 @@ export function bind(container: HTMLElement, vm: FieldViewModel | null) {
   const dock = createDock(root, vm, { assignAll: () => assignAll(vm, 'random') })
 
   function draw() {
-    root.classList.toggle('is-open', vm!.isOpen())
-    root.classList.toggle('is-resizable', vm!.canResize())
-    root.classList.toggle('is-choosing', vm!.state.moves.chosen !== null)
+    root.classList.toggle('is-open', vm.isOpen())
+    root.classList.toggle('is-resizable', vm.canResize())
+    root.classList.toggle('is-choosing', vm.state.moves.chosen !== null)
     bar.draw()
     board.draw()
     dock.draw()
     redraw(
       find(root, 'no-targets'),
       html`${
-        !vm!.state.field.targets.length &&
+        !vm.state.field.targets.length &&
         html`
           <section class="mw-empty">
             <h2 class="mw-empty__title">${t('field.noTargetConfigured', 'No target configured for this session')}</h2>

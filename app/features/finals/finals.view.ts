@@ -4,10 +4,8 @@ import './tabs.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { tabPanel, tabs } from '../../core/ui/tabs'
@@ -86,20 +84,18 @@ function renderContent(vm: FinalsViewModel): Html {
     </div>`
 }
 
-export function render(vm: FinalsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+export function render(vm: FinalsViewModel): Html {
   return html`<div class="mw-page mw-page--full finals" data-role="finals">${renderContent(vm)}</div>`
 }
 
-export function bind(container: HTMLElement, vm: FinalsViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: FinalsViewModel) {
   const screen = find(container, 'finals')
   const drawMatches = bindBrackets(screen, vm)
   bindResults(screen, vm)
   bindOccupancy(screen, vm)
   bindGroups(screen, vm)
   function draw() {
-    redraw(screen, renderContent(vm!))
+    redraw(screen, renderContent(vm))
     drawMatches()
   }
 

@@ -44,7 +44,6 @@ function withAnswer(detail: BracketDetail, answer: BracketDetail): BracketDetail
   }
 }
 
-/** Answers nothing while no competition is selected. */
 export async function createFinalsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const repositories = locator.get('repositoryFactory')

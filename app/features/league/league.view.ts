@@ -8,11 +8,10 @@ import type { MasterTeam, SyncReport } from '../../core/engine/league/league.sto
 import { buildLeagueStandingsCsv } from '../../core/engine/league/standings-csv'
 import { failureText } from '../../core/i18n/failures'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
+import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { saveFile } from '../../core/ui/save-file'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import { openCreation } from './creation-dialog'
@@ -110,58 +109,44 @@ function renderContent(vm: LeagueViewModel): Html {
     ${tabPanel('league', tab, html`<div class="mw-stack" data-key="${tab}">${TABS[tab](vm)}</div>`)}`
 }
 
-function renderHeader(vm: LeagueViewModel): Html {
+const renderActions = ({ i18n: { t }, isBusy }: LeagueViewModel) => html`
+  <button class="mw-btn mw-btn--secondary" type="button" data-role="preview" ${isBusy() && html`disabled`}>${icon(eyeIcon)}${t('league.actions.previewSync', 'Preview sync')}</button>
+  <button class="mw-btn mw-btn--primary" type="button" data-role="sync" ${isBusy() && html`aria-busy="true" disabled`}>${icon(syncIcon)}${isBusy() ? t('league.status.syncing', 'Syncing') : t('league.actions.syncLeague', 'Sync league')}</button>`
+
+export function render(vm: LeagueViewModel): Html {
   const { t } = vm.i18n
-  const isBusy = vm.isBusy()
-  const name = { name: vm.state.tournament.ToName }
-  return html`
-    <div>
-      <h1 class="mw-page__title">${vm.state.league.settings.leagueName || t('league.title.default', 'League')}</h1>
-      <p class="mw-page__subtitle">${t('league.subtitle.master', name, 'Master tournament: {name}')}</p>
-    </div>
-    ${
-      vm.isLeague() &&
-      vm.may(leagueOperations.syncQualification) &&
-      html`
-        <div class="mw-row">
-          <button class="mw-btn mw-btn--secondary" type="button" data-role="preview" ${isBusy && html`disabled`}>${icon(eyeIcon)}${t('league.actions.previewSync', 'Preview sync')}</button>
-          <button class="mw-btn mw-btn--primary" type="button" data-role="sync" ${isBusy && html`aria-busy="true" disabled`}>${icon(syncIcon)}${isBusy ? t('league.status.syncing', 'Syncing') : t('league.actions.syncLeague', 'Sync league')}</button>
-        </div>`
-    }`
+  const { league, tournament } = vm.state
+  return competitionPage(
+    vm,
+    {
+      title: league.settings.leagueName || t('league.title.default', 'League'),
+      lead: t('league.subtitle.master', { name: tournament.ToName }, 'Master tournament: {name}'),
+      actions: vm.isLeague() && vm.may(leagueOperations.syncQualification) && renderActions(vm),
+      look: 'league',
+    },
+    html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
+  )
 }
 
-export function render(vm: LeagueViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  return html`
-    <div class="mw-page league">
-      <header class="mw-page__header" data-role="header">${renderHeader(vm)}</header>
-      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
-    </div>`
-}
-
-export function bind(container: HTMLElement, vm: LeagueViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: LeagueViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
   const content = find(container, 'content')
   const fail = (error: unknown) => void toastService.error(failureText(error, i18n))
 
-  function draw() {
-    redraw(find(container, 'header'), renderHeader(vm!))
-    redraw(content, renderContent(vm!))
-  }
+  const draw = () => redraw(container, render(vm))
   function showTab(tab: Tab) {
     history.replaceState(history.state, '', `${location.hash.split('?')[0]}?tab=${tab}`)
     draw()
   }
 
   async function synchronise(request: { leg?: number; dryRun?: boolean }) {
-    if (!request.leg && !vm!.check()) {
+    if (!request.leg && !vm.check()) {
       toastService.warning(t('league.feedback.validationIssues', 'Check the league configuration before continuing.'))
       return showTab('settings')
     }
     try {
-      const { summary }: SyncReport = await vm!.synchronise(request)
+      const { summary }: SyncReport = await vm.synchronise(request)
       if (request.dryRun) toastService.info(t('league.feedback.dryRunCompleted', 'Preview sync completed.'))
       else if (request.leg) toastService.success(t('league.feedback.legSyncCompleted', 'Manche sync completed.'))
       else toastService.success(t('league.feedback.syncCompleted', 'League sync completed.'))

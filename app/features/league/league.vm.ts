@@ -16,7 +16,7 @@ window.addEventListener('beforeunload', (event) => {
   if (drafts.size) event.preventDefault()
 })
 
-/** Answers nothing while no competition is selected: that one holds the league. */
+/** The selected competition holds the league. */
 export async function createLeagueViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('league')

@@ -6,20 +6,15 @@ import searchIcon from 'lucide-static/icons/search.svg?raw'
 import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { sum } from '../../core/collections'
 import { clubBadgeOperations } from '../../core/engine/club-badges/club-badges.operations'
-import { phaseNamed } from '../../core/engine/locks/locks'
 import { registrationImportOperations } from '../../core/engine/registration-import/registration-import.operations'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { takeAction } from '../../core/ui/address-action'
+import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import { openArcher, openArcherCard } from './archer.view'
 import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
@@ -35,8 +30,6 @@ export const createViewModel = createRegistrationsViewModel
 
 /** What the desk has filtered and folded away; it finds that again when it comes back. */
 const kept = { session: 0, query: '', folded: new Set<number>() }
-
-const PHASE = phaseNamed('participant')
 
 function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewModel): Html {
   const label = (n: number) => t('registrations.sessionLabel', { n }, 'Session {n}')
@@ -72,23 +65,21 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
     }`
 }
 
-export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
-  const isFixed = !vm.may(tournamentOperations.setLock)
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed }
+export function render(vm: RegistrationsViewModel): Html {
+  const { t } = vm.i18n
   const search = t('registrations.searchPlaceholder', 'Search an archer by name or license number…')
   const filter = t('registrations.filterPlaceholder', 'Filter registered archers…')
-  return html`
-    <div class="mw-page registrations" ${lockScope(vm.tournamentId, PHASE)}>
-      <header class="mw-page__header">
-        <h1 class="mw-page__title">${t('registrations.title', 'Registrations')}</h1>
-        <div class="mw-row">
-          ${vm.may(registrationImportOperations.commitImportRegistrations) && html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import" data-lock-write>${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`}
-          ${lockToggleMarkup(lock)}
-        </div>
-      </header>
-      ${lockNotice(lock)}
+  return competitionPage(
+    vm,
+    {
+      title: t('registrations.title', 'Registrations'),
+      phase: 'participant',
+      actions:
+        vm.may(registrationImportOperations.commitImportRegistrations) &&
+        html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import" data-lock-write>${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`,
+      look: 'registrations',
+    },
+    html`
       <div class="mw-screen-controls">
         <label class="mw-search registrations-search">
           ${icon(searchIcon)}
@@ -103,8 +94,8 @@ export function render(vm: RegistrationsViewModel | null, { i18n }: Pick<ScreenC
           <input class="mw-input" type="search" data-role="filter" aria-label="${filter}" placeholder="${filter}" value="${kept.query}">
         </label>
       </div>
-      <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>
-    </div>`
+      <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>`,
+  )
 }
 
 interface DrawnTable {
@@ -114,8 +105,7 @@ interface DrawnTable {
   badges: object
 }
 
-export function bind(container: HTMLElement, vm: RegistrationsViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   /** Each with what it shows. */
   const tables = new Map<number, DrawnTable>()
   const search = container.querySelector<HTMLInputElement>('[name=archer]')!

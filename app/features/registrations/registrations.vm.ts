@@ -31,7 +31,6 @@ function shownAs(registrations: SessionRegistrations[]) {
   return { registrations, roster, archers }
 }
 
-/** Answers nothing while no competition is selected. */
 export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const repositories = locator.get('repositoryFactory')

@@ -63,7 +63,7 @@ interface Placed {
 export function bindPlacement(screen: HTMLElement, pad: HTMLElement, { i18n: { t }, focus }: Placed) {
   const compact = matchMedia(COMPACT)
   const button = find(screen, 'open-pad')
-  const behind = screen.querySelectorAll<HTMLElement>('[data-behind-pad]')
+  const behind = screen.querySelectorAll<HTMLElement>('.mw-page__header, [data-behind-pad]')
   let isFloating = false
   let isCollapsed = false
   let isOpen = false

@@ -5,19 +5,16 @@ import tieIcon from 'lucide-static/icons/scale.svg?raw'
 import type { TiedEvent } from '../../core/engine/results/pending-ties'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { takeAction } from '../../core/ui/address-action'
+import { competitionPage } from '../../core/ui/competition-page'
 import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindPad, renderPad } from './pad.view'
 import { bindPlacement } from './pad-placement'
 import { printCards, printedResults } from './printed-results'
 import { createRankingList, ranking } from './ranking.view'
-import { createResultsViewModel, PHASE, type ResultsViewModel } from './results.vm'
+import { createResultsViewModel, type ResultsViewModel } from './results.vm'
 import { targetLabel } from './score-texts'
 import { bindTimeline, renderTimeline } from './timeline.view'
 import { bindUnsavedScores, renderUnsavedScores } from './unsaved-scores'
@@ -46,10 +43,8 @@ function renderTies(ties: readonly TiedEvent[], { t }: ResultsViewModel['i18n'])
     </details>`
 }
 
-export function render(vm: ResultsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE, isFixed: !vm.mayLock }
+export function render(vm: ResultsViewModel): Html {
+  const { t } = vm.i18n
   const help = {
     label: t('results.ranking.help.aria', 'Help on the live ranking'),
     title: t('results.ranking.help.title', 'Live ranking'),
@@ -58,13 +53,10 @@ export function render(vm: ResultsViewModel | null, { i18n }: Pick<ScreenContext
       'It follows each score at once. Archers who shoot a category again stand apart, without a place.',
     ),
   }
-  return html`
-    <div class="mw-page mw-page--full results" ${lockScope(vm.tournamentId, PHASE)}>
-      <header class="mw-page__header" data-behind-pad>
-        <h1 class="mw-page__title">${t('results.screen.title', 'Results')}</h1>
-        ${lockToggleMarkup(lock)}
-      </header>
-      ${lockNotice(lock)}
+  return competitionPage(
+    vm,
+    { title: t('results.screen.title', 'Results'), phase: 'qualification', look: 'mw-page--full results' },
+    html`
       <nav class="results-timeline" data-role="timeline" data-behind-pad aria-label="${t('results.timeline.ariaLabel', 'Results navigation timeline')}"></nav>
       <div class="results-panes mw-fill">
         <section class="mw-card mw-card--flush results-ranking" data-behind-pad aria-labelledby="results-ranking">
@@ -82,8 +74,8 @@ export function render(vm: ResultsViewModel | null, { i18n }: Pick<ScreenContext
         <section class="mw-card results-pad" data-role="pad" aria-label="${t('results.pad.label', 'Score entry')}">${renderPad(vm)}</section>
       </div>
       <div class="results-backdrop" data-role="pad-backdrop"></div>
-      <button class="mw-btn mw-btn--primary results-open" type="button" data-role="open-pad" data-behind-pad aria-haspopup="dialog" aria-expanded="false" title="${t('results.actions.scoreArcher', 'Score this archer')}"></button>
-    </div>`
+      <button class="mw-btn mw-btn--primary results-open" type="button" data-role="open-pad" data-behind-pad aria-haspopup="dialog" aria-expanded="false" title="${t('results.actions.scoreArcher', 'Score this archer')}"></button>`,
+  )
 }
 
 /** What does something of its own with digits and letters. */
@@ -92,10 +84,9 @@ const TAKES_KEYS = '[data-scores], select, textarea, input:not([type=checkbox])'
 /** Who was typing on the screen before, which may be opened anew at any time. */
 let former: ResultsViewModel | undefined
 
-export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
+export function bind(container: HTMLElement, vm: ResultsViewModel) {
   former?.saveArrows()
-  former = vm ?? undefined
-  if (!vm) return
+  former = vm
   const screen = container.querySelector<HTMLElement>('.results')!
   const place = (role: string) => find(container, role)
   const pad = bindPad(place('pad'), vm)
@@ -111,7 +102,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
   }
 
   function drawRankingSize() {
-    const { t } = vm!.i18n
+    const { t } = vm.i18n
     const choice = (isTop: boolean, label: string) =>
       html`<button type="button" data-top="${String(isTop)}" aria-pressed="${String(isTop === ranking.isTop)}">${label}</button>`
     redraw(
@@ -123,8 +114,8 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
   function drawRest() {
     if (!screen.isConnected) return
     drawTimeline()
-    redraw(place('unsaved'), renderUnsavedScores(vm!))
-    redraw(place('ties'), renderTies(vm!.state.ties, vm!.i18n))
+    redraw(place('unsaved'), renderUnsavedScores(vm))
+    redraw(place('ties'), renderTies(vm.state.ties, vm.i18n))
     drawRanking()
     scrollTimeline()
   }
@@ -133,7 +124,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel | null) {
 
   function draw() {
     pad.draw()
-    redraw(place('open-pad'), html`${icon(typeIcon)}${vm!.current() && targetLabel(vm!.current()!)}`)
+    redraw(place('open-pad'), html`${icon(typeIcon)}${vm.current() && targetLabel(vm.current()!)}`)
     drawRestLater()
   }
 

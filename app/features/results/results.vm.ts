@@ -1,11 +1,11 @@
 import { groupBy } from '../../core/collections'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import type { Operation } from '../../core/engine/operations/declare'
 import { DISTANCES, type Distance } from '../../core/engine/ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { createListeners } from '../../core/listeners'
 import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
@@ -19,7 +19,7 @@ import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot, typ
 import { createScoreBook, layoutOf } from './score-book'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
 
-export const PHASE = phaseNamed('qualification')
+const PHASE = phaseNamed('qualification')
 
 /** Where somebody was typing, by competition: there he goes on when he comes back, or when the screen is opened anew. */
 const spots = new Map<number, Spot>()
@@ -131,7 +131,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     if (data) show(data)
   }
 
-  const mayWrite = featureAccessService.canAsk(resultsOperations.set, tournament.ToCode)
+  const may = (operation: Operation) => featureAccessService.canAsk(operation, tournament.ToCode)
+  const mayWrite = may(resultsOperations.set)
   const isReadOnly = () => !mayWrite || lockedPhase(tournamentId, PHASE)
   const current = () => book.row(state.spot.archer)
   const typing = createScoreTyping({
@@ -190,7 +191,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     rules,
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },
     isBeursault: tournament.ToType === BEURSAULT_TYPE,
-    mayLock: featureAccessService.canAsk(tournamentOperations.setLock, tournament.ToCode),
+    may,
     mayWrite,
     isReadOnly,
     /** Where on the pad somebody is typing. */

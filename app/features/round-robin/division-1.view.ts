@@ -1,23 +1,15 @@
 import './division-1.css'
 import { cleanTime, D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
 import type { Division1 } from '../../core/engine/division-1/division-1.store'
-import { phaseNamed } from '../../core/engine/locks/locks'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
+import { competitionPage } from '../../core/ui/competition-page'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
-import { renderRouteState } from '../../core/ui/layout/route-state'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { ServiceLocator } from '../../core/ui/services'
 
-const PHASE = phaseNamed('tournamentData')
-
-/** Answers nothing while no competition is selected. */
 export async function createViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('fftaD1')
@@ -108,31 +100,25 @@ function renderContent(vm: ViewModel): Html {
     ${division.subRule === 'SetFRD12026' && renderBonus(vm, division)}`
 }
 
-export function render(vm: ViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE }
-  return html`
-    <div class="mw-page" ${lockScope(vm.tournamentId, PHASE)}>
-      <header class="mw-page__header">
-        <div>
-          <p class="mw-eyebrow">${t('d1.eyebrow', 'FFTA')}</p>
-          <h1 class="mw-page__title">${t('d1.title', 'Division 1')}</h1>
-          <p class="mw-page__subtitle">${t('d1.lead', 'Clubs, days and match length of the Division 1. Saved as Ianseo saves them, so the competition opens the same way in Ianseo.')}</p>
-        </div>
-        <div class="mw-row">
-          <a class="mw-btn mw-btn--secondary" href="#/round-robin">${t('d1.back', 'Back to pool play')}</a>
-          ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
-        </div>
-      </header>
-      ${lockNotice(lock)}
-      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
-    </div>`
+export function render(vm: ViewModel): Html {
+  const { t } = vm.i18n
+  return competitionPage(
+    vm,
+    {
+      title: t('d1.title', 'Division 1'),
+      lead: t(
+        'd1.lead',
+        'Clubs, days and match length of the Division 1. Saved as Ianseo saves them, so the competition opens the same way in Ianseo.',
+      ),
+      phase: 'tournamentData',
+      actions: html`<a class="mw-btn mw-btn--secondary" href="#/round-robin">${t('d1.back', 'Back to pool play')}</a>`,
+    },
+    html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
+  )
 }
 
 /** Each field is saved as soon as it is left. */
-export function bind(container: HTMLElement, vm: ViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: ViewModel) {
   const { i18n, toastService, tournamentId, service } = vm
   const { t } = i18n
   const content = find(container, 'content')
@@ -146,7 +132,7 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
   async function save(write: () => Promise<Division1 & { scheduled?: number }>, stored: string) {
     try {
       const division = await write()
-      vm!.show({ division })
+      vm.show({ division })
       const timed = division.scheduled && t('d1.scheduled', { n: division.scheduled }, '{n} rounds scheduled.')
       toastService.success(timed || stored)
     } catch (error) {
@@ -156,14 +142,14 @@ export function bind(container: HTMLElement, vm: ViewModel | null) {
           : failureText(error, i18n),
       )
       // Of a list, the clubs before the unknown one are placed.
-      await vm!.refresh()
+      await vm.refresh()
       takeBack()
     }
   }
 
   /** A club at a place with results takes them over from the one before. */
   async function mayReplace(code: string) {
-    const event = vm!.state.division!.events.find((event) => event.code === code)!
+    const event = vm.state.division!.events.find((event) => event.code === code)!
     if (!event.shotMatches) return true
     const isConfirmed = await openConfirmDialog({
       i18n,

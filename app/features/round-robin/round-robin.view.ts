@@ -1,12 +1,7 @@
 import './round-robin.css'
-import { phaseNamed } from '../../core/engine/locks/locks'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
-import { renderRouteState } from '../../core/ui/layout/route-state'
-import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import type { RoundRobinViewModel } from './round-robin.vm'
 import { bindScoring, renderScoring } from './scoring.view'
@@ -14,8 +9,6 @@ import { bindSetUp, renderSetUp } from './set-up.view'
 import { bindStandings, renderStandings } from './standings.view'
 
 export { createRoundRobinViewModel as createViewModel } from './round-robin.vm'
-
-const PHASE = phaseNamed('roundRobin')
 
 const TABS = {
   config: renderSetUp,
@@ -68,29 +61,24 @@ function renderContent(vm: RoundRobinViewModel): Html {
     )}`
 }
 
-export function render(vm: RoundRobinViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PHASE }
-  return html`
-    <div class="mw-page pools" ${lockScope(vm.tournamentId, PHASE)}>
-      <header class="mw-page__header">
-        <div>
-          <h1 class="mw-page__title">${t('roundRobin.title', 'Pool play')}</h1>
-          <p class="mw-page__subtitle">${t('roundRobin.subtitle', 'Split a team event into groups, generate the schedule, and score matches.')}</p>
-        </div>
-        <div class="mw-row">
-          ${vm.isD1 && html`<a class="mw-btn mw-btn--secondary" href="#/ffta-d1">${t('roundRobin.d1Link', 'Division 1 FFTA: clubs and days')}</a>`}
-          ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
-        </div>
-      </header>
-      ${lockNotice(lock)}
-      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
-    </div>`
+export function render(vm: RoundRobinViewModel): Html {
+  const { t } = vm.i18n
+  return competitionPage(
+    vm,
+    {
+      title: t('roundRobin.title', 'Pool play'),
+      lead: t('roundRobin.subtitle', 'Split a team event into groups, generate the schedule, and score matches.'),
+      phase: 'roundRobin',
+      actions:
+        vm.isD1 &&
+        html`<a class="mw-btn mw-btn--secondary" href="#/ffta-d1">${t('roundRobin.d1Link', 'Division 1 FFTA: clubs and days')}</a>`,
+      look: 'pools',
+    },
+    html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
+  )
 }
 
-export function bind(container: HTMLElement, vm: RoundRobinViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: RoundRobinViewModel) {
   const content = find(container, 'content')
   const draw = () => redraw(content, renderContent(vm))
 

@@ -36,7 +36,6 @@ export const matchKey = ({ group, round, sides }: PoolMatch) => `${group}-${roun
 /** Who meets whom: what is typed for a match stays with it when the groups are drawn anew. */
 export const pairKey = ({ sides }: PoolMatch) => sides.map(({ teamId }) => teamId).join('-')
 
-/** Answers nothing while no competition is selected. */
 export async function createRoundRobinViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('roundRobin')

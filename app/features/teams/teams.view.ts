@@ -4,16 +4,14 @@ import { phaseNamed } from '../../core/engine/locks/locks'
 import type { TeamEventView, TeamMember, TeamView } from '../../core/engine/teams/team-formation'
 import { allowsNamedTeams } from '../../core/engine/teams/team-formation'
 import { teamOperations } from '../../core/engine/teams/teams.operations'
-import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { failureText } from '../../core/i18n/failures'
+import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
-import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openTeam } from './team-dialog'
 import { compositionText, modeTexts, reasonText, statusText } from './team-texts'
@@ -21,7 +19,6 @@ import type { TeamsViewModel } from './teams.vm'
 
 export { createTeamsViewModel as createViewModel } from './teams.vm'
 
-const PARTICIPANTS = phaseNamed('participant')
 const TOURNAMENT_DATA = phaseNamed('tournamentData')
 
 const pill = (tone: string, text: string) => html`<span class="mw-pill mw-pill--${tone}">${text}</span>`
@@ -199,27 +196,24 @@ function renderContent(vm: TeamsViewModel): Html {
     </div>`
 }
 
-export function render(vm: TeamsViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
-  const { t } = i18n
-  const lock = { i18n, tournamentId: vm.tournamentId, phase: PARTICIPANTS }
-  return html`
-    <div class="mw-page teams" ${lockScope(vm.tournamentId, PARTICIPANTS)}>
-      <header class="mw-page__header">
-        <div>
-          <p class="mw-eyebrow">${t('teams.eyebrow', 'Prepare')}</p>
-          <h1 class="mw-page__title">${t('teams.title', 'Teams')}</h1>
-          <p class="mw-page__subtitle">${t('teams.lead', 'The teams of each team event, as they will be ranked. Name a team and choose its archers: Marwen writes the Ianseo codes and ticks for you, and checks the composition.')}</p>
-        </div>
-        ${lockToggleMarkup({ ...lock, isFixed: !vm.may(tournamentOperations.setLock) })}
-      </header>
-      ${lockNotice(lock)}
-      <div class="mw-stack" data-role="content">${renderContent(vm)}</div>
-    </div>`
+export function render(vm: TeamsViewModel): Html {
+  const { t } = vm.i18n
+  return competitionPage(
+    vm,
+    {
+      title: t('teams.title', 'Teams'),
+      lead: t(
+        'teams.lead',
+        'The teams of each team event, as they will be ranked. Name a team and choose its archers: Marwen writes the Ianseo codes and ticks for you, and checks the composition.',
+      ),
+      phase: 'participant',
+      look: 'teams',
+    },
+    html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
+  )
 }
 
-export function bind(container: HTMLElement, vm: TeamsViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: TeamsViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
   const content = find(container, 'content')

@@ -7,7 +7,6 @@ import type { ServiceLocator } from '../../core/ui/services'
 /** The teams with the rows that they come from. */
 const viewed = (rows: TeamRows) => ({ rows, events: buildTeamsView(rows) })
 
-/** Answers nothing while no competition is selected. */
 export async function createTeamsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const teamsService = locator.get('repositoryFactory').create('teams')

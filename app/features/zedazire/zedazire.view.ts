@@ -6,10 +6,8 @@ import scoreIcon from 'lucide-static/icons/pencil.svg?raw'
 import scanIcon from 'lucide-static/icons/scan-line.svg?raw'
 import type { Translator } from '../../core/i18n/i18n'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { bindLive, renderLive } from './live.view'
 import { bindMore, renderInfos, renderMore } from './more.view'
@@ -34,8 +32,8 @@ function renderTabs(selected: Tab, { t }: Translator): Html {
   )}`
 }
 
-export function render(vm: ZedazireViewModel | null, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+export function render(vm: ZedazireViewModel): Html {
+  const { i18n } = vm
   return html`
     <div class="mw-page mw-standing zedazire">
       <h1 class="mw-page__title">${i18n.t('zedazire.title', 'ZedazIre')}</h1>
@@ -45,8 +43,7 @@ export function render(vm: ZedazireViewModel | null, { i18n }: Pick<ScreenContex
     </div>`
 }
 
-export function bind(container: HTMLElement, vm: ZedazireViewModel | null) {
-  if (!vm) return
+export function bind(container: HTMLElement, vm: ZedazireViewModel) {
   const screen = container.querySelector<HTMLElement>('.zedazire')!
   const panel = find(screen, 'panel')
   const scanPanel = find(screen, 'scan')
@@ -64,8 +61,8 @@ export function bind(container: HTMLElement, vm: ZedazireViewModel | null) {
   }
 
   function draw() {
-    const { tab } = vm!.place()
-    const hasCard = tab === 'scoring' && vm!.card() !== undefined
+    const { tab } = vm.place()
+    const hasCard = tab === 'scoring' && vm.card() !== undefined
     screen.classList.toggle('has-card', hasCard)
     panel.hidden = tab === 'scan'
     scanPanel.hidden = tab !== 'scan'
@@ -73,7 +70,7 @@ export function bind(container: HTMLElement, vm: ZedazireViewModel | null) {
     redraw(panel, contents[tab]?.() ?? html``)
     if (hasBegun) card.focus()
     scan.draw(tab === 'scan')
-    redraw(find(screen, 'tabs'), renderTabs(tab, vm!.i18n))
+    redraw(find(screen, 'tabs'), renderTabs(tab, vm.i18n))
   }
 
   draw()

@@ -65,7 +65,6 @@ const places = new Map<number, Place>()
 /** Nobody stands in the rain for two minutes. */
 const PATIENCE_MILLISECONDS = 8_000
 
-/** Answers nothing while no competition is selected. */
 export async function createZedazireViewModel(locator: ServiceLocator) {
   const zedazire = locator.get('repositoryFactory').create('zedazire')
   const tournamentService = locator.get('tournamentService')
@@ -101,7 +100,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
   const competition = await followCompetition(locator, read)
   if (!competition) return null
-  const { i18n, tournamentId, state, saveService, toastService, draw, refresh } = competition
+  const { i18n, tournamentId, state, saveService, toastService, draw, show, refresh } = competition
   const { t } = i18n
   const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
   const entry = createScoreEntry('card')
@@ -155,7 +154,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
   async function showList(type: ContextType, filter: Filter = {}, scanned?: number): Promise<boolean> {
     Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, card: undefined, duel: undefined })
-    state.list = undefined
+    show({ list: undefined })
     const isAnswered = await load()
     if (isAnswered && type === 'qualification' && !place.card) begin(scanned)
     draw()
@@ -174,7 +173,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       const { list } = state
       if (list?.type !== 'qualification') return
       const contexts = (list.contexts as QualificationContext[]).map((card) => withChange(card, whole))
-      state.list = { ...list, contexts }
+      show({ list: { ...list, contexts } })
     }
     const answer = saveService.save('zedazire', 'writeQualificationScore', [whole], { label, onStored: take })
     // A refusal stands on the card; by then, there may be news of others too.

@@ -93,7 +93,9 @@ export function createRouter({
     try {
       const featureModule = await route.load()
       const vm = await featureModule.createViewModel(locator)
-      if (isLatest()) shell.renderRoute(route, vm, featureModule)
+      if (!isLatest()) return
+      if (vm === null) shell.renderRouteState(route, { kind: 'no-tournament' })
+      else shell.renderRoute(route, vm, featureModule)
     } catch (error) {
       console.error('[router] feature load failed', route.id, error)
       if (isLatest()) shell.renderRouteState(route, { kind: 'error', detail: failureText(error, i18n) })

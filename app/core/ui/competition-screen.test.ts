@@ -1,0 +1,86 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createServiceLocator } from '../services/locator'
+import { createSaveService } from '../services/save.service'
+import { followCompetition } from './competition-screen'
+import type { Services } from './services'
+
+/** What the store holds. */
+let stored: { ToCode: string; ToName: string; ToWhere: string } | null
+let trouble: Error | undefined
+
+const updateTournament = vi.fn(async (_id: number, { was: _was, ...change }: { was?: object }) => {
+  await new Promise((answer) => setTimeout(answer, 100))
+  if (trouble) throw trouble
+  stored = { ...stored!, ...change }
+})
+
+function openScreen(options: { tournamentId?: number } = {}) {
+  const saveService = createSaveService({
+    repositories: { create: () => ({ updateTournament }) } as never,
+    authService: { getState: () => ({ user: null }) } as never,
+  })
+  const locator = createServiceLocator<Services>({
+    saveService,
+    sessionService: { load: async () => ({ TourId: 7 }) },
+    i18n: {},
+    toastService: {},
+    featureAccessService: { canAsk: () => true },
+  } as unknown as Partial<Services>)
+  return followCompetition(locator, async (tournamentId) => ({ tournamentId, tournament: stored && { ...stored } }), {
+    ...options,
+    unsaved: {
+      tournament: {
+        updateTournament: ({ tournament }, _id, { was: _was, ...change }) => ({
+          tournament: Object.assign({}, tournament, change),
+        }),
+      },
+    },
+  })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  stored = { ToCode: 'CUP', ToName: 'Cup', ToWhere: 'Nice' }
+  trouble = undefined
+})
+afterEach(() => vi.useRealTimers())
+
+test('shows a change from when it is made, and keeps it until the next reading once it is stored', async () => {
+  const vm = (await openScreen())!
+  const { state } = vm
+  const screen = document.body.appendChild(document.createElement('main'))
+  const shown: string[] = []
+  vm.onChange(screen, () => shown.push([state.tournament.ToName, state.tournament.ToWhere].join()))
+  vm.follow(screen)
+
+  vm.saveService.save('tournament', 'updateTournament', [7, { ToName: 'Open' }], { label: '' })
+  vm.saveService.save('tournament', 'updateTournament', [8, { ToName: 'Another' }], { label: '' })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(new Set(shown)).toEqual(new Set(['Open,Nice']))
+  expect(vm.saveService.list()).toEqual([])
+
+  stored = { ToCode: 'CUP', ToName: 'Open 2', ToWhere: 'Lyon' }
+  vm.show({ tournamentId: 7 })
+  expect(shown.at(-1)).toBe('Open,Nice')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(shown.at(-1)).toBe('Open 2,Lyon')
+  screen.remove()
+})
+
+test('a refused change gives way to what is stored', async () => {
+  const vm = (await openScreen())!
+  trouble = new Error('Refused')
+  vm.saveService.save('tournament', 'updateTournament', [7, { ToName: 'Open' }], { label: '' })
+  vm.draw()
+  expect(vm.state.tournament.ToName).toBe('Open')
+  await vi.advanceTimersByTimeAsync(1_000)
+  vm.draw()
+  expect(vm.state.tournament.ToName).toBe('Cup')
+})
+
+test('follows the competition that is named before the selected one, and none that is deleted', async () => {
+  expect((await openScreen({ tournamentId: 12 }))!.state.tournamentId).toBe(12)
+  stored = null
+  expect(await openScreen()).toBeNull()
+})
