@@ -43,6 +43,16 @@ type Named = Pick<EntriesRow, 'EnFirstName' | 'EnName'> & Partial<Pick<EntriesRo
 export const archerName = ({ EnFirstName, EnName, EnCode, EnId }: Named) =>
   listedName(EnFirstName, EnName) || EnCode?.trim() || (EnId ? `#${EnId}` : '')
 
+/** Begins the code of somebody without a licence. */
+export const NO_LICENCE = 'MANUAL-'
+
+/** The licence, as far as the archer's code is one. */
+export const licenceOf = (code: Text) => (code?.startsWith(NO_LICENCE) ? '' : (code ?? '').trim())
+
+/** What a session is called beside its label; nothing for "Session 2", as those are stored that nobody has named. */
+export const ownSessionName = (session: number, name: string, label: string) =>
+  [`Session ${session}`, label].includes(name.trim()) ? '' : name.trim()
+
 /** A place such as 12A, or 012A where its number has three `digits`; nothing without a target. */
 export const writePlace = (target: number | null, letter: Text, digits = 0) =>
   target && target > 0 ? String(target).padStart(digits, '0') + (letter ?? '').trim().toUpperCase() : ''

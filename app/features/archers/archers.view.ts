@@ -5,6 +5,7 @@ import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { dayOf } from '../../core/days'
 import { archerFileOperations } from '../../core/engine/archers/archer-files.operations'
 import { archerOperations } from '../../core/engine/archers/archers.operations'
+import { licenceOf } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
 import { takeAction } from '../../core/ui/address-action'
@@ -98,7 +99,7 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
     idOf: ({ iocCode, code }: ShownArcher) => `${iocCode} ${code}`,
     columns: [
       { id: 'name', label: t('archers.table.name', 'Name'), value: nameOf, width: 14 },
-      { id: 'code', label: t('archers.table.code', 'Code'), value: ({ code }) => code, width: 7 },
+      { id: 'code', label: t('archers.table.code', 'Code'), value: ({ code }) => licenceOf(code), width: 7 },
       {
         id: 'club',
         label: t('archers.table.club', 'Club'),

@@ -12,7 +12,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { FieldView, FieldViewModel } from './field.vm'
-import { STATE_TONES, sessionLabel, stateLabel } from './field-texts'
+import { STATE_TONES, sessionLabel, sessionName, stateLabel } from './field-texts'
 import { printTargetPlan } from './printed-plan'
 import { countField } from './shown'
 
@@ -70,10 +70,12 @@ export function renderControlBar(vm: FieldViewModel): Html {
 
 const renderSessions = ({ state: { field }, i18n }: FieldViewModel) => html`
   <div class="msc-chip-group">
-    ${field.board.sessions.map(
-      ({ order, name }) => html`
-        <button class="mw-chip" type="button" data-session="${order}" aria-pressed="${String(order === field.session.order)}">${sessionLabel(order, i18n)}${name && html` <span class="mw-muted">${name}</span>`}</button>`,
-    )}
+    ${field.board.sessions.map((session) => {
+      const { order } = session
+      const name = sessionName(session, i18n)
+      return html`
+        <button class="mw-chip" type="button" data-session="${order}" aria-pressed="${String(order === field.session.order)}">${sessionLabel(order, i18n)}${name && html` <span class="mw-muted">${name}</span>`}</button>`
+    })}
   </div>`
 
 const renderViews = (vm: FieldViewModel) => html`
@@ -121,9 +123,10 @@ export function createControlBar(root: HTMLElement, vm: FieldViewModel, { openFa
 
   function draw() {
     const { session, targets } = state.field
+    const name = sessionName(session, i18n)
     redraw(
       find(root, 'session'),
-      html`${sessionLabel(session.order, i18n)}${session.name && html`<span class="mw-muted field-bar__name">${session.name}</span>`}`,
+      html`${sessionLabel(session.order, i18n)}${name && html`<span class="mw-muted field-bar__name">${name}</span>`}`,
     )
     redraw(find(root, 'sessions'), renderSessions(vm))
     redraw(find(root, 'view'), html`${viewLabels(vm)[state.view]}`)

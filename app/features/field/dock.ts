@@ -2,7 +2,7 @@ import collapseIcon from 'lucide-static/icons/chevron-down.svg?raw'
 import expandIcon from 'lucide-static/icons/chevron-up.svg?raw'
 import shuffleIcon from 'lucide-static/icons/shuffle.svg?raw'
 import type { BoardArcher } from '../../core/engine/field/board'
-import { categoryCode, placeLabel } from '../../core/engine/names'
+import { categoryCode, licenceOf, placeLabel } from '../../core/engine/names'
 import { normalizeSearchText, searchFor } from '../../core/search'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -39,7 +39,7 @@ export function renderWaiting(
     ${lost && html`<span class="mw-pill mw-pill--warning" title="${t('field.lostPlace', 'The session has no such place')}">${lost}</span>`}
     ${wheelchairMark(archer, i18n)}
     ${archer.EnDoubleSpace === 1 && html`<span class="field-mark" title="${t('field.plan.doubleSpace', 'Double place')}">×2</span>`}
-    <span class="field-archer__about"><b>${categoryCode(archer)}</b> ${[clubCode, clubName, EnCode].filter(Boolean).join(' · ')}</span>
+    <span class="field-archer__about"><b>${categoryCode(archer)}</b> ${[clubCode, clubName, licenceOf(EnCode)].filter(Boolean).join(' · ')}</span>
     ${(face || EvDistance) && html`<span class="field-archer__face">${faceIcon(face, { size: 13 })}${[face?.label, distanceLabel(EvDistance)].filter(Boolean).join(' · ')}</span>`}`
 }
 

@@ -4,7 +4,7 @@ import { html } from '../../core/ui/html'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { faceIcon } from '../../core/ui/target-face/face'
 import type { FieldViewModel } from './field.vm'
-import { sessionLabel } from './field-texts'
+import { sessionLabel, sessionName } from './field-texts'
 import { printTargetPlan } from './printed-plan'
 import { orderOf } from './shown'
 
@@ -20,7 +20,7 @@ function renderSummary(vm: FieldViewModel) {
     [t('field.plan.faces.total', 'Total'), ''],
   ]
   return html`
-    <p class="mw-muted">${[sessionLabel(session.order, vm.i18n), session.name].filter(Boolean).join(' · ')}</p>
+    <p class="mw-muted">${[sessionLabel(session.order, vm.i18n), sessionName(session, vm.i18n)].filter(Boolean).join(' · ')}</p>
     <table class="field-faces">
       <thead><tr><th scope="col">${t('field.plan.faces.face', 'Face')}</th>${headings.map(([label, help]) => html`<th scope="col" class="mw-num" title="${help}">${label}</th>`)}</tr></thead>
       <tbody>

@@ -1,11 +1,15 @@
 import type { TargetPlan, TargetState } from '../../core/engine/field/evaluation'
-import { archerName } from '../../core/engine/names'
+import { archerName, ownSessionName } from '../../core/engine/names'
 import type { Translator } from '../../core/i18n/i18n'
 
 export const nameOf = (archer: Parameters<typeof archerName>[0], { t }: Translator): string =>
   archerName(archer) || t('field.unknownArcher', 'Unknown archer')
 
 export const sessionLabel = (n: number, { t }: Translator) => t('field.sessionLabel', { n }, 'Session {n}')
+
+/** What a session is called besides. */
+export const sessionName = ({ order, name }: { order: number; name: string }, i18n: Translator) =>
+  ownSessionName(order, name, sessionLabel(order, i18n))
 
 /** Each state of a target with the tone in which it is shown. */
 export const STATE_TONES: Record<TargetState, 'danger' | 'warning' | 'info' | 'success' | 'muted'> = {

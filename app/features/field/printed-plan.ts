@@ -4,7 +4,7 @@ import { writeDay } from '../../core/i18n/typed'
 import type { PlannedSession, PlannedTarget } from '../../core/pdf/documents/target-plan'
 import { buttPlaces } from '../../core/ui/target-face/butt'
 import type { FieldViewModel } from './field.vm'
-import { sessionLabel } from './field-texts'
+import { sessionLabel, sessionName } from './field-texts'
 import { orderOf, type ShownField, type ShownTarget } from './shown'
 
 /** "DUPONT M. · CL S1F" */
@@ -38,7 +38,7 @@ export function printTargetPlan(vm: FieldViewModel, planPages: boolean) {
   const days = [tournament.ToWhenFrom, tournament.ToWhenTo].flatMap((stored) => dayOf(stored) ?? [])
   const planned: PlannedSession = {
     title: sessionLabel(session.order, i18n),
-    subtitle: [session.name, size].filter(Boolean).join(' · '),
+    subtitle: [sessionName(session, i18n), size].filter(Boolean).join(' · '),
     letters,
     targets: planPages ? targets.map((target) => plannedTarget(target, field)) : [],
     order: { rows, total, margin: board.faces.margin },

@@ -1,3 +1,4 @@
+import { licenceOf } from '../../core/engine/names'
 import type { ParticipationFlags } from '../../core/engine/registrations/participation-flags'
 import type { Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
@@ -14,7 +15,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
   {
     id: 'licence',
     label: i18n.t('registrations.licence', 'License'),
-    value: ({ EnCode }) => EnCode,
+    value: ({ EnCode }) => licenceOf(EnCode),
     width: 6,
     onPhone: 'hidden',
   },

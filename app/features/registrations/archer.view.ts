@@ -1,6 +1,7 @@
 import nextIcon from 'lucide-static/icons/arrow-right.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { licenceOf, ownSessionName } from '../../core/engine/names'
 import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
@@ -82,6 +83,8 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
   const { session, name, entry, stored, flags, isMoved, isChanged, isSaving, problem } = shown
   const { i18n, state } = archer
   const { t } = i18n
+  const label = t('registrations.sessionLabel', { n: session }, 'Session {n}')
+  const ownName = ownSessionName(session, name, label)
   const next = formatCategory(state.category)
   const isComplete = state.category.divisionCode && state.category.ageClassCode && state.category.classCode
   const shoot = entry?.participation?.shootIndex ?? 0
@@ -96,9 +99,9 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
   return html`
     <form class="mw-card registrations-session ${entry && 'is-registered'}" data-session="${session}" data-key="session-${session}" novalidate>
       <div class="mw-card__header">
-        <h3 class="mw-card__title">${t('registrations.sessionLabel', { n: session }, 'Session {n}')}</h3>
+        <h3 class="mw-card__title">${label}</h3>
         ${status}
-        ${name && html`<p class="mw-card__note">${name}</p>`}
+        ${ownName && html`<p class="mw-card__note">${ownName}</p>`}
       </div>
       ${
         entry &&
@@ -159,7 +162,7 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
   return html`
     <div class="mw-stack registrations-archer" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
       ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase: phaseNamed('participant'), isFixed: !vm.may(tournamentOperations.setLock) })}
-      <p class="mw-muted">${[archerCode, club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
+      <p class="mw-muted">${[licenceOf(archerCode), club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
       ${mayWrite && renderCategory(archer)}
       ${isRegistered && renderStatus(archer, mayWrite)}
       ${sessions.map((session) => renderSession(session, archer, mayWrite))}
@@ -174,8 +177,8 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
     </div>`
 }
 
-/** Shows one archer, registered or not, with all sessions of the competition. */
-export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void) {
+/** Shows one archer, registered or not, with all sessions of the competition, and begins in the given one. */
+export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void, session = 0) {
   if (!archerCode.trim()) {
     const { t } = vm.i18n
     return vm.toastService.info(
@@ -185,10 +188,16 @@ export async function openArcher(vm: RegistrationsViewModel, archerCode: string,
       ),
     )
   }
-  openArcherCard(vm, await vm.registrationService.getArcher(vm.tournamentId, archerCode), onClose)
+  openArcherCard(vm, await vm.registrationService.getArcher(vm.tournamentId, archerCode), onClose, session)
 }
 
-export function openArcherCard(vm: RegistrationsViewModel, card: ArcherRegistrationCard, onClose: () => void) {
+export function openArcherCard(
+  vm: RegistrationsViewModel,
+  card: ArcherRegistrationCard,
+  onClose: () => void,
+  session = 0,
+) {
+  const startIn = session ? `form[data-session="${session}"]` : 'form:not(.is-registered)'
   const archer = createArcherViewModel(vm, card)
   const details = createDetails(vm, archer)
   const { element, draw } = openDrawer({
@@ -196,7 +205,7 @@ export function openArcherCard(vm: RegistrationsViewModel, card: ArcherRegistrat
     title: archer.name,
     content: () => renderArcher(vm, archer, details.render()),
     // On a phone, the keyboard would cover what there is to see first.
-    initialFocus: matchMedia('(hover: hover)').matches ? 'form:not(.is-registered) [name=target]' : undefined,
+    initialFocus: matchMedia('(hover: hover)').matches ? `${startIn} [name=target]` : undefined,
     onClose,
   })
   archer.drawWith(element, draw)

@@ -1,3 +1,4 @@
+import { ownSessionName } from '../../core/engine/names'
 import './registrations.css'
 import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import badgeIcon from 'lucide-static/icons/image-down.svg?raw'
@@ -33,6 +34,7 @@ const kept = { session: 0, query: '', folded: new Set<number>() }
 
 function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewModel): Html {
   const label = (n: number) => t('registrations.sessionLabel', { n }, 'Session {n}')
+  const nameOf = (session: number, name: string) => ownSessionName(session, name, label(session))
   const chip = (session: number, label: string, name: string, count: number) => html`
     <button class="mw-chip" type="button" data-chip="${session}" aria-pressed="${String(kept.session === session)}" title="${name}">${label} <span class="mw-muted">${count}</span></button>`
   const all = sum(roster.map(({ archers }) => archers.length))
@@ -42,7 +44,7 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
       html`
         <div class="mw-row registrations-sessions" role="group" aria-label="${t('registrations.filters.label', 'Filters')}">
           ${chip(0, t('registrations.allSessions', 'All sessions'), '', all)}
-          ${roster.map(({ session, name, archers }) => chip(session, label(session), name, archers.length))}
+          ${roster.map(({ session, name, archers }) => chip(session, label(session), nameOf(session, name), archers.length))}
         </div>`
     }
     ${roster.map(({ session, name }) => {
@@ -50,7 +52,7 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
       return html`
         <section class="mw-card mw-card--flush registrations-panel" data-key="panel-${session}" ${kept.session && kept.session !== session && html`hidden`}>
           <h3>
-            <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), name].filter(Boolean).join(' : ')}</button>
+            <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), nameOf(session, name)].filter(Boolean).join(' : ')}</button>
           </h3>
           <div ${isFolded && html`hidden`}><div data-role="session-${session}" data-kept></div></div>
         </section>`
@@ -114,7 +116,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   function goOn() {
     if (matchMedia('(hover: hover)').matches) search.focus()
   }
-  const open = (archerCode: string) => openArcher(vm, archerCode, goOn)
+  const open = (archerCode: string, session = kept.session) => openArcher(vm, archerCode, goOn, session)
 
   function draw() {
     const { registrations, clubBadges: badges } = vm!.state
@@ -126,7 +128,11 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
       const place = find(container, `session-${session}`)
       const known = tables.get(session)
       if (known?.place !== place) {
-        const table = createSessionTable(place, vm!, { session, query: kept.query, open: ({ EnCode }) => open(EnCode) })
+        const table = createSessionTable(place, vm!, {
+          session,
+          query: kept.query,
+          open: ({ EnCode }) => open(EnCode, session),
+        })
         tables.set(session, { place, table, archers, badges })
       } else if (known.archers !== archers || known.badges !== badges) {
         Object.assign(known, { archers, badges })
@@ -144,7 +150,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
     const typed = newArcherIn(chosen.value)
     if (typed === undefined) return open(chosen.value)
     const card = await askForNewArcher(vm, typed)
-    if (card) openArcherCard(vm, card, goOn)
+    if (card) openArcherCard(vm, card, goOn, kept.session)
   })
   on(container, 'input', '[data-role=filter]', ({ value }) => {
     kept.query = value

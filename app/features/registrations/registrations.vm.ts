@@ -1,5 +1,7 @@
 import { groupBy } from '../../core/collections'
+import { dayOf } from '../../core/days'
 import { folded } from '../../core/db/folded'
+import { licenceOf } from '../../core/engine/names'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import type { ShownClubBadge } from '../../core/repositories/contracts'
@@ -101,17 +103,28 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
       if (typed.trim().length < LEAST_SEARCHED) return null
       const { t } = i18n
       const mayRegister = may(registrationOperations.upsertRegistration)
-      const optionOf = (code: string, name: string, ...notes: string[]) => ({
+      // Namesakes of one club differ in their years of birth.
+      const optionOf = (code: string, name: string, born: string, ...notes: string[]) => ({
         value: code,
         label: name,
-        note: [code, ...notes].filter(Boolean).join(' · '),
+        note: [licenceOf(code), dayOf(born)?.slice(0, 4), ...notes].filter(Boolean).join(' · '),
       })
       const isMeant = searchFor(typed)
       const registered = [...state.archers.values()]
         .map(([row]) => row!)
-        .filter((row) => isMeant(normalizeSearchText(`${archerName(row)} ${row.EnCode}`)))
+        .filter((row) =>
+          isMeant(
+            normalizeSearchText([archerName(row), row.EnCode, row.clubCode, row.clubName, row.clubShortName].join(' ')),
+          ),
+        )
         .map((row) =>
-          optionOf(row.EnCode, archerName(row), row.clubShortName, t('registrations.registered', 'Registered')),
+          optionOf(
+            row.EnCode,
+            archerName(row),
+            row.EnDob,
+            row.clubShortName,
+            t('registrations.registered', 'Registered'),
+          ),
         )
       const { items } = await archersService.listArchers({ q: typed, limit: MOST_FOUND })
       // The base lists an archer once for each category of his licence.
@@ -123,6 +136,7 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
             optionOf(
               row.LueCode,
               archerName({ EnFirstName: row.LueFamilyName, EnName: row.LueName }),
+              row.LueCtrlCode ?? '',
               row.LueCoShort || row.LueCoDescr,
             ),
           ]),

@@ -84,6 +84,7 @@ export function createSessionTable(
         id: 'club',
         label: t('registrations.club', 'Club'),
         value: clubOf,
+        searched: ({ clubCode, clubName }) => `${clubCode} ${clubName}`,
         draw: (row) => html`<span class="registrations-club">${clubBadge(row)}${clubOf(row)}</span>`,
         width: 9,
       },

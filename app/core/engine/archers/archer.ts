@@ -1,4 +1,5 @@
 import { type LookUpEntriesRow, ZERO_DATE } from '../../db/schema'
+import { NO_LICENCE } from '../names'
 
 /** Whose list is meant where nobody says another. */
 export const DEFAULT_COUNTRY = 'FRA'
@@ -51,5 +52,5 @@ export const archerOf = (row: LookUpEntriesRow): Required<ArcherInput> => ({
 /** Stands for the licence of who has none. */
 export function makeArcherCode() {
   const bytes = crypto.getRandomValues(new Uint8Array(6))
-  return `MANUAL-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0').toUpperCase()).join('')}`
+  return `${NO_LICENCE}${[...bytes].map((byte) => byte.toString(16).padStart(2, '0').toUpperCase()).join('')}`
 }

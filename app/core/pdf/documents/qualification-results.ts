@@ -1,5 +1,6 @@
 import { sum } from '../../collections'
 import { BEURSAULT_TYPE } from '../../engine/beursault/beursault'
+import { licenceOf } from '../../engine/names'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
 import { liveRanking } from '../../engine/ranking/live-ranking'
 import type { Translate } from '../../i18n/i18n'
@@ -48,7 +49,7 @@ function resultCells(row: ArcherRow, labels: Context['labels']): Cell[] {
   return [
     tableCell(getArcherDisplayName(row, labels)),
     tableCell(row.CoName, { muted: true }),
-    tableCell(row.EnCode),
+    tableCell(licenceOf(row.EnCode)),
     tableCell(getCategoryLabel(row, labels), centred),
     score(row.QuD1Score),
     score(row.QuD2Score),

@@ -1,4 +1,5 @@
 import { compareCodes } from '../../collections'
+import { licenceOf } from '../../engine/names'
 import { type Alignment, type Cell, type DocumentDescription, documentInfo } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
 import { getCategoryLabel, getSessionLabel, getTargetLabel } from './row-labels'
@@ -25,7 +26,7 @@ interface Column {
 const columnsOf = ({ labels }: PdfContext): Column[] => [
   { header: labels.lastName, share: 16, cell: ({ EnFirstName }) => EnFirstName },
   { header: labels.firstName, share: 16, cell: ({ EnName }) => EnName },
-  { header: labels.licence, share: 10, cell: ({ EnCode }) => EnCode },
+  { header: labels.licence, share: 10, cell: ({ EnCode }) => licenceOf(EnCode) },
   { header: labels.club, share: 20, cell: ({ CoName }) => CoName },
   { header: labels.category, share: 13, cell: (row) => getCategoryLabel(row, labels) },
   { header: labels.session, share: 8, cell: ({ QuSession }) => String(QuSession), alignment: 'center' },

@@ -1,4 +1,5 @@
 import { groupBy } from '../../collections'
+import { licenceOf } from '../../engine/names'
 import type { Block, Cell, DocumentDescription, Orientation, TableRules } from '../description'
 import type { DocumentLabels } from '../labels'
 import {
@@ -33,7 +34,11 @@ const centred = { alignment: 'center' } as const
 const columnsOf = (labels: DocumentLabels) => ({
   name: { header: labels.name, width: '*', cell: (row) => tableCell(row.displayName) } as Column,
   club: { header: labels.club, width: '*', cell: (row) => tableCell(row.clubLabel, { muted: true }) } as Column,
-  licence: (width: number): Column => ({ header: labels.licence, width, cell: (row) => tableCell(row.EnCode) }),
+  licence: (width: number): Column => ({
+    header: labels.licence,
+    width,
+    cell: (row) => tableCell(licenceOf(row.EnCode)),
+  }),
   category: (width: number): Column => ({
     header: labels.category,
     width,

@@ -1,5 +1,5 @@
 import type { EntriesRow, QualificationsRow, SessionRow } from '../../db/schema'
-import { categoryCode, storedName, writePlace } from '../../engine/names'
+import { categoryCode, ownSessionName, storedName, writePlace } from '../../engine/names'
 import type { DocumentLabels } from '../labels'
 
 // What documents print of a row, the same in all of them.
@@ -8,9 +8,8 @@ import type { DocumentLabels } from '../labels'
 export const safeText = (value: string | number | null | undefined, fallback = '—') =>
   value === null || value === undefined || value === '' ? fallback : String(value)
 
-/** What a session is called besides its number; nothing for "Session 2", the name of those to which nobody gave one. */
 export const ownNameOf = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
-  [`Session ${session}`, `${labels.session} ${session}`].includes(name.trim()) ? '' : name.trim()
+  ownSessionName(session, name, `${labels.session} ${session}`)
 
 /** "Session 2 · Morning". */
 export const buildSessionLabel = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>

@@ -8,6 +8,8 @@ export interface Column<Row> {
   id: string
   label: string
   value: (row: Row) => Value
+  /** What the search finds besides the value. */
+  searched?: (row: Row) => string
   /** Drawn in place of the value, on one line. */
   draw?: (row: Row) => Html
   /** The least width, in `em`. Columns of text share what is left in proportion to it. */

@@ -80,7 +80,7 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     const elements = items.draw(sorted.map((row) => [idOf(row), renderRow(row, table)]))
     entries = sorted.map((row, position) => {
       const element = elements[position]!
-      const text = columns.map(({ value }) => value(row)).join(' ')
+      const text = columns.flatMap(({ value, searched }) => [value(row), searched?.(row)]).join(' ')
       const before = entryOf.get(element)
       const searched = before?.text === text ? before.searched : normalizeSearchText(text)
       const entry = { id: idOf(row), row, element, text, searched }

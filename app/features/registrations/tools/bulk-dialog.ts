@@ -1,5 +1,5 @@
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
-import { placeLabel } from '../../../core/engine/names'
+import { ownSessionName, placeLabel } from '../../../core/engine/names'
 import { type BulkChange, planBulkChange, selectArchers } from '../../../core/engine/registrations/bulk-changes'
 import { OPERATIONS } from '../../../core/engine/registrations/bulk-operations'
 import { isRefusal } from '../../../core/engine/registrations/participants'
@@ -148,7 +148,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
   const choose = { value: '', label: t('participants.bulk.choose', 'Choose…') }
   const sessions = state.roster.map(({ session, name }) => ({
     value: String(session),
-    label: [sessionLabel(session), name].filter(Boolean).join(' : '),
+    label: [sessionLabel(session), ownSessionName(session, name, sessionLabel(session))].filter(Boolean).join(' : '),
   }))
   const operations = {
     participation: t('participants.bulk.participation', 'Change what they count for'),

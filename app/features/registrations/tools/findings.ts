@@ -1,4 +1,4 @@
-import { archerName, placeLabel } from '../../../core/engine/names'
+import { archerName, licenceOf, placeLabel } from '../../../core/engine/names'
 import type { Difference } from '../../../core/engine/registrations/licence-checks'
 import type { ParticipantsStore } from '../../../core/engine/registrations/participants.store'
 import { type CheckedRegistration, checkRegistrations } from '../../../core/engine/registrations/registration-checks'
@@ -98,7 +98,7 @@ export function findingsOf(
       check: 'unknown' as const,
       EnCode: code,
       name,
-      entered: code,
+      entered: licenceOf(code) || '—',
       expected: '',
     })),
   ]
