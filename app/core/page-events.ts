@@ -12,6 +12,8 @@ interface PageEvents {
   /** Something that menu or header show has changed. */
   'marwen:shell-meta-changed': undefined
   'marwen:open-command-palette': undefined
+  /** The browser has got a file to keep: its name, and what to say of it first. */
+  'marwen:file-saved': { name: string; title?: string }
   /** The computer's link to a web edition has changed. */
   'marwen:remote-sync-changed': undefined
   /** A write met a lock: the padlocks of the competition read their state again. */

@@ -70,6 +70,12 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
   )
+  onPageEvent('marwen:file-saved', ({ name, title }) =>
+    services.toastService.success({
+      title,
+      message: i18n.t('toast.fileSaved', { name }, '{name} is in your downloads.'),
+    }),
+  )
   await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))

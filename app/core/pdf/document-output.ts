@@ -83,6 +83,7 @@ function downloadOutput(title: string, i18n: Translator): DocumentOutput {
 /** Called while a click is still handled, since browsers refuse windows that open later. */
 export function openOutput(title: string, i18n: Translator): DocumentOutput {
   const canShow = navigator.pdfViewerEnabled !== false && !isAppleTablet(navigator)
-  const shown = canShow ? window.open('', '_blank') : null
+  // The desktop's window has no tabs, and another with them would look like a program of its own.
+  const shown = canShow ? window.open('', '_blank', window.desktopAPI && 'popup') : null
   return shown ? windowOutput(shown, title, i18n) : downloadOutput(title, i18n)
 }

@@ -1,11 +1,13 @@
 import type { FileContent } from '../files'
+import { sendPageEvent } from '../page-events'
 
 /** Later, every browser has begun to read it. */
 const READ_MILLISECONDS = 2000
 
-/** Hands a file over to the browser, which keeps it where its downloads go. */
-export function saveFile({ name, type, bytes }: FileContent) {
+/** Hands a file over to the browser, which keeps it where its downloads go. A notice says so, below the title. */
+export function saveFile({ name, type, bytes }: FileContent, title?: string) {
   const href = URL.createObjectURL(new Blob([bytes as BlobPart], { type }))
   Object.assign(document.createElement('a'), { href, download: name }).click()
   setTimeout(() => URL.revokeObjectURL(href), READ_MILLISECONDS)
+  sendPageEvent('marwen:file-saved', { name, title })
 }

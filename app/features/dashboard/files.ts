@@ -28,8 +28,10 @@ async function exportSelected({ state, i18n, toastService, tournamentService }: 
     EXPORT_LOCK_MIN_MS,
   )
   try {
-    saveFile(await tournamentService.exportIanseoTournament(ToId))
-    toastService.success(i18n.t('dashboard.feedback.export_started', 'Export started.'))
+    saveFile(
+      await tournamentService.exportIanseoTournament(ToId),
+      i18n.t('dashboard.feedback.export_started', 'Export started.'),
+    )
   } finally {
     clearTimeout(notice)
     soonest.then(() => exporting.delete(ToId))

@@ -4,7 +4,7 @@ import { flagLabels } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
 
 /** Hands out the registered archers as a list for spreadsheet programs. */
-export function exportParticipantsCsv({ i18n, state, toastService }: RegistrationsViewModel) {
+export function exportParticipantsCsv({ i18n, state }: RegistrationsViewModel) {
   const { t } = i18n
   const { filename, content, mimeType } = buildRegistrationsParticipantsCsvExport(state.registrations, {
     tournament: state.tournament,
@@ -24,6 +24,8 @@ export function exportParticipantsCsv({ i18n, state, toastService }: Registratio
       subClass: t('registrations.import.col.subClass', 'Subclass'),
     },
   })
-  saveFile({ name: filename, type: mimeType, bytes: new TextEncoder().encode(content) })
-  toastService.success(t('registrations.feedback.csvExported', 'CSV exported.'))
+  saveFile(
+    { name: filename, type: mimeType, bytes: new TextEncoder().encode(content) },
+    t('registrations.feedback.csvExported', 'CSV exported.'),
+  )
 }
