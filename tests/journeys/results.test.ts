@@ -46,6 +46,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Enter')
     await page.getByText('At most 360 here.').waitFor()
     await page.keyboard.press('Backspace')
+    // The golds are empty, and come before the next archer.
+    await page.keyboard.press('Enter')
     await page.keyboard.press('Enter')
 
     // What is half typed waits for its user, wherever he goes.
@@ -60,6 +62,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('gridcell', { name: 'Score, 27' }).waitFor()
     await page.keyboard.type('1')
     await page.keyboard.press('Enter')
+    await page.keyboard.press('Enter')
 
     await onPad(page, '01D')
     await page.keyboard.type('25')
@@ -67,6 +70,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       db.execute("UPDATE Qualifications SET QuD1Score = 250, QuD1Status = 1 WHERE QuTargetNo = '10001D'"),
     )
     await page.keyboard.type('5')
+    await page.keyboard.press('Enter')
     await page.keyboard.press('Enter')
     await page.getByText('Now: 250 · Yours: 255').waitFor()
     await expectAccessible(page)

@@ -65,6 +65,15 @@ inBothEditions((create, db) => {
     expect(await set({ QuD2Score: 280, was: { QuD2Score: 0 } })).toMatchObject({ QuScore: 568 })
   })
 
+  test('a distance replaces no typed total unseen', async () => {
+    await set({ QuScore: 587 })
+    const change = { QuD1Score: 280, was: { QuD1Score: 0 } }
+    await expect(set(change)).rejects.toMatchObject({ code: 'SCORE_CHANGED', stored: { typedTotal: 587 } })
+    expect(await set({ QuIrmType: 5, was: { QuIrmType: 0 } })).toMatchObject({ QuScore: 587 })
+    const seenChange = { ...change, was: { ...change.was, typedTotal: 587 } }
+    for (let time = 0; time < 2; time++) expect(await set(seenChange)).toMatchObject({ QuScore: 280 })
+  })
+
   test('a score for an archer who is gone is refused with its reason', async () => {
     const gone = { code: 'NOT_FOUND', reason: 'archerGone' }
     await expect(results().set(7, { QuId: 80_001, QuD1Score: 288 })).rejects.toMatchObject(gone)
@@ -83,11 +92,17 @@ inBothEditions((create, db) => {
       expect(await shoot({ arrows: { 5: '' }, was: { arrows: { 5: 'j' } } })).toMatchObject({ QuD1Score: 29 })
     })
 
-    test('arrows replace no typed score unseen', async () => {
-      await set({ QuD1Score: 288 })
+    test.each([
+      ['score', { QuD1Score: 288 }, { typedScore: 288 }],
+      ['total', { QuScore: 587 }, { typedTotal: 587 }],
+    ])('arrows replace no typed %s unseen', async (_, typed, seen) => {
+      await set(typed)
       const change = { arrows: { 1: 'K' }, was: { arrows: { 1: '' } } }
-      await expect(shoot(change)).rejects.toMatchObject({ code: 'SCORE_CHANGED', stored: { typedScore: 288 } })
-      expect(await shoot({ ...change, was: { ...change.was, typedScore: 288 } })).toMatchObject({ QuScore: 10 })
+      await expect(shoot(change)).rejects.toMatchObject({ code: 'SCORE_CHANGED', stored: seen })
+      const seenChange = { ...change, was: { ...change.was, ...seen } }
+      expect(await shoot(seenChange)).toMatchObject({ QuScore: 10 })
+      // Its answer was lost.
+      expect(await shoot(seenChange)).toMatchObject({ QuScore: 10 })
     })
 
     test.each([

@@ -5,6 +5,7 @@ import { arrowValue } from '../../core/engine/scoring/arrows'
 import { type Html, html } from '../../core/ui/html'
 import type { ScoreGrid } from '../../core/ui/scores/entry'
 import { renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { renderTypedSum } from '../../core/ui/scores/typed-sum'
 import type { PadGrid } from './pad-cells'
 import type { ResultsViewModel } from './results.vm'
 import { countText, distanceLabel } from './score-texts'
@@ -44,11 +45,15 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
       <a class="mw-btn mw-btn--primary" href="#/beursault">${t('results.actions.beursault', 'Beursault entry (honours per zone)')}</a>`
   }
   const drawn = { ...grid, entry, i18n }
-  const { distance } = state.spot
+  const { spot } = state
+  const { distance } = spot
+  const sum = vm.typing.typedSumAt(spot)
+  const typedSum = sum && renderTypedSum(sum, i18n, vm.typing.isHeld(spot) && !vm.isReadOnly())
   const label =
     padSettings.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
   if (padSettings.mode !== 'arrow') {
     return html`
+      ${typedSum}
       <div ${scoresAttributes(drawn, label)}>${renderFields(drawn)}</div>
       ${padSettings.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
       <label class="mw-check"><input type="checkbox" name="tie-breaks" ${padSettings.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
@@ -58,6 +63,7 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
       <p class="mw-muted">${t('results.pad.noLayout', 'The schedule does not say how many arrows this distance has.')}</p>`
   }
   return html`
+    ${typedSum}
     <div class="results-ends" style="--arrows: ${grid.cells.filter(({ row }) => !row).length}" ${scoresAttributes(drawn, label)}>
       ${renderEnds(drawn, archer[`QuD${distance}Arrowstring`])}
     </div>

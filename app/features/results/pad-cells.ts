@@ -38,12 +38,13 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
   const columns = vm.typing.columnsAt(vm.state.spot)
   const numbers = vm.typed.of(archer.QuId)
   // Their sum would replace a total that is typed beside them.
-  const disabled = vm.isReadOnly() || (padSettings.mode === 'total' && hasDistanceScores(archer))
+  const isSummed = padSettings.mode === 'total' && hasDistanceScores(archer)
+  const disabled = vm.isReadOnly() || isSummed || vm.typing.isHeld(vm.state.spot)
   const cells = columns.map((column, index): ScoreCell => {
     const save = vm.savesOf(archer.QuId).findLast(({ args: [, change] }) => column in change)
     const typed = numbers[column]
     const limit = vm.typing.limitOf(archer, column)
-    const isWrong = Number(typed?.text) > limit
+    const isWrong = vm.typing.isWrong(archer, column)
     const refused = save?.state === 'refused' && (save.args[1] as Partial<ScoreRow>)[column]
     return {
       row: 0,
@@ -51,7 +52,7 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
       value: typed?.text ?? String(refused || vm.typing.shownText(archer, column)),
       label: columnLabel(column, vm),
       disabled,
-      state: typed ? (isWrong ? 'wrong' : 'unsaved') : save && stateOf(save),
+      state: isWrong ? 'wrong' : typed ? 'unsaved' : save && stateOf(save),
       note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : noteOf(save, vm),
     }
   })
@@ -70,7 +71,7 @@ function arrowGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
     .savesOf(archer.QuId)
     .filter(({ args: [, change] }) => isOfArrows(change) && change.serie === distance)
     .reverse()
-  const disabled = vm.isReadOnly()
+  const disabled = vm.isReadOnly() || vm.typing.isHeld(vm.state.spot)
   const cells = Array.from({ length: ends * arrows }, (_, index): ScoreCell => {
     const [row, column, place] = [Math.floor(index / arrows), index % arrows, index + 1]
     const save = saves.find(({ args: [, change] }) => isOfArrows(change) && place in change.arrows!)

@@ -5,7 +5,7 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
+import { cellAt, createScoreEntry, type ScoreGrid, select, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
 import { askForMark } from './irm-dialog'
@@ -188,12 +188,24 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     if (first?.state === 'unsaved' || first?.state === 'wrong') entry.typed = first.value
   }
 
+  /**
+   * Saves and goes on; from a number that has just been typed to an empty field behind it first, which would be saved as
+   * 0.
+   */
+  function confirm() {
+    const grid = { ...gridOf(), entry }
+    const cell = cellAt(grid)
+    const empty = grid.cells.find((other) => !other.value && cell && other.column > cell.column)
+    if (padSettings.mode === 'arrow' || cell?.state !== 'unsaved' || !cell.value || !empty) vm.next()
+    else select(grid, empty)
+  }
+
   const scores = bindScores(pad, () => ({
     ...gridOf(),
     i18n,
     entry,
     redraw: drawCard,
-    confirm: vm.next,
+    confirm,
     ...(padSettings.mode !== 'arrow' && { turn: vm.turn }),
   }))
   function focus() {
@@ -206,6 +218,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   })
   on(pad, 'click', '[data-distance]', ({ dataset }) => {
     vm.setDistance(Number(dataset.distance) as Distance)
+    focus()
+  })
+  on(pad, 'click', '[data-role=replace-typed]', () => {
+    vm.typing.replaceTypedSum(state.spot)
+    draw()
     focus()
   })
   on(pad, 'change', '[name=tie-breaks]', ({ checked }) => {
@@ -227,8 +244,10 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     focus()
   })
   on(pad, 'click', '[data-role=next]', () => {
-    // What cannot be right says so.
-    if (!vm.next()) scores.settle()
+    const { spot } = state
+    confirm()
+    // Whoever stays sees where, and what cannot be right.
+    if (state.spot === spot) scores.settle()
     focus()
   })
   on(pad, 'click', '[data-role=irm]', async () => {

@@ -42,13 +42,15 @@ test('scores on their way count at once, refused ones do not', () => {
 
 test('arrows typed one after the other go out together, with what stood there before the first', () => {
   const book = open()
-  book.enterArrow({ QuId: 2, serie: 1 }, 1, 'K', '')
-  book.enterArrow({ QuId: 2, serie: 1 }, 2, 'J', '')
-  book.enterArrow({ QuId: 2, serie: 1 }, 1, 'L', 'K')
+  const enter = (place: number, letter: string, was: string, typedScore = 0) =>
+    book.enterArrow({ QuId: 2, serie: 1, arrows: { [place]: letter }, was: { arrows: { [place]: was }, typedScore } })
+  enter(1, 'K', '', 12)
+  enter(2, 'J', '')
+  enter(1, 'L', 'K')
   expect(book.row(2)).toMatchObject({ QuD1Arrowstring: 'LJ', QuScore: 19, QuGold: 1 })
   const [change, ...others] = book.takeArrows()
   expect([change, others]).toEqual([
-    { QuId: 2, serie: 1, arrows: { 1: 'L', 2: 'J' }, was: { arrows: { 1: '', 2: '' } } },
+    { QuId: 2, serie: 1, arrows: { 1: 'L', 2: 'J' }, was: { arrows: { 1: '', 2: '' }, typedScore: 12 } },
     [],
   ])
   book.confirm(change!)

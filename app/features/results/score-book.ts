@@ -109,15 +109,14 @@ export function createScoreBook(rules: ScoringRules, saveService: Pick<SaveServi
     },
 
     /** Enters an arrow, or takes it back, beside those typed before it. */
-    enterArrow({ QuId, serie }: { QuId: number; serie: Distance }, place: number, letter: string, was: string) {
-      const isSame = (change: ArrowsChange) => change.QuId === QuId && change.serie === serie
-      const before = arrows.find(isSame)
-      const change = {
-        ...{ QuId, serie },
-        arrows: { ...before?.arrows, [place]: letter },
-        was: { arrows: { [place]: was, ...before?.was?.arrows } },
+    enterArrow(change: ArrowsChange) {
+      const before = arrows.find(({ QuId, serie }) => QuId === change.QuId && serie === change.serie)
+      const joined = {
+        ...change,
+        arrows: { ...before?.arrows, ...change.arrows },
+        was: { ...change.was, ...before?.was, arrows: { ...change.was?.arrows, ...before?.was?.arrows } },
       }
-      arrows = [...arrows.filter((other) => other !== before), change]
+      arrows = [...arrows.filter((other) => other !== before), joined]
     },
 
     /** The arrows that were typed since the last call. */

@@ -1,12 +1,15 @@
 import { sum } from '../../core/collections'
 import { archerName } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
-import { hasDistanceScores } from '../../core/engine/results/score-card'
+import { hasDistanceScores, typedScoreOf, typedTotalOf } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
+import { arrowsOf, arrowValue } from '../../core/engine/scoring/arrows'
+import { areAllGolds } from '../../core/engine/scoring/distance-rules'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SaveService } from '../../core/services/save.service'
 import type { ScoreColumn, TypedScores } from '../../core/ui/scores/typed-scores'
+import type { TypedSum } from '../../core/ui/scores/typed-sum'
 import type { Spot } from './course'
 import { cardRules, isOfArrows, type ScoreBook, type ScoringRules } from './score-book'
 import { describeChange, type ScoreLabels, targetLabel } from './score-texts'
@@ -42,6 +45,9 @@ interface Typing {
 /** The distance of a column, or nothing for a total. */
 const distanceOf = (column: ScoreColumn) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0) as Distance | 0
 
+/** The field of the golds, for the X/9 that stand beside them. */
+const goldsBeside = (column: ScoreColumn) => column.replace(/Xnine$/, 'Gold') as ScoreColumn
+
 /** Takes what is typed of the archers' cards, and saves it when its time has come. */
 export function createScoreTyping(context: Typing) {
   const { i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
@@ -63,14 +69,6 @@ export function createScoreTyping(context: Typing) {
     answer.catch(refresh)
   }
 
-  /** The most that a field takes: what its distance allows, or all distances together. */
-  function limitOf(archer: ScoreRow, column: ScoreColumn): number {
-    const { limitsOf } = cardRules(rules, archer)
-    const distance = distanceOf(column)
-    const kind = column.endsWith('Score') ? 'score' : 'arrows'
-    return sum((distance ? [distance] : distances).map((each) => limitsOf(each)[kind]))
-  }
-
   /** Nothing where nobody has shot. */
   function shownText(archer: ScoreRow, column: ScoreColumn): string {
     const distance = distanceOf(column)
@@ -80,11 +78,48 @@ export function createScoreTyping(context: Typing) {
     return isShot ? String(archer[column]) : ''
   }
 
+  /** What stands in a field. */
+  const textOf = (archer: ScoreRow, column: ScoreColumn) =>
+    typed.of(archer.QuId)[column]?.text ?? shownText(archer, column)
+
+  /** The most that a field takes: what its distance allows, or all distances together. */
+  function limitOf(archer: ScoreRow, column: ScoreColumn): number {
+    const { limitsOf, letters } = cardRules(rules, archer)
+    const distance = distanceOf(column)
+    const kind = column.endsWith('Score') ? 'score' : 'arrows'
+    const most = sum((distance ? [distance] : distances).map((each) => limitsOf(each)[kind]))
+    const isWithinGolds = column.endsWith('Xnine') && areAllGolds(letters)
+    return isWithinGolds ? Math.min(most, Number(textOf(archer, goldsBeside(column)))) : most
+  }
+
+  /** Whether a field holds more than it can, be it that its neighbour was changed. */
+  function isWrong(archer: ScoreRow, column: ScoreColumn): boolean {
+    const numbers = typed.of(archer.QuId)
+    const isTyped = numbers[column] ?? numbers[goldsBeside(column)]
+    return isTyped !== undefined && Number(textOf(archer, column)) > limitOf(archer, column)
+  }
+
   /** The fields of the pad, the score first. */
   function columnsAt({ distance }: Spot): ScoreColumn[] {
     if (padSettings.mode === 'arrow') return []
     const prefix = padSettings.mode === 'total' ? 'Qu' : (`QuD${distance}` as const)
     return [`${prefix}Score`, ...(padSettings.hasTieBreaks ? ([`${prefix}Gold`, `${prefix}Xnine`] as const) : [])]
+  }
+
+  /** Where somebody has said that a typed number may go. */
+  let replaced: Spot | undefined
+
+  /** The number that was typed as a whole where the pad takes its parts. */
+  function typedSumAt(spot: Spot): TypedSum | undefined {
+    const archer = book.row(spot.archer)
+    if (!archer || padSettings.mode === 'total') return undefined
+    const total = typedTotalOf(archer)
+    if (total) return { of: 'total', typed: total }
+    const typed = typedScoreOf(archer, spot.distance)
+    const arrows = archer[`QuD${spot.distance}Arrowstring`]
+    const isShot = arrowsOf(arrows).length > 0
+    if (!typed || !(isShot || padSettings.mode === 'arrow')) return undefined
+    return { of: 'distance', typed, ...(isShot && { arrows: arrowValue(arrows) }) }
   }
 
   let typing: ReturnType<typeof setTimeout> | undefined
@@ -93,10 +128,26 @@ export function createScoreTyping(context: Typing) {
     for (const change of book.takeArrows()) save(change)
   }
 
+  /** Enters an arrow by its place on the card, from 1; an empty one takes it back. */
+  function enterArrow(archer: ScoreRow, distance: Distance, place: number, letter: string) {
+    const before = archer[`QuD${distance}Arrowstring`][place - 1]?.trim() ?? ''
+    book.enterArrow({
+      ...{ QuId: archer.QuId, serie: distance, arrows: { [place]: letter } },
+      was: {
+        arrows: { [place]: before },
+        typedScore: typedScoreOf(archer, distance),
+        typedTotal: typedTotalOf(archer),
+      },
+    })
+    clearTimeout(typing)
+    typing = setTimeout(saveArrows, TYPING_MILLISECONDS)
+  }
+
   return {
     nameOf,
     save,
     limitOf,
+    isWrong,
     shownText,
     columnsAt,
     saveArrows,
@@ -107,13 +158,23 @@ export function createScoreTyping(context: Typing) {
       else typed.set(archer.QuId, column, text, archer[column])
     },
 
-    /** Enters an arrow by its place on the card, from 1; an empty one takes it back. */
-    enterArrow(archer: ScoreRow, distance: Distance, place: number, letter: string) {
-      const was = archer[`QuD${distance}Arrowstring`][place - 1]?.trim() ?? ''
-      book.enterArrow({ QuId: archer.QuId, serie: distance }, place, letter, was)
-      clearTimeout(typing)
-      typing = setTimeout(saveArrows, TYPING_MILLISECONDS)
+    typedSumAt,
+
+    /** Whether a number that was typed as a whole keeps its parts from being typed. */
+    isHeld: (spot: Spot) => {
+      const sum = spot === replaced ? undefined : typedSumAt(spot)
+      return sum !== undefined && (sum.of === 'total' || padSettings.mode === 'arrow')
     },
+
+    /** Lets its parts take the place of a number that was typed as a whole. Arrows that are there do so at once. */
+    replaceTypedSum(spot: Spot) {
+      replaced = spot
+      const archer = book.row(spot.archer)!
+      const place = archer[`QuD${spot.distance}Arrowstring`].search(/\S/)
+      if (place >= 0) enterArrow(archer, spot.distance, place + 1, archer[`QuD${spot.distance}Arrowstring`][place]!)
+    },
+
+    enterArrow,
 
     /** An end is stored before the next one is typed. */
     endIsFull() {
@@ -127,13 +188,14 @@ export function createScoreTyping(context: Typing) {
       const archer = book.row(spot.archer)
       if (!archer || isReadOnly()) return true
       const numbers = typed.of(archer.QuId)
+      if (columnsAt(spot).some((column) => isWrong(archer, column))) return false
       const columns = columnsAt(spot).filter((column) => numbers[column])
-      if (columns.some((column) => Number(numbers[column]!.text) > limitOf(archer, column))) return false
       if (!columns.length) return true
       const values = columns.map((column) => [column, numbers[column]!.text ? Number(numbers[column]!.text) : null])
       const was = columns.map((column) => [column, numbers[column]!.was])
       typed.drop(archer.QuId, columns)
-      save({ QuId: archer.QuId, ...Object.fromEntries(values), was: Object.fromEntries(was) })
+      const typedTotal = typedTotalOf(archer)
+      save({ QuId: archer.QuId, ...Object.fromEntries(values), was: { ...Object.fromEntries(was), typedTotal } })
       return true
     },
   }

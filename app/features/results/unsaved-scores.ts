@@ -39,7 +39,7 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
       ${saves.length > 0 && renderUnsaved(saves, i18n)}
       <ul class="mw-list unsaved">
         ${typed.map(({ archer, distance, columns, numbers }) => {
-          const wrong = columns.find((column) => Number(numbers[column]!.text) > vm.typing.limitOf(archer, column))
+          const wrong = columns.find((column) => vm.typing.isWrong(archer, column))
           const values = Object.fromEntries(columns.map((column) => [column, numbers[column]!.text || null]))
           return html`
             <li class="mw-list__item" data-key="typed-${archer.QuId}-${distance}">

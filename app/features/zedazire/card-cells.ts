@@ -26,6 +26,7 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
     .saves()
     .filter(({ args: [change] }) => change.qualificationId === card.qualificationId && change.distance === own.distance)
     .reverse()
+  const disabled = !vm.mayScore() || vm.typedSum(card)?.isHeld
   const cells = Array.from({ length: own.ends * own.arrowsPerEnd }, (_, index): ScoreCell => {
     const [row, column] = [Math.floor(index / own.arrowsPerEnd), index % own.arrowsPerEnd]
     const save = saves.find(({ args: [change] }) => index + 1 in arrowsIn(change))
@@ -33,7 +34,7 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
     return {
       ...{ row, column, value: printOf(refused || (own.arrowString[index] ?? '')) },
       label: t('results.grid.arrow', { end: row + 1, arrow: column + 1 }, 'End {end}, arrow {arrow}'),
-      disabled: !vm.mayScore(),
+      disabled,
       state: save && stateOf(save),
       note: save?.state === 'refused' ? failureText(save.error, vm.i18n) : undefined,
     }
@@ -60,7 +61,8 @@ function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
   ] as const
   const typed = vm.typed.of(card.qualificationId)
   const columnOf = (column: number) => vm.columnOf(own.distance, fields[column]![0])
-  const isEntered = own.status !== 'empty' || isTotal(own)
+  const isEntered = !card.typedTotal && (own.status !== 'empty' || isTotal(own))
+  const disabled = !vm.mayScore() || vm.typedSum(card)?.isHeld
   const keep = ({ column }: ScoreCell, text: string | null) => {
     const [, , was] = fields[column]!
     if (text === null || text === (isEntered ? String(was) : ''))
@@ -73,7 +75,7 @@ function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
       const isWrong = most[kind] > 0 && Number(text) > most[kind]
       return {
         ...{ row: 0, column, label, value: text ?? (isEntered ? String(stored) : '') },
-        disabled: !vm.mayScore(),
+        disabled,
         ...(text !== undefined && { state: isWrong ? 'wrong' : 'unsaved' }),
         ...(isWrong && { note: t('results.pad.tooMuch', { limit: most[kind] }, 'At most {limit} here.') }),
       }

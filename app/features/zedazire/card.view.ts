@@ -12,6 +12,7 @@ import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
+import { renderTypedSum } from '../../core/ui/scores/typed-sum'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { type CardGrid, cardGrid } from './card-cells'
 import { distanceOf, openEnd } from './cards'
@@ -116,7 +117,7 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
     )
     if (hasTyped) return button('save-total', t('zedazire.scoring.saveTotal', 'Save and confirm'))
   }
-  if (own.status === 'complete' && !own.confirmed && vm.mayScore()) {
+  if (own.status === 'complete' && !own.confirmed && !card.typedTotal && vm.mayScore()) {
     return button('confirm', confirm)
   }
   const next = vm.nextSpot()
@@ -142,6 +143,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
   const grid: Drawn = { ...cardGrid(vm), entry, i18n }
   const saves = heldUp(vm.saves()).filter(({ args: [change] }) => change.qualificationId === card.qualificationId)
   const hasLayout = own.ends * own.arrowsPerEnd > 0
+  const sum = vm.typedSum(card)
   return html`
     <header class="zedazire-card__head">
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="back" aria-label="${t('common.back', 'Back')}">${icon(backIcon)}</button>
@@ -155,6 +157,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
     ${cards.length > 1 && renderArchers(vm, cards)}
     <div class="zedazire-card__ways">${renderDistances(vm, card)}${renderViews(vm)}</div>
     <div class="zedazire-card__body">
+      ${sum && renderTypedSum(sum, i18n, sum.isHeld && vm.mayScore())}
       ${
         view === 'total'
           ? renderTotal(vm, grid)
@@ -168,7 +171,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
     </div>
     <div class="zedazire-card__keys">
       ${renderAction(vm, card, own)}
-      ${vm.mayScore() && (view === 'total' || hasLayout) && renderKeypad(i18n, grid.keys)}
+      ${vm.mayScore() && !sum?.isHeld && (view === 'total' || hasLayout) && renderKeypad(i18n, grid.keys)}
     </div>`
 }
 
@@ -184,12 +187,13 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
    */
   function begin(): boolean {
     const { card, distance, end, view } = vm.place()
-    const spot = [card, distance, view, view === 'end' && end].join()
+    const { cells } = gridOf()
+    const isClosed = cells.every(({ disabled }) => disabled)
+    const spot = [card, distance, view, view === 'end' && end, isClosed].join()
     if (spot === begun) return false
     begun = spot
-    const { cells } = gridOf()
     startEntry({ entry, cells })
-    if (view === 'total') Object.assign(entry, createScoreEntry(entry.name), { at: { row: 0, column: 0 } })
+    if (view === 'total' && !isClosed) Object.assign(entry, createScoreEntry(entry.name), { at: { row: 0, column: 0 } })
     return true
   }
 
@@ -215,6 +219,7 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
   })
   act('[data-view]', ({ dataset }) => vm.turn({ view: dataset.view as CardView }))
   act('[data-end]', ({ dataset }) => vm.turn({ end: Number(dataset.end) }))
+  act('[data-role=replace-typed]', vm.replaceTypedSum)
   act('[data-role=next]', () => vm.next())
   act('[data-role=confirm]', () => {
     vm.confirm()

@@ -7,6 +7,7 @@ import { changeArrows, type PlacedArrows } from '../../core/engine/scoring/place
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
 import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
 import type { Save, SaveService } from '../../core/services/save.service'
+import type { TypedSum } from '../../core/ui/scores/typed-sum'
 
 export type CardSave = Save<[QualificationScore]>
 
@@ -43,8 +44,8 @@ export function withChange(card: QualificationContext, change: QualificationScor
   const distances = card.distances.map((one) =>
     one.distance === change.distance ? changeDistance(one, change, card.counting) : one,
   )
-  const isTotalTyped = card.score !== sum(card.distances.map(({ score }) => score))
-  return { ...card, distances, score: isTotalTyped ? card.score : sum(distances.map(({ score }) => score)) }
+  const typedTotal = change.arrows || change.score !== undefined ? 0 : card.typedTotal
+  return { ...card, distances, typedTotal, score: typedTotal || sum(distances.map(({ score }) => score)) }
 }
 
 /** The card of one distance, which every archer on the list has or not. */
@@ -61,6 +62,20 @@ export function openEnd({ arrowString, ends, arrowsPerEnd, status }: DistanceCar
 
 /** Whether the score was typed without its arrows. */
 export const isTotal = ({ score, arrowString }: DistanceCard) => score !== arrowValue(arrowString)
+
+/** What was typed as a whole, as a save of its parts names it. */
+export const typedSumsOf = ({ typedTotal }: QualificationContext, own: DistanceCard) => ({
+  typedScore: isTotal(own) ? own.score : 0,
+  typedTotal,
+})
+
+/** The number that was typed as a whole, where a card takes its arrows, or the sum of a distance. */
+export function typedSumOf(card: QualificationContext, own: DistanceCard, isBySum: boolean): TypedSum | undefined {
+  if (card.typedTotal) return { of: 'total', typed: card.typedTotal }
+  const isShot = arrowsOf(own.arrowString).length > 0
+  if (!own.score || !isTotal(own) || (isBySum && !isShot)) return undefined
+  return { of: 'distance', typed: own.score, ...(isShot && { arrows: arrowValue(own.arrowString) }) }
+}
 
 /** Where the scoring of some archers goes on: at the first distance, and there at the first end, that lacks an arrow. */
 export function firstOpen(cards: readonly QualificationContext[], scanned?: number) {

@@ -17,7 +17,7 @@ import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { distanceOf, firstOpen, isTotal, nextSpot, openEnd, savesOf, withChange } from './cards'
+import { distanceOf, firstOpen, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
 import { type Filter, parseScanPayload, readAccessAddress, type ScanResult } from './scan-payload'
 import { resultRequest, storedResult, type TypedResult } from './typed-result'
@@ -181,8 +181,28 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     draw()
   }
 
+  /** Enters an arrow by its place on the card, from 1. It goes out at once. */
+  function enterArrow(number: number, letter: string) {
+    const own = card()
+    if (!own) return
+    const shown = distanceOf(own, place.distance)
+    const was = { arrows: { [number]: shown.arrowString[number - 1]?.trim() ?? '' }, ...typedSumsOf(own, shown) }
+    const { qualificationId } = own
+    save({ qualificationId, distance: shown.distance, arrows: { [number]: letter }, confirm: false, was })
+  }
+
   const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
   const named = ({ teamEvent, eventCode, pairBase }: MatchDuel) => ({ tournamentId, teamEvent, eventCode, pairBase })
+
+  /** The card and distance of which somebody has said that a number typed as a whole may go. */
+  let replaced = ''
+  const spotOf = (own: QualificationContext) => [own.qualificationId, place.distance].join()
+
+  function typedSum(own: QualificationContext) {
+    const isBySum = place.view === 'total'
+    const sum = typedSumOf(own, distanceOf(own, place.distance), isBySum)
+    return sum && { ...sum, isHeld: replaced !== spotOf(own) && (sum.of === 'total' || !isBySum) }
+  }
 
   const columnOf = (distance: Distance, kind: 'Score' | 'Gold' | 'Xnine'): ScoreColumn => `QuD${distance}${kind}`
 
@@ -258,6 +278,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       // Whoever turns to a neighbour stays at the same end.
       if (!place.card) Object.assign(place, firstOpen([own]))
       place.card = id
+      replaced = ''
       draw()
     },
     /** Leads back to where the card was chosen. */
@@ -271,14 +292,18 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       draw()
     },
 
-    /** Enters an arrow by its place on the card, from 1. It goes out at once. */
-    enterArrow(number: number, letter: string) {
-      const own = card()
-      if (!own) return
-      const { distance, arrowString } = distanceOf(own, place.distance)
-      const was = { arrows: { [number]: arrowString[number - 1]?.trim() ?? '' } }
-      save({ qualificationId: own.qualificationId, distance, arrows: { [number]: letter }, confirm: false, was })
+    /** A number that was typed as a whole, and whether it keeps its parts from being typed. */
+    typedSum,
+    /** Lets its parts take the place of that number. Arrows that are there do so at once. */
+    replaceTypedSum() {
+      const own = card()!
+      replaced = spotOf(own)
+      const { arrowString } = distanceOf(own, place.distance)
+      const first = arrowString.search(/\S/)
+      if (first >= 0) enterArrow(first + 1, arrowString[first]!)
+      draw()
     },
+    enterArrow,
 
     isOpenDuel: ({ id }: MatchDuel) => id === place.duel,
     openDuel: () => duels().find(({ id }) => id === place.duel),
@@ -350,7 +375,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
         ...{ qualificationId: own.qualificationId, distance, score: points?.value ?? score, confirm: true },
         ...(golds && { gold: golds.value }),
         ...(xnines && { xnine: xnines.value }),
-        was: { score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
+        was: {
+          ...{ score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
+          typedTotal: own.typedTotal,
+        },
       })
       typed.drop(own.qualificationId, [
         columnOf(distance, 'Score'),
@@ -364,9 +392,8 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       const own = card()
       if (!own) return
       const shown = distanceOf(own, place.distance)
-      const { distance, arrowString, ends, arrowsPerEnd, score } = shown
-      const arrows = placeArrows(arrowString, ends * arrowsPerEnd)
-      const was = { arrows, ...(isTotal(shown) && { typedScore: score }) }
+      const { distance, arrowString, ends, arrowsPerEnd } = shown
+      const was = { arrows: placeArrows(arrowString, ends * arrowsPerEnd), ...typedSumsOf(own, shown) }
       save({ qualificationId: own.qualificationId, distance, confirm: true, was })
     },
 

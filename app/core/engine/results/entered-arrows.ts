@@ -1,10 +1,10 @@
 import type { QualificationsRow } from '../../db/schema'
 import type { Distance } from '../ranking/distances'
-import { arrowValue } from '../scoring/arrows'
 import { changeArrows, placeArrows, requireSeenScore } from '../scoring/placed-arrows'
+import { typedScoreOf, typedTotalOf } from './score-card'
 import type { ArrowsChange } from './score-change'
 
-/** The arrow string of a distance with the given arrows. They do not replace a score that somebody else has typed. */
+/** The arrow string of a distance with the given arrows. They replace no typed number that their sender has not seen. */
 export function enterArrows(
   row: QualificationsRow,
   serie: Distance,
@@ -12,10 +12,13 @@ export function enterArrows(
   length: number,
 ) {
   const stored = row[`QuD${serie}Arrowstring`]
-  const score = row[`QuD${serie}Score`]
-  const typedScore = score === arrowValue(stored) ? 0 : score
   if (was) {
-    requireSeenScore({ arrows: placeArrows(stored, length), typedScore }, { arrows, was: { typedScore: 0, ...was } })
+    const nothingTyped = { typedScore: 0, typedTotal: 0 }
+    const typed = { typedScore: typedScoreOf(row, serie), typedTotal: typedTotalOf(row) }
+    requireSeenScore(
+      { arrows: placeArrows(stored, length), ...typed },
+      { arrows, ...nothingTyped, was: { ...nothingTyped, ...was } },
+    )
   }
   return changeArrows(stored, arrows, length)
 }

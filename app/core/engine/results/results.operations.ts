@@ -21,6 +21,7 @@ const ARROWS = {
   additionalProperties: TEXT,
   example: { 4: 'K', 5: 'J', 6: '' },
 }
+const TYPED_TOTAL = { type: 'integer', description: 'A total that stands there without its distances' }
 const CHANGED = 'Where something else stands by now, 409 `SCORE_CHANGED` tells it as `stored`.'
 
 /** A record that says something. */
@@ -89,7 +90,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
         QuIrmType: { type: 'integer', enum: [0, 5, 10, 15, 20], description: 'None, DNF, DNS, DSQ or DQB' },
         QuNotes: { type: 'string', maxLength: 50 },
         ...Object.assign({}, ...DISTANCES.map(distanceColumns)),
-        was: WAS,
+        was: { ...WAS, properties: { typedTotal: TYPED_TOTAL } },
       },
     }),
   }),
@@ -114,6 +115,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
           properties: {
             arrows: ARROWS,
             typedScore: { type: 'integer', description: 'A score that stands there without its arrows' },
+            typedTotal: TYPED_TOTAL,
           },
         },
       },

@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import type { QualificationsRow } from '../../db/schema'
-import { updateRows } from '../../db/statements'
+import { type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
@@ -10,11 +10,11 @@ import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { normalizeArrowString } from '../scoring/arrows'
 import { requireSeenScore } from '../scoring/placed-arrows'
 import { placeNumber } from '../sessions/session-places'
-import { readCard } from './card.store'
+import { type Card, readCard } from './card.store'
 import { enterArrows } from './entered-arrows'
 import { readTiedEvents } from './pending-ties'
-import { changeCard, changeDistance, readScoreValues } from './score-card'
-import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
+import { changeCard, changeDistance, hasDistanceScores, readScoreValues, typedTotalOf } from './score-card'
+import type { ArrowsChange, ScoreChange, ScoreValues, TieBreakChange } from './score-change'
 import { type ListedEntries, readQualifications, readScoreRows, type SerieRow, serieColumns } from './score-rows'
 import { readTieBreaks, tieBreakId, tieBreakRecord, tieBreakStatements } from './tie-breaks'
 
@@ -54,6 +54,17 @@ export const webResults: ResultsEdition = {
 
 const isDistance = (value: unknown): value is Distance => DISTANCES.includes(value as Distance)
 
+/** Refuses to replace what the sender of a change has not seen, be it a typed total in whose place a distance comes. */
+function requireSeenCard(
+  card: Card,
+  changes: RowValues,
+  { was = {}, ...values }: ScoreValues & Pick<ScoreChange, 'was'>,
+) {
+  const typedTotal = hasDistanceScores({ ...card.row, ...changes }) ? typedTotalOf(card.row) : 0
+  const seen = { ...readScoreValues(was, card), typedTotal: was.typedTotal ?? 0 }
+  requireSeenScore({ ...card.row, typedTotal }, { ...readScoreValues(values, card), typedTotal: 0, was: seen })
+}
+
 /** The scores of a competition's qualification. */
 export function createResultsStore(db: Database, { listed, fitsArrows, texts }: ResultsEdition = desktopResults) {
   /** Whoever locks the phase may have come first while a save waited for its turn. */
@@ -90,13 +101,13 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
     tiedEvents: (tournamentId: number) => readTiedEvents(db, tournamentId),
 
     /** Writes what was typed of an archer's card, or his mark of an invalid result; the rest stays. */
-    async set(tournamentId: number, { was = {}, ...values }: ScoreChange) {
+    async set(tournamentId: number, { was, ...values }: ScoreChange) {
       const QuId = integer(values.QuId)
       if (!QuId) throw new Error(texts.noId)
       await write(tournamentId, async (db) => {
         const card = await requireCard(db, tournamentId, QuId)
-        requireSeenScore(card.row, { ...readScoreValues(values, card), was: readScoreValues(was, card) })
         const changes = changeCard(card.row, values, card)
+        if (was) requireSeenCard(card, changes, { ...values, was })
         const { QuSession, QuTarget, QuLetter } = { ...card.row, ...changes } as QualificationsRow
         const QuTargetNo = QuSession > 0 && QuTarget > 0 ? placeNumber(QuSession, QuTarget, QuLetter) : ''
         await db.transaction([

@@ -3,7 +3,7 @@ import type { QualificationsRow } from '../../db/schema'
 import type { RowValues } from '../../db/statements'
 import { integer } from '../../numbers'
 import { DISTANCES, type Distance } from '../ranking/distances'
-import { normalizeArrowString, scoreArrowString } from '../scoring/arrows'
+import { arrowValue, normalizeArrowString, scoreArrowString } from '../scoring/arrows'
 import type { CountingLetters, ScoreLimits } from '../scoring/distance-rules'
 import type { ScoreValues } from './score-change'
 
@@ -98,6 +98,19 @@ const KINDS = ['Score', 'Hits', 'Gold', 'Xnine'] as const
 /** Whether any distance was entered; a total that was typed stands only as long as none is. */
 export const hasDistanceScores = (row: Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Hits' | 'Status'}`>) =>
   DISTANCES.some((distance) => row[`QuD${distance}Score`] || row[`QuD${distance}Hits`] || row[`QuD${distance}Status`])
+
+/** A total that was typed as a whole; 0 where the distances make it up. */
+export const typedTotalOf = (row: Parameters<typeof hasDistanceScores>[0] & Pick<QualificationsRow, 'QuScore'>) =>
+  hasDistanceScores(row) ? 0 : row.QuScore
+
+/** A distance's score that was typed as a whole; 0 where its arrows make it up. */
+export const typedScoreOf = (
+  row: Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Arrowstring'}`>,
+  distance: Distance,
+) => {
+  const score = row[`QuD${distance}Score`]
+  return score === arrowValue(row[`QuD${distance}Arrowstring`]) ? 0 : score
+}
 
 /** The sums of the distances; without any, a total that was typed stands. */
 export function totalsOf(row: CardRow, before: CardRow, typed: Partial<Sums> = {}): Sums {

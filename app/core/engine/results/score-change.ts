@@ -1,5 +1,4 @@
 import type { QualificationsRow } from '../../db/schema'
-import type { Change } from '../operations/seen'
 import type { Distance } from '../ranking/distances'
 import type { PlacedArrows } from '../scoring/placed-arrows'
 
@@ -21,8 +20,16 @@ type Writable =
 /** Columns of a qualification; null takes a value back. */
 export type ScoreValues = { [Column in Writable]?: QualificationsRow[Column] | null }
 
+/** Numbers that were typed as a whole, which others now replace. */
+export interface TypedSums {
+  /** The score of a distance, without its arrows. */
+  typedScore?: number
+  /** The total, without its distances. */
+  typedTotal?: number
+}
+
 /** What was typed of an archer's card, or his mark of an invalid result. */
-export type ScoreChange = { QuId: number } & Change<ScoreValues>
+export type ScoreChange = { QuId: number } & ScoreValues & { was?: ScoreValues & Pick<TypedSums, 'typedTotal'> }
 
 /** The arrows of one distance: some of them by their places, or the whole string. */
 export interface ArrowsChange {
@@ -33,8 +40,7 @@ export interface ArrowsChange {
   arrows?: PlacedArrows
   arrowString?: string
   arrowstring?: string
-  /** `typedScore` is one that stands there without its arrows. */
-  was?: { arrows?: PlacedArrows; typedScore?: number }
+  was?: { arrows?: PlacedArrows } & TypedSums
 }
 
 /** The tie-break values of one archer; arrows as the keypad prints them. */

@@ -40,6 +40,9 @@ export interface CountingLetters {
   xnine: string
 }
 
+/** Whether each X/9 is a gold too, so that there cannot be more of them. Indoors, a nine is none. */
+export const areAllGolds = ({ gold, xnine }: CountingLetters) => [...xnine].every((letter) => gold.includes(letter))
+
 type LettersOfEvent = Pick<EventsRow, 'EvGoldsChars' | 'EvXNineChars'>
 type LettersOfCompetition = Pick<TournamentRow, 'ToGoldsChars' | 'ToXNineChars'>
 

@@ -13,6 +13,7 @@ import { placeholders } from '../../db/statements'
 import { categoryCode, placeLabel, spokenName, storedName } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
+import { typedTotalOf } from '../results/score-card'
 import { isSameCode } from '../rules/codes'
 import {
   type CountingLetters,
@@ -138,6 +139,8 @@ export interface QualificationContext {
   label: string
   detail: string
   score: number
+  /** The same where it was typed without its distances, else 0. */
+  typedTotal: number
   hits: number
   gold: number
   xnine: number
@@ -188,7 +191,7 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
     ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
     label: nameOf(row),
     detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
-    ...{ score: row.QuScore, hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
+    ...{ score: row.QuScore, typedTotal: typedTotalOf(row), hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
     ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
     ...shownPlace(row),
     counting: countingLetters(rules.tournament, rules.events, row),

@@ -6,6 +6,7 @@ import { readMode, readSides } from '../finals/entered-side'
 import { formatOf } from '../finals/match'
 import type { EnteredSide, MatchEntry } from '../finals/match-entry'
 import type { Distance } from '../ranking/distances'
+import type { TypedSums } from '../results/score-change'
 import { encodeArrowsToLetters, resolveTargetFaceLetters } from '../scoring/arrows'
 import type { PlacedArrows } from '../scoring/placed-arrows'
 
@@ -27,8 +28,8 @@ export interface QualificationScore {
   xnine?: Typed
   arrowString?: string
   confirm?: boolean
-  /** What stood there before. `typedScore` is one without its arrows. */
-  was?: { arrows?: PlacedArrows; typedScore?: number; score?: number; gold?: number; xnine?: number }
+  /** What stood there before. */
+  was?: { arrows?: PlacedArrows; score?: number; gold?: number; xnine?: number } & TypedSums
 }
 
 /** A side as it was typed: its result, or arrows as printed on the keys or as letters. */

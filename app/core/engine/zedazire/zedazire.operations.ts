@@ -96,7 +96,11 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
       confirm: { ...FLAG, description: 'Marks the distance as confirmed' },
       was: {
         type: 'object',
-        properties: { arrows: PLACED, typedScore: INTEGER, score: INTEGER, gold: INTEGER, xnine: INTEGER },
+        properties: {
+          ...{ arrows: PLACED, score: INTEGER, gold: INTEGER, xnine: INTEGER },
+          typedScore: { ...INTEGER, description: 'A score that stands there without its arrows' },
+          typedTotal: { ...INTEGER, description: 'A total that stands there without its distances' },
+        },
       },
     }),
   }),

@@ -17,7 +17,7 @@ import { DISTANCES, type Distance } from '../ranking/distances'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { type Card, readCard } from '../results/card.store'
 import { enterArrows } from '../results/entered-arrows'
-import { changeCard, changeDistance } from '../results/score-card'
+import { changeCard, changeDistance, typedTotalOf } from '../results/score-card'
 import { encodeArrowsToLetters, normalizeArrowString, resolveTargetFaceLetters } from '../scoring/arrows'
 import { requireSeenScore } from '../scoring/placed-arrows'
 import { normalizeAccess, readAccess } from './access'
@@ -130,9 +130,10 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
       score: row[`QuD${distance}Score`],
       gold: row[`QuD${distance}Gold`],
       xnine: row[`QuD${distance}Xnine`],
+      typedTotal: typedTotalOf(row),
     }
     const { score: points, gold, xnine } = score
-    requireSeenScore(stored, { score: points, gold, xnine, was })
+    requireSeenScore(stored, { score: points, gold, xnine, typedTotal: 0, was: was && { typedTotal: 0, ...was } })
     return {
       ...changeCard(row, Object.fromEntries(typed), card),
       ...(arrowString !== undefined && { [`QuD${distance}Arrowstring`]: String(arrowString).trim() }),

@@ -173,13 +173,16 @@ function meant(character: string, labels: readonly string[]): string {
 /** Takes one character from the keyboard; answers whether it means anything here. */
 export function type(grid: ScoreGrid, character: string): boolean {
   const { entry, keys } = grid
-  const typed = entry.typed ?? ''
   if (!entry.at) return false
   if (typeof keys === 'number') {
     if (!/^\d$/.test(character)) return false
+    const cell = cellAt(grid)
+    // Whoever looks at the paper has not seen the refusal, and already types somebody else's number.
+    const typed = entry.typed ?? (cell?.state === 'wrong' ? cell.value : '')
     if (typed.length < keys) entry.typed = typed + character
     return true
   }
+  const typed = entry.typed ?? ''
   const labels = keys.map(({ label }) => label)
   const capital = character.toUpperCase()
   const text = typed ? typed + capital : meant(capital, labels)

@@ -97,6 +97,17 @@ test('numbers are entered when their cell is left, and only if they changed', ()
   expect(shown()).toBe('28 27 - - - - - - -')
 })
 
+test('a number that cannot be right stays until somebody deletes it', () => {
+  open('2265 - - - - - - - -', { keys: 5 })
+  cells = [{ ...cells[0]!, state: 'wrong' }, ...cells.slice(1)]
+  entry.at = { row: 0, column: 0 }
+  for (const digit of '264') press(digit)
+  expect(shown()).toBe('22652 - - - - - - - -')
+  press('Delete')
+  for (const digit of '264') press(digit)
+  expect(shown()).toBe('264 - - - - - - - -')
+})
+
 test('the keypad goes on behind a number that no digit fits to', () => {
   open('- - - - - - - - -', { keys: 3, most: 30 })
   for (const digit of '2830') touch(digit)

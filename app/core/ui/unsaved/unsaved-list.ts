@@ -24,7 +24,9 @@ export function refusalText(error: unknown, i18n: Translator): string {
 
 /** What stands there now beside what the user entered, as far as both can be read. */
 function renderConflicts({ name, args, error }: Save, { t }: Translator) {
-  const conflicts = conflictsOf(args, storedInstead(error)).filter(({ stored, own }) => isText(stored) && isText(own))
+  const conflicts = conflictsOf(args, storedInstead(error)).filter(
+    ({ stored, own }) => isText(stored) && (isText(own) || own === undefined),
+  )
   // Arrows are stored as letters.
   const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(name)
   const shown = (value: unknown) => (hasArrows && typeof value === 'string' ? printOf(value) : value) || '—'
