@@ -1,8 +1,9 @@
 // Checks the texts of all languages against the code that shows them; `--write` brings English and French up to date.
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type ESTree, parseSync, Visitor } from 'vite'
+import { filesBehind } from './imports'
 
 /** A translation key in the code. It may end in a dot or within a word where the code adds the rest. */
 interface Use {
@@ -15,6 +16,10 @@ interface Use {
 type Texts = Record<string, string>
 
 const LOCALES = 'app/core/i18n/locales'
+/** Holds, in each language, the texts of the code that runs before the first screen shows. */
+const FIRST = 'first.json'
+/** Where that code begins. */
+const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', 'app/features/login/login.view.ts']
 /** A module keeps the texts of its area itself, one file a language. */
 const MODULES: Record<string, string> = { ianseoSets: 'app/modules/ianseo-sets/i18n' }
 const COMPLETE = ['en', 'fr']
@@ -117,6 +122,15 @@ function* faultsInTexts(uses: readonly Use[], code: string, texts: Texts, englis
   }
 }
 
+/** Tells whether the first screen needs a text. */
+function needsOf(uses: readonly Use[]) {
+  const files = filesBehind(FIRST_CODE)
+  const first = uses.filter(({ place }) => files.has(place.split(':')[0]!))
+  const keys = new Set(first.filter(({ open }) => !open).map(({ key }) => key))
+  const starts = first.filter(({ open }) => open).map(({ key }) => key)
+  return (key: string) => keys.has(key) || starts.some((start) => key.startsWith(start))
+}
+
 /** What is wrong between the code and the texts, one line each. */
 export const findFaults = (uses: readonly Use[], locales: Record<string, Texts>): string[] => [
   ...new Set(faultsInCode(uses, locales)),
@@ -126,15 +140,23 @@ export const findFaults = (uses: readonly Use[], locales: Record<string, Texts>)
 const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path))
 
+/** The first file comes first: after a merge, a text may also stand where it was before, and is newer there. */
+const textFilesIn = (folder: string) =>
+  filesIn(folder)
+    .filter((file) => file.endsWith('.json'))
+    .sort((one, other) => Number(basename(other) === FIRST) - Number(basename(one) === FIRST))
+
+const readTexts = (file: string): Texts => JSON.parse(readFileSync(file, 'utf8'))
+
 function readLocales(): Record<string, Texts> {
   const locales: Record<string, Texts> = {}
-  for (const file of filesIn(LOCALES).filter((path) => path.endsWith('.json'))) {
+  for (const file of textFilesIn(LOCALES)) {
     const code = basename(dirname(file))
-    locales[code] = { ...locales[code], ...JSON.parse(readFileSync(file, 'utf8')) }
+    locales[code] = { ...locales[code], ...readTexts(file) }
   }
   for (const [area, folder] of Object.entries(MODULES)) {
     for (const file of filesIn(folder)) {
-      const texts = Object.entries(JSON.parse(readFileSync(file, 'utf8')))
+      const texts = Object.entries(readTexts(file))
       Object.assign(
         locales[basename(file, '.json')]!,
         Object.fromEntries(texts.map(([key, text]) => [`${area}.${key}`, text])),
@@ -144,25 +166,43 @@ function readLocales(): Record<string, Texts> {
   return locales
 }
 
-/** One file an area, sorted by key. */
-function writeLocale(code: string, texts: Texts) {
-  const entries = Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1))
-  for (const area of new Set(entries.map(([key]) => areaOf(key)))) {
-    const own = entries.filter(([key]) => areaOf(key) === area)
+/** The files of a language with their texts, sorted by key: one for the first screen, and one for each further area. */
+function filesOf(code: string, texts: Texts, isFirst: (key: string) => boolean): Record<string, Texts> {
+  const files: Record<string, Texts> = {}
+  for (const key of Object.keys(texts).sort()) {
+    const area = areaOf(key)
     const [file, start] = MODULES[area]
-      ? [`${MODULES[area]}/${code}`, area.length + 1]
-      : [`${LOCALES}/${code}/${area}`, 0]
-    const texts = Object.fromEntries(own.map(([key, text]) => [key.slice(start), text]))
-    writeFileSync(`${file}.json`, `${JSON.stringify(texts, null, 2)}\n`)
+      ? [`${MODULES[area]}/${code}.json`, area.length + 1]
+      : [`${LOCALES}/${code}/${isFirst(key) ? FIRST : `${area}.json`}`, 0]
+    files[file] = { ...files[file], [key.slice(start)]: texts[key]! }
   }
+  return files
+}
+
+function writeLocale(code: string, files: Record<string, Texts>) {
+  for (const [file, texts] of Object.entries(files)) writeFileSync(file, `${JSON.stringify(texts, null, 2)}\n`)
+  const old = textFilesIn(`${LOCALES}/${code}`).filter((file) => !files[file])
+  for (const file of old) rmSync(file)
 }
 
 /** The English texts are those in the code. */
-function writeLocales(uses: readonly Use[], { en = {}, fr = {} }: Record<string, Texts>) {
+function writeLocales(uses: readonly Use[], locales: Record<string, Texts>) {
+  const { en = {}, fr = {} } = locales
   for (const { key, text } of uses) if (text !== undefined) en[key] = text
   for (const [key, text] of Object.entries(fr)) fr[key] = withBoundSigns(text)
-  writeLocale('en', en)
-  writeLocale('fr', fr)
+  const isFirst = needsOf(uses)
+  for (const [code, texts] of Object.entries(locales)) writeLocale(code, filesOf(code, texts, isFirst))
+}
+
+function* misplacedTexts(uses: readonly Use[], locales: Record<string, Texts>) {
+  const isFirst = needsOf(uses)
+  for (const [code, texts] of Object.entries(locales)) {
+    const files = filesOf(code, texts, isFirst)
+    for (const file of textFilesIn(`${LOCALES}/${code}`)) {
+      const strangers = Object.keys(readTexts(file)).filter((key) => files[file]?.[key] === undefined)
+      if (strangers.length) yield `${file}: npm run fix moves ${strangers.join(', ')} into another file`
+    }
+  }
 }
 
 function usesInCode(): Use[] {
@@ -170,7 +210,11 @@ function usesInCode(): Use[] {
   return sources.flatMap((path) => findUses(path, readFileSync(path, 'utf8')))
 }
 
-export const checkTexts = () => findFaults(usesInCode(), readLocales())
+export function checkTexts(): string[] {
+  const uses = usesInCode()
+  const locales = readLocales()
+  return [...findFaults(uses, locales), ...misplacedTexts(uses, locales)]
+}
 
 if (import.meta.url === pathToFileURL(process.argv[1]!).href) {
   if (process.argv.includes('--write')) writeLocales(usesInCode(), readLocales())

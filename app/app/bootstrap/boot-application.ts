@@ -7,6 +7,7 @@ import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { keepFormerChoices } from '../../core/services/former-choices'
 import { createServiceLocator } from '../../core/services/locator'
+import { readPreference } from '../../core/storage/shell-preferences'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
@@ -20,6 +21,7 @@ import { loadBundledReleaseInfo } from '../config/release-info'
 import { createFeatureRegistry } from './feature-registry'
 import { passGates } from './gates'
 import { followNewRelease } from './new-release'
+import { createRestLoader } from './rest'
 import { createRouteRegistry } from './route-registry'
 import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
@@ -35,8 +37,11 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   registerServiceWorker({ runtime })
   followNewRelease()
 
-  const [releaseInfo, i18n] = await Promise.all([loadBundledReleaseInfo({ runtime }), createI18n()])
-  await i18n.setLocale(i18n.detectBrowserLocale())
+  const i18n = createI18n()
+  const [releaseInfo] = await Promise.all([
+    loadBundledReleaseInfo({ runtime }),
+    i18n.setLocale(readPreference('locale') ?? i18n.detectBrowserLocale()),
+  ])
   initFormControls(i18n)
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
@@ -62,7 +67,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
   initLockToggles(services)
-  const routes = createRouteRegistry(createFeatureRegistry())
+  const loadRest = createRestLoader(services, locator)
+  const routes = createRouteRegistry(createFeatureRegistry(), loadRest)
   const shell = createAppShell({ mountElementId, routes, ...services })
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
   const commandPalette = locator.register('commandPalette', createCommandPalette({ routes, router, ...services }))
@@ -83,7 +89,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   keepFormerChoices(foundation)
   shell.mount()
   commandPalette.mount()
-  router.start()
+  // By the time that somebody has read the first screen, the next one opens at once.
+  router.start().then(loadRest, () => {})
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     services.backupService.runStartupBackupIfEnabled()
   }

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { createI18n } from './i18n'
 
 async function translator(locale = 'fr') {
-  const i18n = await createI18n()
+  const i18n = createI18n()
   i18n.registerNamespace('test', {
     de: { ja: 'Ja', leer: '' },
     fr: { ja: 'Oui', non: 'Non', leer: 'plein', count: '{{n}} archers, {n} cibles' },
@@ -25,6 +25,18 @@ test.each([
 ])('in %s the key %s gives %j', async (locale, key, text) => {
   expect((await translator(locale)).t(key)).toBe(text)
 })
+
+test.each(['fr', 'es'])(
+  'has in %s what every screen shows once all is loaded, and until then what home shows',
+  async (locale) => {
+    const i18n = createI18n()
+    await i18n.setLocale(locale)
+    const texts = () => ['common.cancel', 'finals.bracket'].map((key) => i18n.t(key))
+    expect(texts()).toEqual([expect.not.stringContaining('.'), 'finals.bracket'])
+    await i18n.loadAll()
+    expect(texts()).toEqual([expect.not.stringContaining('.'), 'Tableau'])
+  },
+)
 
 test('fills placeholders in texts and fallbacks, one variable after another', async () => {
   const { t } = await translator()
@@ -61,7 +73,7 @@ test.each([
 ])('speaks to a browser that prefers %j in %s', async (languages, locale) => {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue('en-US')
-  expect((await createI18n()).detectBrowserLocale()).toBe(locale)
+  expect(createI18n().detectBrowserLocale()).toBe(locale)
 })
 
 test('translates marked elements', async () => {
@@ -74,7 +86,7 @@ test('translates marked elements', async () => {
 })
 
 test('lists the languages by their own names', async () => {
-  const locales = (await createI18n()).getAvailableLocales()
+  const locales = (await translator()).getAvailableLocales()
   expect(locales.map((locale) => locale.code)).toEqual(['fr', 'en', 'es', 'de', 'it', 'pt', 'nl'])
   expect(locales[0]).toMatchObject({ value: 'fr', nativeName: 'Français', completeness: 'principal' })
 })

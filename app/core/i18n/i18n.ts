@@ -1,12 +1,12 @@
-import { fallbackChain, isLocale, LOCALES, type Locale } from './locales'
+import { fallbackChain, isLocale, LOCALES, type Locale, neededFor } from './locales'
 
 type TextVariables = Record<string, unknown>
 /** A module's own texts: nested records whose leaves are texts. */
 type NestedTexts = { [key: string]: unknown }
 type Listener = (locale: Locale) => void
 
-/** One file an area; each language's files come as one chunk, when the language is first used. */
-const localeFiles = import.meta.glob<Record<string, Record<string, string>>>('./locales/*/index.ts', {
+/** Of each language, what home, the sign-in and the frame around all screens show, and all other texts. */
+const files = import.meta.glob<Record<string, string>>(['./locales/*/first.json', './locales/*/index.ts'], {
   import: 'default',
 })
 
@@ -40,23 +40,27 @@ function flatten(value: unknown, path: string): [key: string, text: string][] {
   return path ? [[path, String(value)]] : []
 }
 
-/** The one translator of the page, ready once French and English are loaded. */
-export async function createI18n() {
+/** The one translator of the page. It has texts once a language is chosen. */
+export function createI18n() {
   const dictionaries = new Map<string, Map<string, string>>()
-  const loaded = new Set<Locale>()
+  const loaded = new Set<string>()
   const listeners = new Set<Listener>()
   let current: Locale = 'fr'
+  let isWhole = false
 
-  async function load(code: string): Promise<Locale> {
-    if (!isLocale(code)) return load('en')
-    if (loaded.has(code)) return code
-    const areas = await localeFiles[`./locales/${code}/index.ts`]!()
-    const texts = Object.values(areas).flatMap((area) => Object.entries(area))
+  async function loadFile(locale: Locale, name: 'first.json' | 'index.ts') {
+    const path = `./locales/${locale}/${name}`
+    if (loaded.has(path)) return
+    const texts = Object.entries(await files[path]!())
     // What a module has registered meanwhile stays on top.
-    dictionaries.set(code, new Map([...texts, ...(dictionaries.get(code) ?? [])]))
-    loaded.add(code)
-    return code
+    dictionaries.set(locale, new Map([...texts, ...(dictionaries.get(locale) ?? [])]))
+    loaded.add(path)
   }
+
+  const load = (locale: Locale) =>
+    Promise.all(
+      neededFor(locale).flatMap((code) => [loadFile(code, 'first.json'), isWhole && loadFile(code, 'index.ts')]),
+    )
 
   function find(key: string): string | undefined {
     for (const locale of fallbackChain(current)) {
@@ -71,14 +75,14 @@ export async function createI18n() {
     return fill(find(key) ?? (text || key), isNested(variables) ? variables : {})
   }
 
-  await Promise.all([load('fr'), load('en')])
-
   return {
     t,
     getLocale: () => current,
 
     async setLocale(code: string): Promise<Locale> {
-      current = await load(code)
+      const locale = isLocale(code) ? code : 'en'
+      await load(locale)
+      current = locale
       for (const listener of listeners) {
         try {
           listener(current)
@@ -87,6 +91,12 @@ export async function createI18n() {
         }
       }
       return current
+    },
+
+    /** Loads the texts that home can do without, of this language and of those that are chosen later. */
+    async loadAll() {
+      isWhole = true
+      await load(current)
     },
 
     /** Calls the listener after every choice of a language; answers a function that ends this. */
@@ -137,7 +147,7 @@ export async function createI18n() {
   }
 }
 
-export type I18n = Awaited<ReturnType<typeof createI18n>>
+export type I18n = ReturnType<typeof createI18n>
 /** Gives texts, which is all that most code needs of it. */
 export type Translator = Pick<I18n, 't'>
 export type Translate = I18n['t']

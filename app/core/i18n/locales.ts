@@ -18,3 +18,7 @@ export function fallbackChain(current: Locale): Locale[] {
   if (current === 'en') return ['en', 'fr']
   return [...new Set<Locale>([current, 'fr', 'en'])]
 }
+
+/** The languages whose texts the current one takes: a finished one has all of its own. */
+export const neededFor = (current: Locale): Locale[] =>
+  current === 'fr' || current === 'en' ? [current] : [current, 'fr']

@@ -8,6 +8,7 @@ export function createAppStateService({ runtime }: { runtime: Runtime }) {
     getState: () => ({ ...state }),
     setLocale(locale: string) {
       state.locale = locale
+      keepPreference('locale', locale)
     },
     /** The theme as applied: never the automatic one, but the light or dark theme that it stands for. */
     setTheme(theme: string) {

@@ -6,6 +6,9 @@ export function createServiceLocator<Services extends object>(first: Partial<Ser
       services.set(name, value)
       return value
     },
+    registerAll(others: Partial<Services>) {
+      for (const [name, service] of Object.entries(others)) services.set(name as keyof Services, service)
+    },
     get<Name extends keyof Services>(name: Name): Services[Name] {
       if (!services.has(name)) throw new Error(`Service not found: ${String(name)}`)
       return services.get(name) as Services[Name]

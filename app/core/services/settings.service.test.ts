@@ -30,7 +30,7 @@ async function start(stored: Record<string, string> = {}) {
     repository: repository as unknown as SettingsRepository,
     saveService: { save } as unknown as SaveService,
     toastService: { success },
-    i18n: await createI18n(),
+    i18n: createI18n(),
     appStateService: createAppStateService({ runtime: 'web' }),
     configService: { getAppConfig: () => appConfig },
   })

@@ -5,8 +5,9 @@ import { usePage } from '../../../tests/support/page'
 const { openPage } = usePage(`
   import { createI18n } from '/core/i18n/i18n.ts'
   import * as sample from '/features/design/field.sample.ts'
-  const i18n = await createI18n()
+  const i18n = createI18n()
   await i18n.setLocale('en')
+  await i18n.loadAll()
   document.body.innerHTML = '<main class="mw-page mw-page--full"></main>'
   const main = document.body.firstChild
   main.innerHTML = sample.render({ i18n })

@@ -7,8 +7,9 @@ const browser = usePage(`
   import { initFormControls } from '/core/ui/form/form-controls.ts'
   import { createToastService } from '/core/ui/toast/toast.service.ts'
   import * as sample from '/features/design/form.sample.ts'
-  const i18n = await createI18n()
+  const i18n = createI18n()
   await i18n.setLocale('en')
+  await i18n.loadAll()
   initFormControls(i18n)
   document.body.innerHTML = '<main class="mw-page"></main><div></div>'
   const [main, region] = document.body.children

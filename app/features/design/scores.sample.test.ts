@@ -6,7 +6,10 @@ const { openPage } = usePage(`
   import { createI18n } from '/core/i18n/i18n.ts'
   import { createScoreEntry } from '/core/ui/scores/entry.ts'
   import * as sample from '/features/design/scores.sample.ts'
-  const vm = { i18n: await createI18n(), entry: createScoreEntry() }
+  const i18n = createI18n()
+  await i18n.setLocale('fr')
+  await i18n.loadAll()
+  const vm = { i18n, entry: createScoreEntry() }
   document.body.innerHTML = '<main class="mw-page mw-page--full"></main>'
   const main = document.body.firstChild
   main.innerHTML = sample.render(vm)

@@ -4,7 +4,6 @@ import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
 import { buildTourRulesValue } from '../tournaments/creation-rows'
 import type { TournamentDetails } from '../tournaments/tournament-details'
-import { RULE_KINDS } from './rule-kinds'
 
 /** A change of one item of a competition's rules. */
 export interface RuleRequest {

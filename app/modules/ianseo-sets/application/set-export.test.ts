@@ -7,7 +7,8 @@ import { type RuleTables, rawSetToTables } from '../domain/rule-tables'
 import { createSetExport, defaultSetCode } from './set-export'
 
 const tables = rawSetToTables(rawSetOf(firstDivision2023))
-const i18n = await createI18n()
+const i18n = createI18n()
+await i18n.setLocale('fr')
 
 async function openExport(tournament: RuleTables['Tournament'] = {}) {
   const Tournament = { ...tables.Tournament, ToCode: 't-2027', ToName: 'Final', ...tournament }

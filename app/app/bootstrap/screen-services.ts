@@ -1,0 +1,38 @@
+import { createPdfExportService } from '../../core/pdf/pdf-export.service'
+import { createCreationService } from '../../core/services/creation.service'
+import { createDbConsistencyService } from '../../core/services/db-consistency.service'
+import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'
+import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
+import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
+import { createShellHealthService } from '../../core/services/shell-health.service'
+import type { Services } from '../../core/ui/services'
+import type { createServices } from './services'
+
+/** Builds the services that only screens other than home use, so that home need not wait for their code. */
+export function createScreenServices(services: ReturnType<typeof createServices>) {
+  const { appConfig, repositoryFactory, tournamentService } = services
+  const inscriptionsSync = createInscriptionsSyncService({
+    appConfig,
+    repository: repositoryFactory.create('settings'),
+  })
+  return {
+    archersService: repositoryFactory.create('archers'),
+    inscriptionsSync,
+    participantsSync: createInscriptionsParticipantsSyncService({
+      inscriptionsSync,
+      onlineRegistrations: repositoryFactory.create('onlineRegistrations'),
+      tournamentService,
+    }),
+    creationService: createCreationService(services),
+    pdfExportService: createPdfExportService({
+      ...services,
+      clubBadges: repositoryFactory.create('clubBadges'),
+      registrationService: repositoryFactory.create('registration'),
+      entryPrivacyService: createEntryPrivacyService({
+        entryPrivacyRepository: repositoryFactory.create('entryPrivacy'),
+      }),
+    }),
+    shellHealthService: createShellHealthService(services),
+    dbConsistencyService: createDbConsistencyService(services),
+  } satisfies Partial<Services>
+}
