@@ -1,4 +1,5 @@
 import type { CountriesRow, EntriesRow, QualificationsRow, SessionRow } from '../db/schema'
+import { withSettledRanks } from '../engine/ranking/settled-ranks'
 import { decodeModuleParam } from '../engine/settings/module-params'
 import type { Settings } from '../engine/settings/settings'
 import type { I18n } from '../i18n/i18n'
@@ -53,7 +54,11 @@ interface ContextServices {
 /** An archer with score and place, and the names of the club. */
 export type ArcherRow = EntriesRow &
   QualificationsRow &
-  Pick<CountriesRow, 'CoCode' | 'CoName'> & { CoShortName: string }
+  Pick<CountriesRow, 'CoCode' | 'CoName'> & {
+    CoShortName: string
+    /** The place in the qualification once a bracket is drawn from it, else 0. */
+    settledRank: number
+  }
 
 function anonymized(entries: readonly EntriesRow[], optedOut: ReadonlySet<number>) {
   return entries.map((entry) =>
@@ -122,7 +127,10 @@ export function buildPdfContextFromBundle(
     t: i18n.t,
     labels: documentLabels(i18n.t),
     /** Every archer of the competition, session by session. */
-    archers: mergeEntriesAndQualifications(entries, bundle.qualifications, bundle.countries),
+    archers: withSettledRanks(
+      mergeEntriesAndQualifications(entries, bundle.qualifications, bundle.countries),
+      bundle.settled_ranks,
+    ),
     /** Only score cards show them. */
     branding: undefined as Branding | undefined,
     clubBadges: {} as ClubBadges,
@@ -134,7 +142,7 @@ function mergeEntriesAndQualifications(
   entries: readonly EntriesRow[],
   qualifications: readonly QualificationsRow[],
   countries: readonly CountriesRow[],
-): ArcherRow[] {
+) {
   const shot = new Map(qualifications.map((row) => [row.QuId, row]))
   const clubs = new Map(countries.map((row) => [row.CoId, row]))
   return entries.flatMap((entry) => {

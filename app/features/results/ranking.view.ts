@@ -39,11 +39,13 @@ function detailsOf(
 function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
   const { i18n, state } = vm
   const { QuId, QuIrmType, QuSession } = archer
+  /** Whoever gave up keeps his place. */
+  const hasBoth = archer.IrmShowRank && QuIrmType > 0
   const session = state.course.sessions.length > 1 && sessionLabel(QuSession || 1, i18n)
   return html`
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
       <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
-      <span class="results-rank__name">${archerName(archer)}</span>
+      <span class="results-rank__name">${archerName(archer)}${hasBoth && html` <span class="mw-pill">${IRM_CODES[QuIrmType]}</span>`}</span>
       <strong class="results-rank__total">${(QuIrmType !== DQB && vm.typing.shownText(archer, 'QuScore')) || '—'}</strong>
       <span class="results-rank__target">${targetLabel(archer)}</span>
       <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>

@@ -3,7 +3,7 @@ import { liveRanking } from './live-ranking'
 
 const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
   ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnIndClEvent: 1, EnIndFEvent: 1 },
-  ...{ QuScore, QuGold: 0, QuXnine: 0, QuHits: QuScore && 36, QuArrow: 0, IrmShowRank: 1 },
+  ...{ QuScore, QuGold: 0, QuXnine: 0, QuHits: QuScore && 36, QuArrow: 0, IrmShowRank: 1, settledRank: 0 },
   ...values,
 })
 
@@ -31,6 +31,18 @@ test('ranks each category by what is entered, with those who have no rank at the
     ['S1H', '1 ROUX', ''],
     ['S1F', '1 LEROY, 2 BERNARD, 2 MARTIN, 4 FAURE, 0 DURAND, 0 PETIT', 'LEROY again'],
   ])
+})
+
+test('a shoot-off for the bracket counts more than golds, and as long as one place is open, nobody’s', () => {
+  const archers = [
+    entry('ROUX', 590, { settledRank: 8, QuGold: 2 }),
+    entry('MARTIN', 590, { settledRank: 9, QuGold: 9 }),
+    entry('LEROY', 600, { settledRank: 7 }),
+    entry('DURAND', 0),
+  ]
+  expect(ranksOf(archers)).toEqual([['S1F', '1 LEROY, 2 ROUX, 3 MARTIN, 0 DURAND', '']])
+  const late = entry('PETIT', 400)
+  expect(ranksOf([...archers, late])).toEqual([['S1F', '1 LEROY, 2 MARTIN, 3 ROUX, 4 PETIT, 0 DURAND', '']])
 })
 
 test('ranks by honours first at a Beursault', () => {

@@ -1,11 +1,13 @@
 import { groupBy } from '../../collections'
 import type { EntriesRow, QualificationsRow } from '../../db/schema'
-import { byScore, categoryOf, competitionRanks, hasShot, type Scored } from './ranking'
+import { byPoints, byScore, categoryOf, competitionRanks, hasShot, type Scored } from './ranking'
 
 type LiveEntry = Pick<EntriesRow, 'EnId' | 'EnDivision' | 'EnClass' | 'EnFirstName' | 'EnIndClEvent' | 'EnIndFEvent'> &
   Pick<QualificationsRow, 'QuScore' | 'QuGold' | 'QuXnine' | 'QuHits' | 'QuArrow'> & {
     /** 0 for an archer whose mark of an invalid result leaves him without a rank. */
     IrmShowRank: number
+    /** His place once the bracket is drawn, 0 before. */
+    settledRank: number
   }
 
 export interface LiveRank<Entry> {
@@ -30,16 +32,23 @@ const scoredOf = (entry: LiveEntry, countsHonours: boolean): Scored => ({
   honours: countsHonours ? entry.QuArrow : 0,
 })
 
+type Row = Scored & { entry: LiveEntry }
+const byPlace = (a: Row, b: Row) => byPoints(a, b) || a.entry.settledRank - b.entry.settledRank || byScore(a, b)
+
 /** Best first, equal ones by name; behind them who is still to shoot, and last who has no rank for good. */
 function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsHonours: boolean): LiveRank<Entry>[] {
-  const rows = entries
-    .map((entry) => ({ entry, ...scoredOf(entry, countsHonours) }))
-    .sort((a, b) => byScore(a, b) || a.entry.EnFirstName.localeCompare(b.entry.EnFirstName))
+  const rows = entries.map((entry) => ({ entry, ...scoredOf(entry, countsHonours) }))
+  // A shoot-off for the bracket counts more than golds; it has separated all or nobody.
+  const isSettled = rows.every(
+    ({ entry, score }) => entry.settledRank || !entry.IrmShowRank || !hasShot({ score, hits: entry.QuHits }),
+  )
+  const compare = isSettled ? byPlace : byScore
+  rows.sort((a, b) => compare(a, b) || a.entry.EnFirstName.localeCompare(b.entry.EnFirstName))
   const unmarked = rows.filter(({ entry }) => entry.IrmShowRank)
   const [ranked, waiting] = [true, false].map((isRanked) =>
     unmarked.filter(({ entry, score }) => hasShot({ score, hits: entry.QuHits }) === isRanked),
   ) as [typeof rows, typeof rows]
-  const ranks = competitionRanks(ranked, (row, previous) => byScore(row, previous) === 0)
+  const ranks = competitionRanks(ranked, (row, previous) => compare(row, previous) === 0)
   const marked = rows.filter(({ entry }) => !entry.IrmShowRank)
   return [...ranked, ...waiting, ...marked].map(({ entry }, index) => ({ entry, rank: ranks[index] ?? 0 }))
 }

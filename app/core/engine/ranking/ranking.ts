@@ -80,7 +80,7 @@ export function averages({ score, gold, xnine, hits }: Totals): Scored {
   return { score: average(score), gold: average(gold), xnine: average(xnine) }
 }
 
-const byPoints = (a: Scored, b: Scored) => (b.honours ?? 0) - (a.honours ?? 0) || b.score - a.score
+export const byPoints = (a: Scored, b: Scored) => (b.honours ?? 0) - (a.honours ?? 0) || b.score - a.score
 
 export const byScore = (a: Scored, b: Scored) => byPoints(a, b) || b.gold - a.gold || b.xnine - a.xnine
 

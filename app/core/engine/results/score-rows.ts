@@ -1,6 +1,7 @@
 import type { Database, SqlValue } from '../../db/database'
 import type { CountriesRow, EntriesRow, QualificationsRow, QuTieBreakExtraRow } from '../../db/schema'
 import { DISTANCES, type Distance } from '../ranking/distances'
+import { SETTLED_RANKS, type SettledRank, withSettledRanks } from '../ranking/settled-ranks'
 
 const ENTRY_COLUMNS = [
   'EnId',
@@ -41,6 +42,8 @@ export type ScoreRow = Pick<EntriesRow, (typeof ENTRY_COLUMNS)[number]> &
     CoName: CountriesRow['CoName'] | null
     /** 0 for an archer whose invalid-result mark leaves him without a rank. */
     IrmShowRank: number
+    /** His place in the qualification once a bracket is drawn from it, else 0. */
+    settledRank: number
   }
 
 const COLUMNS = [
@@ -53,10 +56,10 @@ const COLUMNS = [
 ].join(', ')
 
 /** The archers of a competition, or of one of its sessions, in the order of their places. */
-export function readScoreRows(db: Database, tournamentId: number, session?: number): Promise<ScoreRow[]> {
+export async function readScoreRows(db: Database, tournamentId: number, session?: number): Promise<ScoreRow[]> {
   const params: SqlValue[] = [tournamentId]
   if (session) params.push(session)
-  return db.query<ScoreRow>(
+  const rows = db.query<Omit<ScoreRow, 'settledRank'>>(
     `SELECT ${COLUMNS}
      FROM Entries JOIN Qualifications ON QuId = EnId
        LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
@@ -65,6 +68,8 @@ export function readScoreRows(db: Database, tournamentId: number, session?: numb
      ORDER BY QuSession, QuTarget, QuLetter, EnFirstName, EnName, EnId`,
     params,
   )
+  const settled = db.query<SettledRank>(SETTLED_RANKS, [tournamentId, tournamentId])
+  return withSettledRanks(await rows, await settled)
 }
 
 /** How much of an entry other programs read with its qualification. */

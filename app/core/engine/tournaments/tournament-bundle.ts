@@ -29,6 +29,7 @@ import type {
   TeamFinalsRow,
   TournamentDistancesRow,
 } from '../../db/schema'
+import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { PREFERENCES_MODULE } from './preferences'
 
 /** A list's statement, in which each ? stands for the competition. */
@@ -80,6 +81,7 @@ const BUNDLE = {
     WHERE EnTournament = ? ORDER BY QuSession, QuTargetNo`),
   tie_breaks: list<QuTieBreakExtraRow>(`
     SELECT QuTieBreakExtra.* FROM Entries JOIN QuTieBreakExtra ON QuId = EnId WHERE EnTournament = ?`),
+  settled_ranks: list<SettledRank>(SETTLED_RANKS),
   distance_info: list<DistanceInformationRow>(
     'SELECT * FROM DistanceInformation WHERE DiTournament = ? ORDER BY DiSession, DiDistance',
   ),

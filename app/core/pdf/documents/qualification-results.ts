@@ -1,6 +1,7 @@
 import { sum } from '../../collections'
 import { BEURSAULT_TYPE } from '../../engine/beursault/beursault'
 import { licenceOf } from '../../engine/names'
+import { DISTANCES, type Distance } from '../../engine/ranking/distances'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
 import { liveRanking } from '../../engine/ranking/live-ranking'
 import type { Translate } from '../../i18n/i18n'
@@ -15,13 +16,17 @@ import {
 } from './report-frame'
 import { getArcherDisplayName, getCategoryLabel, getSessionLabel } from './row-labels'
 
-const PLACE_WIDTH = 18
-const RESULT_COLUMN_WIDTHS = [96, 130, 46, 38, 28, 28, 36, 24, 18]
+/** More of them need the longer side of the page. */
+const MOST_DISTANCES_UPRIGHT = 4
+
+/** Room for "12 DNF". */
+const PLACE_WIDTH = 32
 
 const DISQUALIFIED_FOR_BEHAVIOUR = 20
 const centred = { alignment: 'center' } as const
 
 type Context = Pick<PdfContext, 'tournament' | 'labels'>
+type ScoreColumn = 'QuScore' | 'QuGold' | 'QuXnine' | `QuD${Distance}Score`
 
 /** Clubs whose codes begin like the organiser's: two characters name the region, two more the department. */
 export function resolveLocationFilter(
@@ -43,45 +48,57 @@ export function resolveLocationFilter(
 export const matchesLocationPrefix = (clubCode: string, prefix: string) =>
   clubCode.trim().toUpperCase().startsWith(prefix.toUpperCase())
 
-function resultCells(row: ArcherRow, labels: Context['labels']): Cell[] {
-  const score = (value: number, look = {}) =>
-    tableCell(row.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : value, { ...centred, ...look })
+interface Column {
+  header: string
+  /** In points, or a share of what is left. */
+  width: number | '*'
+  cell: (archer: ArcherRow) => Cell
+}
+
+/** As many distances as are shot; a single one is the total. */
+const distancesOf = ({ tournament }: Pick<Context, 'tournament'>) =>
+  DISTANCES.slice(0, tournament?.ToNumDist === 1 ? 0 : (tournament?.ToNumDist ?? 2))
+
+function resultColumns(context: Context): Column[] {
+  const { tournament, labels } = context
+  const score = (header: string, width: number, column: ScoreColumn, look = {}): Column => ({
+    ...{ header, width },
+    cell: (archer) =>
+      tableCell(archer.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : archer[column], { ...centred, ...look }),
+  })
   return [
-    tableCell(getArcherDisplayName(row, labels)),
-    tableCell(row.CoName, { muted: true }),
-    tableCell(licenceOf(row.EnCode)),
-    tableCell(getCategoryLabel(row, labels), centred),
-    score(row.QuD1Score),
-    score(row.QuD2Score),
-    score(row.QuScore, { bold: true }),
-    score(row.QuGold),
-    score(row.QuXnine),
+    { header: labels.name, width: '*', cell: (archer) => tableCell(getArcherDisplayName(archer, labels)) },
+    { header: labels.club, width: '*', cell: ({ CoName }) => tableCell(CoName, { muted: true }) },
+    { header: labels.licence, width: 46, cell: ({ EnCode }) => tableCell(licenceOf(EnCode)) },
+    ...distancesOf(context).map((distance) => score(`D${distance}`, 24, `QuD${distance}Score`)),
+    score(labels.total, 32, 'QuScore', { bold: true }),
+    score(tournament?.ToGolds || '10+X', 26, 'QuGold'),
+    score(tournament?.ToXNine || 'X', 18, 'QuXnine'),
   ]
 }
 
-/** A category's archers in their order, and who of them has a place. */
+/** A category's archers in their order, each with his place; 0 for who has none. */
 interface RankedCategory {
   label: string
-  rows: readonly { entry: ArcherRow; hasPlace: boolean }[]
+  rows: readonly { entry: ArcherRow; rank: number }[]
 }
+
+/** Whoever gave up keeps a place, and is marked beside it. */
+const placeText = ({ entry, rank }: RankedCategory['rows'][number]) =>
+  [rank || '', irmMark(entry.QuIrmType)].filter(Boolean).join(' ')
 
 /** A table for each category; with places, or in their order alone. */
 export function buildResultsSections(categories: readonly RankedCategory[], context: Context, withRank: boolean) {
-  const { tournament, labels } = context
-  const headers = [
-    ...(withRank ? [labels.placement] : []),
-    ...[labels.name, labels.club, labels.licence, labels.category, 'D1', 'D2', labels.total],
-    ...[tournament?.ToGolds || '10+X', tournament?.ToXNine || 'X'],
-  ]
+  const columns = resultColumns(context)
   return categories.flatMap(({ label, rows }): Block[] => [
     { text: label, style: 'sectionTitle', margin: [0, 8, 0, 6], keepWithNext: true },
     {
       ...buildDataTable({
-        headers,
-        widths: withRank ? [PLACE_WIDTH, ...RESULT_COLUMN_WIDTHS] : RESULT_COLUMN_WIDTHS,
-        rows: rows.map(({ entry, hasPlace }, index) => [
-          ...(withRank ? [tableCell(hasPlace ? index + 1 : irmMark(entry.QuIrmType), centred)] : []),
-          ...resultCells(entry, labels),
+        headers: [...(withRank ? [context.labels.placement] : []), ...columns.map(({ header }) => header)],
+        widths: [...(withRank ? [PLACE_WIDTH] : []), ...columns.map(({ width }) => width)],
+        rows: rows.map((row) => [
+          ...(withRank ? [tableCell(placeText(row), centred)] : []),
+          ...columns.map(({ cell }) => cell(row.entry)),
         ]),
         rules: { padding: [4, 4, 4, 4] },
       }),
@@ -98,8 +115,8 @@ function rankCategories(rows: readonly ArcherRow[], { tournament, labels }: Cont
   const categories = liveRanking(entries, tournament?.ToType === BEURSAULT_TYPE)
     .map(({ division, archerClass, ranking, others }) => ({
       label: getCategoryLabel({ EnDivision: division, EnClass: archerClass }, labels),
-      official: ranking.map(({ entry, rank }) => ({ entry, hasPlace: rank > 0 })),
-      others: others.map((entry) => ({ entry, hasPlace: false })),
+      official: ranking,
+      others: others.map((entry) => ({ entry, rank: 0 })),
     }))
     .sort((one, other) => one.label.localeCompare(other.label))
   const listOf = (list: 'official' | 'others') =>
@@ -133,6 +150,7 @@ export function buildQualificationResultsDocument(context: PdfContext): Document
       buildCountSummary(labels.archer, countArchers(official), 'success'),
       others.length ? buildCountSummary(labels.otherAttemptsSummary, countArchers(others), 'warning') : undefined,
     ],
+    pageOrientation: distancesOf(context).length > MOST_DISTANCES_UPRIGHT ? 'landscape' : 'portrait',
     content: content.length ? content : [{ text: labels.noQualificationData, style: 'sectionMeta' }],
     labels,
   })

@@ -56,7 +56,25 @@ test('places the archers, and marks those who have lost their rank', async () =>
     TIRED: { QuScore: 100, QuIrmType: 5 },
     AGAIN: { QuScore: 700, others: true },
   })
-  expect(await results({}, scores)).toEqual(['1 MARTIN', '2 BERNARD', '3 DUPONT', '4 TIRED', 'DSQ CHEAT', 'X AGAIN'])
+  expect(await results({}, scores)).toEqual([
+    '1 MARTIN',
+    '2 BERNARD',
+    '2 DUPONT',
+    '4 DNF TIRED',
+    'DSQ CHEAT',
+    'X AGAIN',
+  ])
+})
+
+test.each([
+  [1, ['Total']],
+  [4, ['D1', 'D2', 'D3', 'D4', 'Total']],
+])('prints a column for each of %i distances', async (ToNumDist, expected) => {
+  const context = await createDocumentContext(db, { archers: 6 }, {}, ({ tournament }) => {
+    tournament!.ToNumDist = ToNumDist
+  })
+  const texts = await read(buildQualificationResultsDocument(context), 'Licence')
+  expect(texts.slice(1, texts.indexOf('Total') + 1)).toEqual(expected)
 })
 
 test('counts the honours of a Beursault first', async () => {
