@@ -1,6 +1,6 @@
 import type { EventsRow, TournamentRow } from '../../db/schema'
 import { integer } from '../../numbers'
-
+import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { roundBit, STANDARD_PHASES, valueFirstPhase } from './phases'
 
 /** One match format of an event. */
@@ -143,8 +143,6 @@ export const describeSettings = (event: EventsRow): MatchSettings => ({
   },
 })
 
-const RUN_ARCHERY = 48
-
 type EliminationStage = { kind: 'rounds'; rounds: number } | { kind: 'poolsWa' | 'poolsWg'; archers: number }
 
 /** The stage between qualification and finals that only Ianseo runs, in some field and 3D events. */
@@ -156,7 +154,7 @@ export function ianseoEliminationStage({
 }: Pick<TournamentRow, 'ToType'> & Pick<EventsRow, 'EvElimType' | 'EvElim1' | 'EvElim2'>):
   | EliminationStage
   | undefined {
-  if (ToType === RUN_ARCHERY) return undefined
+  if (ToType === RUN_ARCHERY_TYPE) return undefined
   if (EvElimType === 3) return { kind: 'poolsWa', archers: EvElim2 }
   if (EvElimType === 4) return { kind: 'poolsWg', archers: EvElim2 }
   const rounds = [EvElim1, EvElim2].filter(Boolean).length

@@ -14,6 +14,7 @@ import { registrationOperations } from '../registrations/registrations.operation
 import { resultsOperations } from '../results/results.operations'
 import { roundRobinOperations } from '../round-robin/round-robin.operations'
 import { rulesOperations } from '../rules/rules.operations'
+import { runArcheryOperations } from '../run-archery/run-archery.operations'
 import { sessionOperations } from '../sessions/sessions.operations'
 import { settingsOperations } from '../settings/settings.operations'
 import { teamOperations } from '../teams/teams.operations'
@@ -39,6 +40,7 @@ export const operations = {
   results: resultsOperations,
   roundRobin: roundRobinOperations,
   rules: rulesOperations,
+  runArchery: runArcheryOperations,
   session: sessionOperations,
   settings: settingsOperations,
   teams: teamOperations,

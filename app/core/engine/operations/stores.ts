@@ -17,6 +17,7 @@ import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createResultsStore } from '../results/results.store'
 import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { createRulesStore } from '../rules/rules.store'
+import { createRunArcheryStore } from '../run-archery/run-archery.store'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { createParametersStore } from '../settings/settings.store'
 import { createTeamsStore } from '../teams/teams.store'
@@ -42,6 +43,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   results: createResultsStore,
   roundRobin: createRoundRobinStore,
   rules: createRulesStore,
+  runArchery: (db) => createRunArcheryStore(db),
   session: createSessionsStore,
   settings: createParametersStore,
   teams: createTeamsStore,

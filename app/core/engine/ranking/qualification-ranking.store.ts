@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
 import { BEURSAULT_TYPE } from '../beursault/beursault'
+import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { DISTANCES } from './distances'
 import { type BracketSlot, isDrawn, SHOT } from './drawn-brackets'
 import { rerank, type StoredCompetition, type StoredEntry } from './reranking'
@@ -39,8 +40,8 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   const rows = <Row>(table: string, condition: string) =>
     db.query<Row>(`SELECT * FROM ${table} WHERE ${condition}`, [tournamentId])
   const [[tournament], entries, events, eventClasses, individuals, teams, components] = await Promise.all([
-    db.query<{ distances: number; now: string }>(
-      'SELECT ToNumDist AS distances, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
+    db.query<{ distances: number; type: number; now: string }>(
+      'SELECT ToNumDist AS distances, ToType AS type, CURRENT_TIMESTAMP AS now FROM Tournament WHERE ToId = ?',
       [tournamentId],
     ),
     loadRankingEntries(db, tournamentId),
@@ -52,7 +53,11 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   ])
   if (!tournament || !entries.length) return undefined
   const slots = events.some(isDrawn) ? await db.query<BracketSlot>(SLOTS, [tournamentId, tournamentId]) : []
-  return { ...tournament, tournamentId, entries, events, eventClasses, individuals, teams, components, slots }
+  const { distances, type, now } = tournament
+  return {
+    ...{ tournamentId, distances, now, isRunArchery: type === RUN_ARCHERY_TYPE },
+    ...{ entries, events, eventClasses, individuals, teams, components, slots },
+  }
 }
 
 /** Held by whoever writes what a competition's ranks come from, scores above all. */

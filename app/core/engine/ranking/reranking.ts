@@ -24,6 +24,8 @@ export interface StoredCompetition {
   tournamentId: number
   /** How many distances it shoots. */
   distances: number
+  /** Whether its events are races, whose teams their runners make up. */
+  isRunArchery: boolean
   /** The time by the database's clock. */
   now: string
   entries: StoredEntry[]
@@ -130,7 +132,8 @@ function rerankIndividualEvent(
 }
 
 function rebuildTeams(competition: StoredCompetition): Statement[] {
-  const { entries, eventClasses, events, teams, components } = competition
+  const { entries, eventClasses, events, teams, components, isRunArchery } = competition
+  if (isRunArchery) return []
   const archersOf = groupBy(entries, (entry) => categoryOf(entry.EnDivision, entry.EnClass))
   const classesOf = groupBy(
     eventClasses.filter((row) => row.EcTeamEvent > 0),

@@ -10,6 +10,7 @@ import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { buildOdfShortname } from '../names'
 import { valuesIn } from '../rules/rule-edit'
+import { withoutRunner } from '../run-archery/relay-rows'
 import { ownedByEntry } from '../tournaments/tournament-references'
 import { publicationChoice, withoutChoice } from './entry-privacy.store'
 import { PARTICIPATION_COLUMNS } from './participation-columns'
@@ -83,7 +84,11 @@ export async function insertions(
 /** Removes what is nothing without its archer. */
 async function remove(db: Database, { tournamentId }: RegistrationBook, id: number) {
   for (const [table, column] of Object.entries(ownedByEntry)) await deleteFound(db, deleteRows(table, { [column]: id }))
-  await db.transaction([deleteRows('Entries', { EnId: id }), withoutChoice(db, tournamentId, id)])
+  await db.transaction([
+    deleteRows('Entries', { EnId: id }),
+    withoutChoice(db, tournamentId, id),
+    ...withoutRunner(tournamentId, id),
+  ])
 }
 
 /** What stood in the book before it was changed. */

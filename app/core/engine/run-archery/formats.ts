@@ -1,4 +1,7 @@
-type Position = 'standing' | 'kneeling'
+/** Ianseo's type of competitions in Run Archery. */
+export const RUN_ARCHERY_TYPE = 48
+
+export type Position = 'standing' | 'kneeling'
 
 interface RaceFormat {
   team: 0 | 1

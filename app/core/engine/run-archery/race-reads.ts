@@ -1,0 +1,135 @@
+import type { Database } from '../../db/database'
+import type { CountriesRow, EntriesRow, EventsRow, RunArcheryRankRow, RunArcheryRow } from '../../db/schema'
+import { placeholders } from '../../db/statements'
+import { notFound } from '../../errors'
+import { archerName } from '../names'
+import { parametersOf } from '../settings/parameters'
+import { type EventFormat, eventFormat } from './event-format'
+import { type Entrant, isEmptySlot, keyOf, type RaceId, type RaceRows, rankKey } from './race-rows'
+
+const MODULE = 'Marwen-RunArchery'
+
+/** What the event keeps of a race: how its start list was drawn, and what the referees have noted of whom. */
+export const raceParameters = (db: Database, tournamentId: number) => parametersOf(db, MODULE, tournamentId)
+const parameterName = (name: string, { team, event, phase }: RaceId) => `${name}-${team}-${event}-${phase}`
+export const startParameter = (race: RaceId) => parameterName('Start', race)
+export const notesParameter = (race: RaceId) => parameterName('Notes', race)
+
+/** Somebody who runs, as lists name him. */
+export interface Person {
+  name: string
+  club: string
+  clubCode: string
+  /** Empty for a team, as its class. */
+  category: string
+  klass: string
+}
+
+type PersonRow = Pick<EntriesRow, 'EnId' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass'> & {
+  CoName: CountriesRow['CoName'] | null
+  CoCode: CountriesRow['CoCode'] | null
+}
+
+export const personOf = (row: PersonRow): Person => ({
+  name: archerName(row),
+  club: row.CoName?.trim() ?? '',
+  clubCode: row.CoCode?.trim() ?? '',
+  category: row.EnDivision + row.EnClass,
+  klass: row.EnClass,
+})
+
+/** From a club's second team on, the number tells them apart. */
+export const teamOfClub = ({ CoName, CoCode }: Pick<CountriesRow, 'CoName' | 'CoCode'>, sub: number): Person => ({
+  name: sub ? `${CoName.trim()} ${sub + 1}` : CoName.trim(),
+  club: CoName.trim(),
+  clubCode: CoCode.trim(),
+  category: '',
+  klass: '',
+})
+
+const readPeople = (db: Database, ids: readonly number[]) =>
+  db.query<PersonRow>(
+    `SELECT EnId, EnFirstName, EnName, EnDivision, EnClass, CoName, CoCode
+     FROM Entries LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
+     WHERE EnId IN (${placeholders(ids)})`,
+    ids,
+  )
+
+const readClubs = (db: Database, ids: readonly number[]) =>
+  db.query<Pick<CountriesRow, 'CoId' | 'CoName' | 'CoCode'>>(
+    `SELECT CoId, CoName, CoCode FROM Countries WHERE CoId IN (${placeholders(ids)})`,
+    ids,
+  )
+
+export async function requireEvent(db: Database, { tournamentId, team, event }: Omit<RaceId, 'phase'>) {
+  const [row] = await db.query<EventsRow>(
+    'SELECT * FROM Events WHERE EvTournament = ? AND EvTeamEvent = ? AND EvCode = ?',
+    [tournamentId, team, event],
+  )
+  if (!row) throw notFound('Unknown event')
+  return row
+}
+
+/** One phase of an event, with all who run it. */
+export interface Race extends RaceRows {
+  id: RaceId
+  event: EventsRow
+  format: EventFormat
+  /** By their keys; nobody for a place that is still open. */
+  people: ReadonlyMap<string, Person>
+  /** The names of those who run a relay's laps. */
+  runners: ReadonlyMap<number, string>
+}
+
+export async function readRows(db: Database, { tournamentId, team, event, phase }: RaceId): Promise<RaceRows> {
+  const key = [tournamentId, team, event, phase]
+  return {
+    ranks: await db.query<RunArcheryRankRow>(
+      'SELECT * FROM RunArcheryRank WHERE RarTournament = ? AND RarTeam = ? AND RarEvent = ? AND RarPhase = ?',
+      key,
+    ),
+    laps: await db.query<RunArcheryRow>(
+      `SELECT * FROM RunArchery WHERE RaTournament = ? AND RaTeam = ? AND RaEvent = ? AND RaPhase = ?
+       ORDER BY RaEntry, RaSubTeam, RaLap`,
+      key,
+    ),
+  }
+}
+
+export async function readRace(db: Database, id: RaceId): Promise<Race> {
+  const event = await requireEvent(db, id)
+  const rows = await readRows(db, id)
+  return { ...rows, id, event, format: eventFormat(event), ...(await readNames(db, id, rows)) }
+}
+
+async function readNames(db: Database, { team }: RaceId, { ranks, laps }: RaceRows) {
+  const entrants: Entrant[] = ranks.map(({ RarEntry, RarSubTeam }) => ({ entry: RarEntry, sub: RarSubTeam }))
+  const ids = [...new Set(entrants.map(({ entry }) => entry).filter((entry) => !isEmptySlot(entry)))]
+  if (!team) {
+    const people = await readPeople(db, ids)
+    return {
+      people: new Map(people.map((row) => [keyOf({ entry: row.EnId, sub: 0 }), personOf(row)])),
+      runners: NOBODY,
+    }
+  }
+  const clubs = new Map((await readClubs(db, ids)).map((club) => [club.CoId, club]))
+  const runners = await readPeople(db, [...new Set(laps.map(({ RaArcher }) => RaArcher).filter(Boolean))])
+  return {
+    people: new Map(
+      entrants.flatMap((entrant) => {
+        const club = clubs.get(entrant.entry)
+        return club ? [[keyOf(entrant), teamOfClub(club, entrant.sub)] as const] : []
+      }),
+    ),
+    runners: new Map(runners.map((row) => [row.EnId, archerName(row)])),
+  }
+}
+
+const NOBODY: ReadonlyMap<number, string> = new Map()
+
+export const classIn =
+  ({ people }: Pick<Race, 'people'>) =>
+  (key: string) =>
+    people.get(key)?.klass ?? ''
+
+export const rankOf = ({ ranks }: RaceRows, key: string) => ranks.find((rank) => rankKey(rank) === key)
