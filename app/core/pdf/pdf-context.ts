@@ -1,5 +1,6 @@
 import type { CountriesRow, EntriesRow, QualificationsRow, SessionRow } from '../db/schema'
 import { withSettledRanks } from '../engine/ranking/settled-ranks'
+import { anonymized } from '../engine/registrations/entry-privacy'
 import { decodeModuleParam } from '../engine/settings/module-params'
 import type { Settings } from '../engine/settings/settings'
 import type { I18n } from '../i18n/i18n'
@@ -59,12 +60,6 @@ export type ArcherRow = EntriesRow &
     /** The place in the qualification once a bracket is drawn from it, else 0. */
     settledRank: number
   }
-
-function anonymized(entries: readonly EntriesRow[], optedOut: ReadonlySet<number>) {
-  return entries.map((entry) =>
-    optedOut.has(entry.EnId) ? { ...entry, EnFirstName: `Archer #${entry.EnId}`, EnName: '', EnCode: '' } : entry,
-  )
-}
 
 /** How the competition's scoring devices are reached. */
 function scorekeeperOf({ modules_parameters }: TournamentBundle) {

@@ -10,24 +10,31 @@ import type {
 } from '../../db/schema'
 import { archerName, targetLabel } from '../names'
 
-/** The rows that archers are made of, as the bundle has them. */
+/** What archers are made of, by the names of the bundle's lists. */
+export const PARTICIPANT_COLUMNS = {
+  entries: [
+    ...(['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnCountry', 'EnDivision', 'EnClass', 'EnSubClass'] as const),
+    ...(['EnTargetFace', 'EnAthlete', 'EnStatus', 'EnWChair', 'EnIndClEvent', 'EnIndFEvent', 'EnTeamClEvent'] as const),
+    ...(['EnTeamFEvent', 'EnTeamMixEvent'] as const),
+  ],
+  qualifications: [
+    ...(['QuId', 'QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo', 'QuScore', 'QuGold', 'QuXnine'] as const),
+    ...(['QuClRank', 'QuArrow', 'QuD1Hits', 'QuD1Score', 'QuD1Gold', 'QuD1Xnine'] as const),
+  ],
+  countries: ['CoId', 'CoCode', 'CoName', 'CoNameComplete'],
+  target_faces: ['TfId', 'TfName'],
+  divisions: ['DivId', 'DivDescription'],
+  classes: ['ClId', 'ClDescription'],
+} as const
+type Columns = typeof PARTICIPANT_COLUMNS
+
 export interface ParticipantTables {
-  entries: readonly (Pick<
-    EntriesRow,
-    | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnCountry' | 'EnDivision' | 'EnClass' | 'EnSubClass')
-    | ('EnTargetFace' | 'EnAthlete' | 'EnStatus' | 'EnWChair' | 'EnIndClEvent' | 'EnIndFEvent' | 'EnTeamClEvent')
-    | ('EnTeamFEvent' | 'EnTeamMixEvent')
-  > &
-    Partial<Pick<EntriesRow, 'EnDob'>>)[]
-  qualifications: readonly Pick<
-    QualificationsRow,
-    | ('QuId' | 'QuSession' | 'QuTarget' | 'QuLetter' | 'QuTargetNo' | 'QuScore' | 'QuGold' | 'QuXnine' | 'QuClRank')
-    | ('QuArrow' | 'QuD1Hits' | 'QuD1Score' | 'QuD1Gold' | 'QuD1Xnine')
-  >[]
-  countries: readonly Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>[]
-  target_faces: readonly Pick<TargetFacesRow, 'TfId' | 'TfName'>[]
-  divisions: readonly Pick<DivisionsRow, 'DivId' | 'DivDescription'>[]
-  classes: readonly Pick<ClassesRow, 'ClId' | 'ClDescription'>[]
+  entries: readonly (Pick<EntriesRow, Columns['entries'][number]> & Partial<Pick<EntriesRow, 'EnDob'>>)[]
+  qualifications: readonly Pick<QualificationsRow, Columns['qualifications'][number]>[]
+  countries: readonly Pick<CountriesRow, Columns['countries'][number]>[]
+  target_faces: readonly Pick<TargetFacesRow, Columns['target_faces'][number]>[]
+  divisions: readonly Pick<DivisionsRow, Columns['divisions'][number]>[]
+  classes: readonly Pick<ClassesRow, Columns['classes'][number]>[]
 }
 
 /** Places sort by number and letter, those who have none behind them. */

@@ -38,7 +38,12 @@ const KINDS = [
   },
 ]
 
-function statusOf(event: EventsRow, ranked: number, ties: number, isWon: boolean): BracketStatus {
+export function statusOf(
+  event: Pick<EventsRow, 'EvFinalFirstPhase' | 'EvShootOff'>,
+  ranked: number,
+  ties: number,
+  isWon: boolean,
+): BracketStatus {
   if (!event.EvFinalFirstPhase) return 'off'
   if (!ranked) return 'waiting'
   if (event.EvShootOff !== 1) return ties ? 'shootoff' : 'ready'

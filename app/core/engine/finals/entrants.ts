@@ -9,13 +9,14 @@ import type { FinalsEvent } from './bracket'
 import { readByEvent } from './event-rows'
 
 interface Person {
+  /** The entry. */
+  id: number
   familyName: string
   givenName: string
 }
 
 /** An archer of a team's club, beside those whose scores count. */
 interface TeamArcher extends Person {
-  id: number
   code: string
   score: number
   gold: number
@@ -88,8 +89,8 @@ async function readMembers(db: Database, tournamentId: number, events: readonly 
   const members = (table: string, prefix: string, condition = '') =>
     readByEvent<Member>(
       db,
-      `SELECT ${prefix}Event AS event, ${prefix}CoId AS club, ${prefix}SubTeam AS subTeam, EnFirstName AS familyName,
-         EnName AS givenName
+      `SELECT ${prefix}Event AS event, ${prefix}CoId AS club, ${prefix}SubTeam AS subTeam, EnId AS id,
+         EnFirstName AS familyName, EnName AS givenName
        FROM ${table} JOIN Entries ON EnId = ${prefix}Id
        WHERE ${prefix}Tournament = ? AND ${prefix}Event IN ? ${condition} ORDER BY ${prefix}Order`,
       tournamentId,
@@ -101,7 +102,9 @@ async function readMembers(db: Database, tournamentId: number, events: readonly 
   return (event: FinalsEvent) => {
     const [finalists, qualified] = [byTeam(inFinals(event)), byTeam(inQualification(event))]
     return (key: number) =>
-      (finalists.get(key) ?? qualified.get(key) ?? []).map(({ familyName, givenName }) => ({ familyName, givenName }))
+      (finalists.get(key) ?? qualified.get(key) ?? []).map(({ id, familyName, givenName }) => ({
+        ...{ id, familyName, givenName },
+      }))
   }
 }
 
@@ -117,7 +120,7 @@ async function readTeamArchers(db: Database, tournamentId: number, events: reado
   const components = await rowsOf<TeamComponentRow>(`
     SELECT TcEvent AS event, TeamComponent.* FROM TeamComponent
     WHERE TcTournament = ? AND TcEvent IN ? AND TcFinEvent = 1 ORDER BY TcOrder`)
-  const names = await db.query<Person & { id: number; code: string }>(
+  const names = await db.query<Person & { code: string }>(
     'SELECT EnId AS id, EnCode AS code, EnFirstName AS familyName, EnName AS givenName FROM Entries WHERE EnTournament = ?',
     [tournamentId],
   )

@@ -1,6 +1,7 @@
 import { archerOperations } from '../archers/archers.operations'
 import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
+import { dayOperations } from '../day/day.operations'
 import { deviceOperations } from '../devices/devices.operations'
 import { division1Operations } from '../division-1/division-1.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
@@ -30,6 +31,7 @@ export const operations = {
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
   finals: finalsGroupOperations,
+  day: dayOperations,
   devices: deviceOperations,
   fftaD1: division1Operations,
   league: leagueOperations,

@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { createArchersStore } from '../archers/archers.store'
 import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
+import { createDayStore } from '../day/day.store'
 import { createDevicesStore } from '../devices/devices.store'
 import { createDivision1Store } from '../division-1/division-1.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
@@ -33,6 +34,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
   finals: createFinalsGroupsStore,
+  day: createDayStore,
   devices: createDevicesStore,
   fftaD1: createDivision1Store,
   league: createLeagueStore,

@@ -1,3 +1,5 @@
+import type { EntriesRow } from '../../db/schema'
+
 /** The module under whose parameters stands who opposes the publication of results. Ianseo's own pages read them, too. */
 export const PRIVACY_MODULE = 'MarwenPrivacy'
 
@@ -13,4 +15,16 @@ export const optedOutEntries = (parameters: Readonly<Record<string, string>>): S
       const id = parameter.startsWith(PREFIX) && value === '1' ? Number(parameter.slice(PREFIX.length)) : 0
       return id > 0 ? [id] : []
     }),
+  )
+
+/** What stands in the place of a name. */
+export const anonymousName = (entryId: number) => `Archer #${entryId}`
+
+/** The entries, without name and licence of those who oppose it. */
+export const anonymized = <Entry extends Pick<EntriesRow, 'EnId' | 'EnFirstName' | 'EnName' | 'EnCode'>>(
+  entries: readonly Entry[],
+  optedOut: ReadonlySet<number>,
+): Entry[] =>
+  entries.map((entry) =>
+    optedOut.has(entry.EnId) ? { ...entry, EnFirstName: anonymousName(entry.EnId), EnName: '', EnCode: '' } : entry,
   )

@@ -1,0 +1,92 @@
+import type { Database } from '../../db/database'
+import type { SessionRow } from '../../db/schema'
+import { type EventBracket, readBrackets } from '../finals/bracket-detail'
+import { statusOf } from '../finals/bracket-list'
+import { loadStates, type StoredBrackets } from '../finals/bracket-state'
+import { anonymized } from '../registrations/entry-privacy'
+import { readOptedOutEntries } from '../registrations/entry-privacy.store'
+import { requireTournament } from '../tournaments/tournament-details'
+import { anonymousEvents } from './anonymous'
+import type { BracketEvent, ScheduleRow } from './bracket-matches'
+import { PARTICIPANT_COLUMNS, type ParticipantTables, participantRows, sessionList } from './participants'
+
+/** Where the rows of each list are; an own target face stands behind the one of that number that all may use. */
+const SOURCES: Record<keyof ParticipantTables, string> = {
+  entries: 'Entries WHERE EnTournament = ? ORDER BY EnId',
+  qualifications: 'Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?',
+  countries: 'Countries WHERE CoTournament = ?',
+  target_faces: 'TargetFaces WHERE TfTournament IN (0, ?) ORDER BY TfTournament',
+  divisions: 'Divisions WHERE DivTournament = ?',
+  classes: 'Classes WHERE ClTournament = ?',
+}
+
+async function readParticipantTables(db: Database, tournamentId: number) {
+  const lists = Object.entries(SOURCES).map(async ([name, source]) => {
+    const columns = PARTICIPANT_COLUMNS[name as keyof ParticipantTables]
+    return [name, await db.query(`SELECT ${columns.join(', ')} FROM ${source}`, [tournamentId])]
+  })
+  return Object.fromEntries(await Promise.all(lists)) as ParticipantTables
+}
+
+const SESSIONS = 'SELECT SesOrder, SesName, SesType, SesFirstTarget FROM Session WHERE SesTournament = ?'
+const SCHEDULE = `
+  SELECT FSEvent, FSTeamEvent, FSMatchNo, FSTarget, FSScheduledDate, FSScheduledTime, FSScheduledLen
+  FROM FinSchedule WHERE FSTournament = ? ORDER BY FSScheduledDate, FSScheduledTime`
+
+function eventOf({ state, main }: StoredBrackets, detail: EventBracket): BracketEvent {
+  const { event, team, individuals, finals } = state
+  const { EvCode, EvEventName, EvCodeParent, EvNumQualified, EvShootOff } = event
+  const pendingTies = detail.pendingTies.length
+  // Whoever comes into a classification event is ranked in the main one, and known once that is drawn.
+  const isRanked = (state === main || EvShootOff === 1) && [...individuals.values()].some(({ IndRank }) => IndRank)
+  const isWon = [0, 1].some((matchNo) => finals.get(matchNo)?.FinWinLose === 1)
+  return {
+    ...{ code: EvCode, name: EvEventName || EvCode, team, parent: EvCodeParent },
+    status: statusOf(event, Number(isRanked), pendingTies, isWon),
+    ...{ pendingTies, numQualified: EvNumQualified, detail },
+  }
+}
+
+/** The events of both kinds with their brackets, those of archers first, for a caller that reads in one transaction. */
+export async function readBracketEvents(db: Database, tournamentId: number, { archers = false } = {}) {
+  const kinds = await Promise.all(
+    [false, true].map(async (team) => {
+      const brackets = await loadStates(db, tournamentId, team)
+      const details = await readBrackets(db, brackets, archers)
+      return brackets.map((each, index) => eventOf(each, details[index]!))
+    }),
+  )
+  return kinds.flat()
+}
+
+/** Its events have the phases of races where others have brackets. */
+const RUN_ARCHERY = 48
+
+export interface DayOptions {
+  /** Replaces name and licence of who opposes the publication of results. */
+  anonymous?: boolean
+  /** Whether teams come with the archers of their clubs, for which all entries are read once more. */
+  archers?: boolean
+}
+
+/** A competition as documents, the announcer and the hall show it, all as it is at one moment. Writes nothing. */
+export const readDay = (db: Database, tournamentId: number, { anonymous, archers }: DayOptions = {}) =>
+  db.exclusive(async (db) => {
+    const tournament = await requireTournament(db, tournamentId)
+    const isRace = tournament.ToType === RUN_ARCHERY
+    const [tables, sessions, schedule, events, optedOut] = await Promise.all([
+      readParticipantTables(db, tournamentId),
+      db.query<Pick<SessionRow, 'SesOrder' | 'SesName' | 'SesType' | 'SesFirstTarget'>>(SESSIONS, [tournamentId]),
+      db.query<ScheduleRow>(SCHEDULE, [tournamentId]),
+      isRace ? [] : readBracketEvents(db, tournamentId, { archers }),
+      anonymous ? readOptedOutEntries(db, tournamentId) : new Set<number>(),
+    ])
+    return {
+      tournament,
+      participants: participantRows({ ...tables, entries: anonymized(tables.entries, optedOut) }),
+      sessions: sessionList({ sessions }),
+      events: optedOut.size ? anonymousEvents(events, optedOut) : events,
+      schedule,
+    }
+  })
+export type CompetitionDay = Awaited<ReturnType<typeof readDay>>
