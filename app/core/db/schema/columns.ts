@@ -15,6 +15,9 @@ export interface Column<Kind extends Affinity = Affinity, Nullable extends boole
 
 export type Table = Record<string, Column>
 
+/** How many characters the column takes. */
+export const widthOf = ({ mysql }: Column) => Number(/VARCHAR\((\d+)\)/.exec(mysql)?.[1] ?? Number.POSITIVE_INFINITY)
+
 interface Values {
   INTEGER: number
   REAL: number

@@ -20,7 +20,7 @@ interface Asked {
   archers?: boolean
 }
 
-interface EnteredMatch extends MatchEntry, Asked {
+interface EnteredMatch extends Omit<MatchEntry, 'isHeld'>, Asked {
   /** What stood there before, as the match was shown. */
   was?: MatchEntry
 }
@@ -122,16 +122,10 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
     },
 
     /** Enters a match, or corrects it: whoever wins it goes on, and so do the losers who play for their places. */
-    async enterMatch(
-      tournamentId: number,
-      code: string,
-      matchNo: number,
-      { archers, ...entry }: EnteredMatch,
-      { requireDrawn = true }: { requireDrawn?: boolean } = {},
-    ) {
+    async enterMatch(tournamentId: number, code: string, matchNo: number, { archers, ...entry }: EnteredMatch) {
       const entered = await change(tournamentId, code, async (db, brackets) => {
         const { state } = brackets
-        if (requireDrawn && !state.event.EvShootOff) {
+        if (!state.event.EvShootOff) {
           throw codedError('BRACKET_NOT_READY', 'The bracket has not been drawn yet.', { status: 409 })
         }
         requireSeenMatch(brackets, matchNo, entry)

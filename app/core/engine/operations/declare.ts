@@ -69,7 +69,8 @@ interface Declaration<Takes extends Taken> {
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** Something that screens and other programs can ask of the system. `Args` are those of the function that answers. */
-export interface Operation<Args extends readonly unknown[] = readonly unknown[]> extends Declaration<Taken> {
+export interface Operation<Args extends readonly unknown[] = readonly unknown[], Takes extends Taken = Taken>
+  extends Declaration<Takes> {
   method: Method
   /** `#name` stands for a whole number and `:name` for any other text up to the next slash. */
   path: string
@@ -88,7 +89,7 @@ const operation =
   <const Path extends string, Takes extends Taken = {}>(
     path: Path,
     declaration: Declaration<Takes>,
-  ): Operation<[...InPath<Path>, ...Sent<Takes>]> => ({ ...declaration, method, path })
+  ): Operation<[...InPath<Path>, ...Sent<Takes>], Takes> => ({ ...declaration, method, path })
 
 // The function that answers gets the numbers and names of the path in their order, and behind them what is sent along.
 
@@ -100,11 +101,24 @@ export const del = operation('DELETE')
 
 type ArgsOf<Api, Name extends keyof Api> = Api[Name] extends (...args: infer Args) => unknown ? Args : never
 
+type Last<List extends readonly unknown[]> = Required<List> extends readonly [...unknown[], infer Item] ? Item : never
+type NamesIn<Value> = Value extends readonly unknown[] ? never : Value extends object ? keyof Value : never
+
+/** Every field that the function takes by name has to be declared: it would never get another one. */
+type Complete<Args extends readonly unknown[], Declared> = Declared extends { takes?: infer Takes }
+  ? Takes extends Field
+    ? unknown
+    : { takes?: Record<NamesIn<Last<Args>>, Field> }
+  : unknown
+
 /** The operations of an API, each under the name of the function that answers it. */
 export const operationsOf =
   <Api>() =>
   <Declared extends { [Name in keyof Api]?: Operation<ArgsOf<Api, Name>> }>(
-    operations: Declared & Record<Exclude<keyof Declared, keyof Api>, never>,
+    operations: Declared &
+      Record<Exclude<keyof Declared, keyof Api>, never> & {
+        [Name in keyof Declared & keyof Api]: Complete<ArgsOf<Api, Name>, Declared[Name]>
+      },
   ) =>
     operations as { [Name in keyof Declared & keyof Api]: Operation & { answers?: Api[Name] } }
 

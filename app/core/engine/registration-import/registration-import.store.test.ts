@@ -4,6 +4,7 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { TargetFaces } from '../../db/schema/targets'
 import { insertRows, updateRows } from '../../db/statements'
+import { parseRegistrationsImportFile } from './read-import-file'
 import { createRegistrationImportStore } from './registration-import.store'
 
 const csv = (...lines: string[]) => ({
@@ -31,8 +32,9 @@ const EVERY_KIND = csv(
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const { previewImportRegistrations, commitImportRegistrations, exportRegistrations } =
-    createRegistrationImportStore(db)
+  const { previewImportRegistrations, exportRegistrations, ...store } = createRegistrationImportStore(db)
+  const commitImportRegistrations = ({ file, ...request }: Parameters<typeof previewImportRegistrations>[0]) =>
+    store.commitImportRegistrations({ ...request, ...(file && parseRegistrationsImportFile(file)) })
   beforeEach(async () => {
     await insertCompetition(db, createCompetition({ archers: 24, arrows: 6 }))
     const face = rowOf(TargetFaces, { TfId: 2, TfTournament: 1, TfName: 'Trispot', TfClasses: 'CL%', TfDefault: '' })

@@ -19,21 +19,23 @@ import { type ParsedImportFile, parsedFrom } from './import-file'
 import { countChecked } from './import-messages'
 import { parseRegistrationsImportFile } from './read-import-file'
 
-/** What an import is asked with: a file, or its rows as an earlier check gave them. */
-export interface ImportRequest extends Partial<Record<DirectiveList | 'rows', Fields[]>> {
+/** What an import is asked with: its rows as an earlier check gave them. */
+interface ImportRequest extends Partial<Record<DirectiveList | 'rows', Fields[]>> {
   tournamentId?: number
   existingMode?: string
   /** Unless this is false, an archer's first shoot of a category gets all flags of participation. */
   autoNormalizeParticipationFlags?: boolean
-  file?: FileContent
   /** Other programs wrap all of it. */
   json?: Omit<ImportRequest, 'json'>
+}
+interface PreviewRequest extends ImportRequest {
+  file?: FileContent
   payload?: Omit<ImportRequest, 'json'>
 }
 
 const sum = (applied: readonly { affected: number }[]) => applied.reduce((total, { affected }) => total + affected, 0)
 
-function read({ json, payload, ...given }: ImportRequest) {
+function read({ json, payload, ...given }: PreviewRequest) {
   const asked = { ...given, ...payload, ...json }
   // Access and locks were judged by these alone, and not by what a text holds.
   const tournamentId = positive(given.tournamentId, json?.tournamentId)
@@ -68,7 +70,7 @@ const hasErrors = (validated: Validated) => Object.values(validated).some((check
 export function createRegistrationImportStore(db: Database) {
   return {
     /** Tells what an import would do, and what stands in its way. */
-    async previewImportRegistrations(request: ImportRequest) {
+    async previewImportRegistrations(request: PreviewRequest) {
       const asked = read(request)
       const { tournamentId, existingMode, parsed } = asked
       const { validated, sessions } = await db.exclusive(async (db) => {

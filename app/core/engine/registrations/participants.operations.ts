@@ -1,8 +1,9 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
-import { flag, ids, integer, items, record, text, was, whole } from '../operations/fields'
+import { flag, ids, items, record, text, was, whole } from '../operations/fields'
 import type { BulkFilter, BulkParams } from './bulk-changes'
 import { OPERATIONS } from './bulk-operations'
+import { entryDetails } from './entry-details'
 import { STATUSES } from './licence-statuses'
 import type { ParticipantClub, ParticipantDetails } from './participants'
 import type { ParticipantsStore } from './participants.store'
@@ -31,15 +32,9 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
     locks,
     keys: [],
     takes: {
-      status: whole(STATUS),
-      wheelchair: flag(),
-      doubleSpace: flag({ description: 'Whether the archer needs two places on the line' }),
-      subTeam: integer({ minimum: 0, maximum: 9 }),
+      ...entryDetails.takes,
       club2: text(CLUB),
       club3: text(CLUB),
-      tvGivenName: text(),
-      tvFamilyName: text(),
-      tvInitials: text(),
       email: text(),
       localBib: text(),
       was: was<ParticipantDetails>(),

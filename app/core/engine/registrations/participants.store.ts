@@ -1,6 +1,6 @@
 import { dayOf } from '../../days'
 import type { Database } from '../../db/database'
-import type { CountriesRow, EntriesRow } from '../../db/schema'
+import type { CountriesRow } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../archers/licences'
@@ -10,6 +10,7 @@ import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
 import { requireTournament } from '../tournaments/tournament-details'
 import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
+import { entryDetails } from './entry-details'
 import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
 import { isRefusal, type ParticipantClub, type ParticipantDetails, refusal, requireStatus } from './participants'
@@ -18,34 +19,24 @@ import type { Club, RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
 
-type EntryDetails = Pick<
-  EntriesRow,
-  'EnId' | 'EnStatus' | 'EnWChair' | 'EnDoubleSpace' | 'EnSubTeam' | 'EnTvGivenName' | 'EnTvFamilyName' | 'EnTvInitials'
-> & { club2: string | null; club3: string | null }
+type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] & { club2: string | null; club3: string | null }
 
-async function readDetails(db: Database, tournamentId: number, entryId: number): Promise<ParticipantDetails> {
-  const [entry] = await db.query<EntryDetails>(
-    `SELECT EnId, EnStatus, EnWChair, EnDoubleSpace, EnSubTeam, EnTvGivenName, EnTvFamilyName, EnTvInitials,
-       second.CoCode AS club2, third.CoCode AS club3
+async function readDetails(db: Database, tournamentId: number, enId: number) {
+  const [entry] = await db.query<StoredDetails>(
+    `SELECT ${entryDetails.columns.join(', ')}, second.CoCode AS club2, third.CoCode AS club3
      FROM Entries
        LEFT JOIN Countries AS second ON second.CoId = EnCountry2 AND second.CoTournament = EnTournament
        LEFT JOIN Countries AS third ON third.CoId = EnCountry3 AND third.CoTournament = EnTournament
      WHERE EnId = ? AND EnTournament = ?`,
-    [entryId, tournamentId],
+    [enId, tournamentId],
   )
   if (!entry) throw notFound('Entry not found')
-  const extras = await readExtras(db, entryId)
+  const extras = await readExtras(db, enId)
   return {
-    enId: entry.EnId,
-    status: entry.EnStatus,
-    wheelchair: entry.EnWChair === 1,
-    doubleSpace: entry.EnDoubleSpace === 1,
-    subTeam: entry.EnSubTeam,
+    enId,
+    ...entryDetails.valuesOf(entry),
     club2: entry.club2?.trim() ?? '',
     club3: entry.club3?.trim() ?? '',
-    tvGivenName: entry.EnTvGivenName.trim(),
-    tvFamilyName: entry.EnTvFamilyName.trim(),
-    tvInitials: entry.EnTvInitials.trim(),
     email: extraIn(extras, 'email'),
     localBib: extraIn(extras, 'localBib'),
   }
@@ -54,8 +45,6 @@ async function readDetails(db: Database, tournamentId: number, entryId: number):
 /** The values without those that are left out. */
 const given = <Values extends object>(values: Values) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Values & RowValues
-
-const MOST_TEAMS = 9
 
 /** The id of the club with that code; an empty code stands for none. */
 function clubId(clubs: readonly Pick<CountriesRow, 'CoId' | 'CoCode'>[], code: string): number {
@@ -67,18 +56,13 @@ function clubId(clubs: readonly Pick<CountriesRow, 'CoId' | 'CoCode'>[], code: s
 
 /** What the given details come to in the columns of an entry. */
 function entryChanges(details: Partial<ParticipantDetails>, clubs: readonly Club[]): Partial<Registration> {
-  const { status, wheelchair, doubleSpace, subTeam, club2, club3, tvGivenName, tvFamilyName, tvInitials } = details
-  return given<Partial<Registration>>({
-    EnStatus: status === undefined ? undefined : requireStatus(status),
-    EnWChair: wheelchair === undefined ? undefined : Number(wheelchair),
-    EnDoubleSpace: doubleSpace === undefined ? undefined : Number(doubleSpace),
-    EnSubTeam: subTeam === undefined ? undefined : Math.min(MOST_TEAMS, Math.max(0, subTeam)),
-    EnCountry2: club2 === undefined ? undefined : clubId(clubs, club2),
-    EnCountry3: club3 === undefined ? undefined : clubId(clubs, club3),
-    EnTvGivenName: tvGivenName?.trim(),
-    EnTvFamilyName: tvFamilyName?.trim(),
-    EnTvInitials: tvInitials?.trim(),
-  })
+  const { status, club2, club3 } = details
+  if (status !== undefined) requireStatus(status)
+  return {
+    ...entryDetails.changesOf(details),
+    ...(club2 !== undefined && { EnCountry2: clubId(clubs, club2) }),
+    ...(club3 !== undefined && { EnCountry3: clubId(clubs, club3) }),
+  }
 }
 
 type ClubChange = Change<Partial<Pick<ParticipantClub, 'name' | 'nameComplete' | 'parent1' | 'parent2'>>>

@@ -1,22 +1,12 @@
 import { codedError, isCoded } from '../../errors'
+import type { entryDetails } from './entry-details'
 import { STATUSES } from './licence-statuses'
 
 /** What is kept of a registration besides its category and place. */
-export interface ParticipantDetails {
-  enId: number
-  status: number
-  wheelchair: boolean
-  /** Whether the archer needs two places on the shooting line. */
-  doubleSpace: boolean
-  /** Tells the teams of a club apart. */
-  subTeam: number
+export type ParticipantDetails = ReturnType<typeof entryDetails.valuesOf> & {
   /** Codes of further clubs. */
   club2: string
   club3: string
-  /** As screens and broadcasts show them. */
-  tvGivenName: string
-  tvFamilyName: string
-  tvInitials: string
   email: string
   localBib: string
 }

@@ -1,15 +1,16 @@
 import type { EntriesRow, LookUpEntriesRow, QualificationsRow, SessionRow } from '../../db/schema'
 import type { Change } from '../operations/seen'
 import type { ClassRule, DivisionRule, FaceRule } from './eligibility'
+import { entryDetails } from './entry-details'
 import type { ParticipationFlags } from './participation-flags'
 
 /** What is read of an entry and of its qualification, which has the entry's id. */
 export const ENTRY_COLUMNS = [
   ...(['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnSex', 'EnDob', 'EnCtrlCode', 'EnIocCode'] as const),
-  ...(['EnDivision', 'EnAgeClass', 'EnClass', 'EnSubClass', 'EnTargetFace', 'EnAthlete', 'EnStatus'] as const),
-  ...(['EnCountry', 'EnCountry2', 'EnCountry3', 'EnSubTeam', 'EnWChair', 'EnDoubleSpace', 'EnClassified'] as const),
-  ...(['EnTvGivenName', 'EnTvFamilyName', 'EnTvInitials'] as const),
+  ...(['EnDivision', 'EnAgeClass', 'EnClass', 'EnSubClass', 'EnTargetFace', 'EnAthlete'] as const),
+  ...(['EnCountry', 'EnCountry2', 'EnCountry3', 'EnClassified'] as const),
   ...(['EnIndClEvent', 'EnTeamClEvent', 'EnIndFEvent', 'EnTeamFEvent', 'EnTeamMixEvent'] as const),
+  ...entryDetails.columns,
 ]
 export const PLACE_COLUMNS = ['QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo'] as const
 export const SCORE_COLUMNS = ['QuScore', 'QuHits', 'QuGold', 'QuXnine', 'QuClRank', 'QuIrmType'] as const

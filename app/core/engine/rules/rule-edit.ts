@@ -1,4 +1,5 @@
 import type { Column, Table } from '../../db/schema'
+import { widthOf } from '../../db/schema/columns'
 import type { RowValues } from '../../db/statements'
 import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
@@ -25,8 +26,6 @@ const RANGES: Record<string, [least: number, most: number]> = {
   SMALLINT: [-32_768, 32_767],
   'SMALLINT UNSIGNED': [0, 65_535],
 }
-
-const widthOf = ({ mysql }: Column) => Number(/VARCHAR\((\d+)\)/.exec(mysql)?.[1] ?? Number.POSITIVE_INFINITY)
 
 /** The value as both databases take it: MariaDB alone would cut it by itself. What is no number becomes the default. */
 function valueFor(column: Column, given: unknown): string | number {

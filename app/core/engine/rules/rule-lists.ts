@@ -29,10 +29,12 @@ const PAIR = [
   ...['EcClass AS classId', 'ClDescription AS classLabel'],
 ]
 
-export interface CategoryQuestion {
+interface CategoryQuestion {
   /** Without one, the current competition is meant. */
   tournamentId?: number
   ToId?: number
+}
+interface EventQuestion extends CategoryQuestion {
   /** 0 for the events of archers alone, 1 for those of teams. */
   team?: number
 }
@@ -71,14 +73,14 @@ export function createCategoryLists(db: Database, current: () => Promise<number 
         'Classes WHERE ClTournament = ? ORDER BY ClViewOrder, ClId',
       ),
 
-    listEvents: (question: CategoryQuestion) =>
+    listEvents: (question: EventQuestion) =>
       read<Pick<EventsRow, (typeof COLUMNS.events)[number]>>(
         question,
         COLUMNS.events,
         `Events WHERE EvTournament = ? ${ofKind('EvTeamEvent', question.team)} ORDER BY EvTeamEvent, EvEventName`,
       ),
 
-    listEventClasses: (question: CategoryQuestion) =>
+    listEventClasses: (question: EventQuestion) =>
       read<Pick<EventClassRow, (typeof COLUMNS.eventClass)[number]>>(
         question,
         COLUMNS.eventClass,
@@ -86,7 +88,7 @@ export function createCategoryLists(db: Database, current: () => Promise<number 
       ),
 
     /** Which divisions enter which events with which classes, with their names. */
-    listPairs: (question: CategoryQuestion) =>
+    listPairs: (question: EventQuestion) =>
       read<Pair>(
         question,
         PAIR,
@@ -98,7 +100,7 @@ export function createCategoryLists(db: Database, current: () => Promise<number 
 
   return {
     ...lists,
-    async getCategoryPack({ includePairs = 1, ...question }: CategoryQuestion & { includePairs?: number }) {
+    async getCategoryPack({ includePairs = 1, ...question }: EventQuestion & { includePairs?: number }) {
       return {
         divisions: await lists.listDivisions(question),
         classes: await lists.listClasses(question),

@@ -200,7 +200,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
     },
 
     /** The event of a match, with all that is needed to score it. */
-    async match({ tournamentId, ...duel }: Duel): Promise<BracketDetail> {
+    async match({ tournamentId, ...duel }: Omit<Duel, 'pairBase' | 'matchNoA'>): Promise<BracketDetail> {
       const { isTeam, eventCode } = readPlace({ tournamentId, ...duel }, 'match')
       return readDetail(db, await loadState(db, tournamentId, isTeam, eventCode), false)
     },
