@@ -9,12 +9,16 @@ import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { openScreen } from './support/screens'
 
-async function drag(page: Page, from: Locator, to: Locator) {
-  const [start, end] = [(await from.boundingBox())!, (await to.boundingBox())!]
-  await page.mouse.move(start.x + 20, start.y + 10)
+async function drag(page: Page, from: Locator, to: Locator, meanwhile?: () => Promise<unknown>) {
+  await from.hover({ position: { x: 20, y: 10 } })
   await page.mouse.down()
-  await page.mouse.move(end.x + end.width / 2, end.y + end.height / 2, { steps: 4 })
+  // On a slow way there, the board scrolls.
+  for (const steps of [4, 1]) {
+    const { x, y, width, height } = (await to.boundingBox())!
+    await page.mouse.move(x + width / 2, y + height / 2, { steps })
+  }
   await page.locator('.is-over').waitFor()
+  await meanwhile?.()
   await page.mouse.up()
 }
 
@@ -79,10 +83,28 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByText('Somebody else has changed the field').waitFor()
     await placed('2C', 'ARCHER6').waitFor()
     await waiting.getByRole('button', { name: 'ARCHER8' }).waitFor()
+    await page.getByRole('button', { name: 'Dismiss notification' }).click()
+    await drag(
+      page,
+      waiting.getByRole('button', { name: 'ARCHER8' }),
+      board.getByRole('button', { name: /^2D/ }),
+      async () => {
+        await withDatabase((db) =>
+          db.execute(
+            "UPDATE Qualifications SET QuTarget = 2, QuLetter = 'D', QuTargetNo = '10002D' WHERE QuId = 10008",
+          ),
+        )
+        await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+        await placed('2D', 'ARCHER7').waitFor()
+      },
+    )
+    await page.getByText('Somebody else has changed the field').waitFor()
+    await placed('2D', 'ARCHER7').waitFor()
+    await waiting.getByRole('button', { name: 'ARCHER8' }).waitFor()
 
     await page.getByRole('button', { name: 'Place everyone automatically' }).click()
     const question = page.getByRole('dialog', { name: 'Place everyone anew?' })
-    await question.getByText('7 archers').waitFor()
+    await question.getByText('8 archers').waitFor()
     await question.getByRole('button', { name: 'Place everyone anew' }).click()
     await waiting.getByText('No unassigned archer').waitFor()
     expect(await page.getByTitle('Add target here').first().isVisible()).toBe(true)

@@ -143,10 +143,7 @@ export function createControlBar(root: HTMLElement, vm: FieldViewModel, { openFa
   bindScreenControls(root)
   // Asynchronous, so that the page tells the user of a failure.
   on(root, 'click', '[data-session]', async ({ dataset }) => vm.openSession(Number(dataset.session)))
-  on(root, 'click', '.mw-chip[data-view]', ({ dataset }) => {
-    state.view = dataset.view as FieldView
-    vm.draw()
-  })
+  on(root, 'click', '.mw-chip[data-view]', ({ dataset }) => vm.showAs(dataset.view as FieldView))
   on(root, 'change', '[data-role=butts]', ({ checked }) => vm.showButts(checked))
   on(root, 'click', '[data-state]', ({ dataset }) => {
     state.filter = dataset.state === state.filter ? null : (dataset.state as typeof state.filter)

@@ -23,10 +23,13 @@ import type { ServiceLocator } from '../../core/ui/services'
 import { nameOf } from './field-texts'
 import { keepBoard, showField, withChange, withPlaces } from './shown'
 
-export type FieldView = 'list' | 'grid' | 'shooting-line'
+const FIELD_VIEWS = ['list', 'grid', 'shooting-line'] as const
+export type FieldView = (typeof FIELD_VIEWS)[number]
 export type DockSize = 'collapsed' | 'compact' | 'expanded'
 
 const BUTTS_KEY = 'mw.field.showButts'
+const VIEW_KEY = 'mw.field.view'
+const sessionKey = (tournamentId: number) => `mw.field.session.${tournamentId}`
 
 /** Answers nothing while no competition is selected. */
 export async function createFieldViewModel(locator: ServiceLocator) {
@@ -60,7 +63,8 @@ export async function createFieldViewModel(locator: ServiceLocator) {
   if (!tournamentId) return null
   const badges = await readBadges().catch(() => new Map<string, string>())
   // Last, so that nothing is stored between this and the first drawing.
-  const first = (await saveService.latest(read)) ?? (await read())
+  const kept = Number(readKept(sessionKey(tournamentId))) || undefined
+  const first = (await saveService.latest(() => read(kept))) ?? (await read(kept))
   const { tournament } = first
   if (!tournament) return null
 
@@ -84,7 +88,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
 
   const state = {
     field: showField(shownBoard()),
-    view: 'list' as FieldView,
+    view: FIELD_VIEWS.find((view) => view === readKept(VIEW_KEY)) ?? 'list',
     // A phone needs its room for the board.
     dock: (matchMedia('(width <= 640px)').matches ? 'collapsed' : 'compact') as DockSize,
     /** Narrows those who wait. */
@@ -198,6 +202,7 @@ export async function createFieldViewModel(locator: ServiceLocator) {
       state.moves.chosen = null
       state.filter = null
       asked = session
+      keep(sessionKey(tournamentId), String(session))
       const current = (await saveService.latest(() => read(session))) ?? (await read(session))
       // Over a slow network, an answer may come after the user has gone on to another session.
       if (asked === session) take(current.board)
@@ -244,6 +249,11 @@ export async function createFieldViewModel(locator: ServiceLocator) {
 
     badgeOf: (clubCode: string) => badges.get(clubCode),
 
+    showAs(view: FieldView) {
+      state.view = view
+      keep(VIEW_KEY, view)
+      draw()
+    },
     showButts(shown: boolean) {
       state.showButts = shown
       keep(BUTTS_KEY, shown ? '1' : '0')

@@ -1,3 +1,4 @@
+import type { Board } from '../../core/engine/field/board'
 import { find, on } from '../../core/ui/dom'
 import { bindMoves } from '../../core/ui/moves/moves'
 import { enterArea } from '../../core/ui/moves/walk'
@@ -23,6 +24,8 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
   let isTouched = false
   /** A finger that has opened a menu still clicks when it is lifted. */
   let wasHeld = false
+  /** The board when the pointer was pressed: others may change it while something is dragged. */
+  let pressed: Board | undefined
 
   /** Whoever places archers by keyboard is led from one to the next. */
   const isByKeyboard = () => document.activeElement?.matches(':focus-visible') ?? false
@@ -47,10 +50,10 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
 
   function move(thing: string, place: string) {
     const target = numberIn(thing, 'target')
-    if (target) return void shiftTarget(vm, target, numberIn(place, 'gap'))
-    const archer = archerOf(vm, thing)!
+    if (target) return void shiftTarget(vm, target, numberIn(place, 'gap'), pressed)
+    const archer = archerOf(vm, thing, pressed)
     const isNext = isByKeyboard()
-    placeArcher(vm, archer, place === 'dock' ? NOWHERE : readPlace(place))
+    if (archer) placeArcher(vm, archer, place === 'dock' ? NOWHERE : readPlace(place), pressed)
     if (isNext) enterArea(find(root, 'dock-cards'))
   }
 
@@ -120,10 +123,14 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
     openMenu(slot)
   })
   on<HTMLElement, 'pointerdown'>(root, 'pointerdown', '*', (element, { pointerType }) => {
+    pressed = state.field.board
     isTouched = pointerType !== 'mouse'
     wasHeld = false
     const slot = element.closest<HTMLElement>('.field-slot[data-thing]')
     if (isTouched && slot) pressing = setTimeout(openMenu, LONG_PRESS_MILLISECONDS, slot)
+  })
+  root.addEventListener('keydown', () => {
+    pressed = undefined
   })
   for (const end of ['pointerup', 'pointercancel']) root.addEventListener(end, () => clearTimeout(pressing))
 }

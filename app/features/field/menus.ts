@@ -24,8 +24,8 @@ const targetName = ({ i18n: { t } }: FieldViewModel, target: number) => `${t('fi
 export const addTarget = (vm: FieldViewModel, at: number) =>
   vm.change(insertTarget(vm.state.field.board, at), targetName(vm, at))
 
-export const shiftTarget = (vm: FieldViewModel, from: number, gap: number) =>
-  vm.change({ moves: moveTarget(vm.state.field.board, from, gap) }, targetName(vm, from))
+export const shiftTarget = (vm: FieldViewModel, from: number, gap: number, board = vm.state.field.board) =>
+  vm.change({ moves: moveTarget(board, from, gap) }, targetName(vm, from))
 
 async function askToClear(vm: FieldViewModel, { number, archers }: ShownTarget) {
   const { i18n, state } = vm
@@ -58,7 +58,8 @@ async function askToDelete(vm: FieldViewModel, { number, archers }: ShownTarget)
 async function askWhereTo(vm: FieldViewModel, { number }: ShownTarget) {
   const { i18n, state } = vm
   const { t } = i18n
-  const { firstTarget, targets } = state.field.session
+  const { board, session } = state.field
+  const { firstTarget, targets } = session
   const last = firstTarget + targets - 1
   const label = t('field.targetActions.movePrompt', { min: firstTarget, max: last }, 'New position ({min}-{max})')
   const position = await openFormDialog({
@@ -69,7 +70,7 @@ async function askWhereTo(vm: FieldViewModel, { number }: ShownTarget) {
     saveLabel: t('field.targetActions.move', 'Move target'),
     save: ({ position }) => position ?? number,
   })
-  if (position && position !== number) await shiftTarget(vm, number, position > number ? position + 1 : position)
+  if (position && position !== number) await shiftTarget(vm, number, position > number ? position + 1 : position, board)
 }
 
 function targetItems(vm: FieldViewModel, target: ShownTarget): ActionEntry[] {

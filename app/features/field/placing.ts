@@ -11,12 +11,15 @@ import { NOWHERE } from './shown'
 /** The place that a slot names: 12B. */
 export const readPlace = (text: string): Place => ({ QuTarget: Number.parseInt(text, 10), QuLetter: text.slice(-1) })
 
-export const archerOf = ({ state: { field } }: FieldViewModel, id: string | undefined): BoardArcher | undefined =>
-  field.board.archers.find(({ QuId }) => String(QuId) === id)
+export const archerOf = (
+  { state: { field } }: FieldViewModel,
+  id: string | undefined,
+  board = field.board,
+): BoardArcher | undefined => board.archers.find(({ QuId }) => String(QuId) === id)
 
 /**
- * Gives an archer a place, or lets him wait. A dialog hands over the board on which its user has decided: if somebody else
- * has changed it since, the store refuses.
+ * Gives an archer a place, or lets him wait. Dialogs and drags hand over the board on which their user has decided: if
+ * somebody else has changed it since, the store refuses.
  */
 export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place, board = vm.state.field.board) {
   const where = placeLabel(to) || vm.i18n.t('field.waiting', 'waiting')
