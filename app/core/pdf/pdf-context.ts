@@ -1,4 +1,5 @@
-import type { CountriesRow, EntriesRow, QualificationsRow, SessionRow } from '../db/schema'
+import type { CountriesRow, EntriesRow, QualificationsRow } from '../db/schema'
+import { isQualification } from '../engine/day/participants'
 import { withSettledRanks } from '../engine/ranking/settled-ranks'
 import { anonymized } from '../engine/registrations/entry-privacy'
 import { decodeModuleParam } from '../engine/settings/module-params'
@@ -80,9 +81,6 @@ function clubNames(club: CountriesRow | undefined) {
   const { CoCode, CoName, CoNameComplete } = club
   return { CoCode, CoName: CoNameComplete || CoName || CoCode, CoShortName: CoName || CoNameComplete || CoCode }
 }
-
-/** Sessions of finals have numbers of their own, which are those of the qualification, too. */
-const isQualification = ({ SesType }: SessionRow) => SesType === 'Q' || !SesType.trim()
 
 /**
  * What the documents of a competition are made of: its rows as they are stored, the chosen session, and the words in the

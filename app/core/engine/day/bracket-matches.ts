@@ -146,12 +146,11 @@ export function bracketMatches(
 
 /** The rounds as they follow each other; the last two matches are one, the better places first. */
 export function bracketRounds(matches: readonly BracketMatch[]) {
-  const rounds = groupBy(matches, ({ phase }) => (phase > 1 ? phase : 0))
-  return [...rounds]
+  const ordered = matches.toSorted((a, b) => a.matchNo - b.matchNo)
+  return [...groupBy(ordered, ({ phase }) => (phase > 1 ? phase : 0))]
     .sort(([a], [b]) => b - a)
-    .map(([phase, matches]) => ({
-      ...{ phase, named: matches[0]!.named, place: matches[0]!.place },
-      medals: !phase,
-      matches: matches.toSorted((a, b) => a.matchNo - b.matchNo),
-    }))
+    .map(([phase, matches]) => {
+      const { named, place } = matches[0]!
+      return { phase, named, place, medals: !phase, matches }
+    })
 }

@@ -3,6 +3,7 @@ import type { SessionRow } from '../../db/schema'
 import { type EventBracket, readBrackets } from '../finals/bracket-detail'
 import { statusOf } from '../finals/bracket-list'
 import { loadStates, type StoredBrackets } from '../finals/bracket-state'
+import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { requireTournament } from '../tournaments/tournament-details'
@@ -11,7 +12,7 @@ import type { BracketEvent, ScheduleRow } from './bracket-matches'
 import { PARTICIPANT_COLUMNS, type ParticipantTables, participantRows, sessionList } from './participants'
 
 /** Where the rows of each list are; an own target face stands behind the one of that number that all may use. */
-const SOURCES: Record<keyof ParticipantTables, string> = {
+const SOURCES: Record<keyof typeof PARTICIPANT_COLUMNS, string> = {
   entries: 'Entries WHERE EnTournament = ? ORDER BY EnId',
   qualifications: 'Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?',
   countries: 'Countries WHERE CoTournament = ?',
@@ -22,10 +23,10 @@ const SOURCES: Record<keyof ParticipantTables, string> = {
 
 async function readParticipantTables(db: Database, tournamentId: number) {
   const lists = Object.entries(SOURCES).map(async ([name, source]) => {
-    const columns = PARTICIPANT_COLUMNS[name as keyof ParticipantTables]
+    const columns = PARTICIPANT_COLUMNS[name as keyof typeof SOURCES]
     return [name, await db.query(`SELECT ${columns.join(', ')} FROM ${source}`, [tournamentId])]
   })
-  return Object.fromEntries(await Promise.all(lists)) as ParticipantTables
+  return Object.fromEntries(await Promise.all(lists)) as Pick<ParticipantTables, keyof typeof SOURCES>
 }
 
 const SESSIONS = 'SELECT SesOrder, SesName, SesType, SesFirstTarget FROM Session WHERE SesTournament = ?'
@@ -74,8 +75,9 @@ export const readDay = (db: Database, tournamentId: number, { anonymous, archers
   db.exclusive(async (db) => {
     const tournament = await requireTournament(db, tournamentId)
     const isRace = tournament.ToType === RUN_ARCHERY
-    const [tables, sessions, schedule, events, optedOut] = await Promise.all([
+    const [tables, settled_ranks, sessions, schedule, events, optedOut] = await Promise.all([
       readParticipantTables(db, tournamentId),
+      db.query<SettledRank>(SETTLED_RANKS, [tournamentId, tournamentId]),
       db.query<Pick<SessionRow, 'SesOrder' | 'SesName' | 'SesType' | 'SesFirstTarget'>>(SESSIONS, [tournamentId]),
       db.query<ScheduleRow>(SCHEDULE, [tournamentId]),
       isRace ? [] : readBracketEvents(db, tournamentId, { archers }),
@@ -83,7 +85,10 @@ export const readDay = (db: Database, tournamentId: number, { anonymous, archers
     ])
     return {
       tournament,
-      participants: participantRows({ ...tables, entries: anonymized(tables.entries, optedOut) }),
+      participants: participantRows({
+        ...{ tournament, ...tables, settled_ranks },
+        entries: anonymized(tables.entries, optedOut),
+      }),
       sessions: sessionList({ sessions }),
       events: optedOut.size ? anonymousEvents(events, optedOut) : events,
       schedule,

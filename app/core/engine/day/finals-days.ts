@@ -1,4 +1,4 @@
-import { groupBy } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { dayOf } from '../../days'
 import type { FinWarmupRow } from '../../db/schema'
 import { compareText } from '../names'
@@ -65,12 +65,12 @@ export function finalsSchedule(
   const slots = events.flatMap((event) => slotsOf(event, schedule, warmups)).filter(({ date }) => !day || date === day)
   const firstTarget = ({ target }: MatchSlot | WarmupSlot) => Number.parseInt(target, 10) || 0
   return [...groupBy(slots, ({ date }) => date)]
-    .sort(([a], [b]) => compareText(orLast(a), orLast(b)))
+    .sort(([a], [b]) => compareCodes(orLast(a), orLast(b)))
     .map(([date, slots]) => ({
       date,
       slots: slots.sort(
         (a, b) =>
-          compareText(orLast(a.time), orLast(b.time)) ||
+          compareCodes(orLast(a.time), orLast(b.time)) ||
           firstTarget(a) - firstTarget(b) ||
           compareText(a.event, b.event),
       ),

@@ -7,8 +7,13 @@ import type {
   QualificationsRow,
   SessionRow,
   TargetFacesRow,
+  TournamentRow,
 } from '../../db/schema'
-import { archerName, targetLabel } from '../names'
+import { BEURSAULT_TYPE } from '../beursault/beursault'
+import { archerName, licenceOf, targetLabel } from '../names'
+import { losesRank } from '../ranking/irm'
+import { liveRanking } from '../ranking/live-ranking'
+import { type SettledRank, withSettledRanks } from '../ranking/settled-ranks'
 
 /** What archers are made of, by the names of the bundle's lists. */
 export const PARTICIPANT_COLUMNS = {
@@ -19,7 +24,7 @@ export const PARTICIPANT_COLUMNS = {
   ],
   qualifications: [
     ...(['QuId', 'QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo', 'QuScore', 'QuGold', 'QuXnine'] as const),
-    ...(['QuClRank', 'QuArrow', 'QuD1Hits', 'QuD1Score', 'QuD1Gold', 'QuD1Xnine'] as const),
+    ...(['QuHits', 'QuIrmType', 'QuArrow', 'QuD1Hits', 'QuD1Score', 'QuD1Gold', 'QuD1Xnine'] as const),
   ],
   countries: ['CoId', 'CoCode', 'CoName', 'CoNameComplete'],
   target_faces: ['TfId', 'TfName'],
@@ -29,6 +34,8 @@ export const PARTICIPANT_COLUMNS = {
 type Columns = typeof PARTICIPANT_COLUMNS
 
 export interface ParticipantTables {
+  tournament: Pick<TournamentRow, 'ToType'> | null
+  settled_ranks: readonly SettledRank[]
   entries: readonly (Pick<EntriesRow, Columns['entries'][number]> & Partial<Pick<EntriesRow, 'EnDob'>>)[]
   qualifications: readonly Pick<QualificationsRow, Columns['qualifications'][number]>[]
   countries: readonly Pick<CountriesRow, Columns['countries'][number]>[]
@@ -50,6 +57,20 @@ export function targetSortKey(target: string): number {
 const byCode = <Row>(rows: readonly Row[], codeOf: (row: Row) => string) =>
   new Map(rows.map((row) => [folded(codeOf(row)), row]))
 
+/** The places of all archers in their categories, as the results show them. */
+function placesOf(
+  archers: ParticipantTables['entries'],
+  qualifications: ReadonlyMap<number, ParticipantTables['qualifications'][number]>,
+  { tournament, settled_ranks }: Pick<ParticipantTables, 'tournament' | 'settled_ranks'>,
+) {
+  const rows = archers.flatMap((entry) => {
+    const shot = qualifications.get(entry.EnId)
+    return shot ? [Object.assign({}, entry, shot, { IrmShowRank: Number(!losesRank(shot.QuIrmType)) })] : []
+  })
+  const categories = liveRanking(withSettledRanks(rows, settled_ranks), tournament?.ToType === BEURSAULT_TYPE)
+  return new Map(categories.flatMap(({ ranking }) => ranking.map(({ entry, rank }) => [entry.EnId, rank])))
+}
+
 /** The archers of a competition, one row for each entry, as lists, the announcer and the hall show them. */
 export function participantRows(tables: ParticipantTables) {
   const qualifications = new Map(tables.qualifications.map((row) => [row.QuId, row]))
@@ -57,58 +78,59 @@ export function participantRows(tables: ParticipantTables) {
   const faces = new Map(tables.target_faces.map((row) => [row.TfId, row]))
   const divisions = byCode(tables.divisions, ({ DivId }) => DivId)
   const classes = byCode(tables.classes, ({ ClId }) => ClId)
+  const archers = tables.entries.filter(({ EnAthlete }) => EnAthlete !== 0)
+  const places = placesOf(archers, qualifications, tables)
 
-  return tables.entries
-    .filter(({ EnAthlete }) => EnAthlete !== 0)
-    .map((entry) => {
-      const { EnDivision: division, EnClass: klass } = entry
-      const shot = qualifications.get(entry.EnId)
-      const club = clubs.get(entry.EnCountry)
-      const target = shot ? targetLabel(shot) : ''
-      return {
-        id: entry.EnId,
-        /** The licence. */
-        code: entry.EnCode.trim(),
-        name: archerName(entry),
-        familyName: entry.EnFirstName.trim(),
-        givenName: entry.EnName.trim(),
-        clubCode: club?.CoCode ?? '',
-        club: club ? club.CoNameComplete || club.CoName || club.CoCode : '',
-        division,
-        divisionLabel: divisions.get(folded(division))?.DivDescription || division,
-        klass,
-        classLabel: classes.get(folded(klass))?.ClDescription || klass,
-        category: division + klass,
-        subClass: entry.EnSubClass,
-        /** 0 for whoever is in none. */
-        session: shot?.QuSession ?? 0,
-        /** Such as 12A; empty for whoever has no place. */
-        target,
-        targetSort: targetSortKey(target),
-        faceId: entry.EnTargetFace,
-        face: faces.get(entry.EnTargetFace)?.TfName.trim() ?? '',
-        /** Absent where nobody may see it. */
-        birthDate: entry.EnDob,
-        status: entry.EnStatus,
-        wheelchair: entry.EnWChair === 1,
-        score: shot?.QuScore ?? 0,
-        /** The arrows in the scoring zones of a Beursault. */
-        honours: shot?.QuD1Hits || shot?.QuArrow || 0,
-        classRank: shot?.QuClRank ?? 0,
-        points1: shot?.QuD1Score ?? 0,
-        gold1: shot?.QuD1Gold ?? 0,
-        xnine1: shot?.QuD1Xnine ?? 0,
-        gold: shot?.QuGold ?? 0,
-        xnine: shot?.QuXnine ?? 0,
-        flags: {
-          indQual: entry.EnIndClEvent === 1,
-          indFinal: entry.EnIndFEvent === 1,
-          teamQual: entry.EnTeamClEvent === 1,
-          teamFinal: entry.EnTeamFEvent === 1,
-          mixed: entry.EnTeamMixEvent === 1,
-        },
-      }
-    })
+  return archers.map((entry) => {
+    const { EnDivision: division, EnClass: klass } = entry
+    const shot = qualifications.get(entry.EnId)
+    const club = clubs.get(entry.EnCountry)
+    const target = shot ? targetLabel(shot) : ''
+    return {
+      id: entry.EnId,
+      /** The licence; empty where there is none. */
+      code: licenceOf(entry.EnCode),
+      name: archerName(entry),
+      familyName: entry.EnFirstName.trim(),
+      givenName: entry.EnName.trim(),
+      clubCode: club?.CoCode ?? '',
+      club: club ? club.CoNameComplete || club.CoName || club.CoCode : '',
+      division,
+      divisionLabel: divisions.get(folded(division))?.DivDescription || division,
+      klass,
+      classLabel: classes.get(folded(klass))?.ClDescription || klass,
+      category: division + klass,
+      subClass: entry.EnSubClass,
+      /** 0 for whoever is in none. */
+      session: shot?.QuSession ?? 0,
+      /** Such as 12A; empty for whoever has no place. */
+      target,
+      targetSort: targetSortKey(target),
+      faceId: entry.EnTargetFace,
+      face: faces.get(entry.EnTargetFace)?.TfName.trim() ?? '',
+      /** Absent where nobody may see it. */
+      birthDate: entry.EnDob,
+      status: entry.EnStatus,
+      wheelchair: entry.EnWChair === 1,
+      score: shot?.QuScore ?? 0,
+      /** The arrows in the scoring zones of a Beursault. */
+      honours: shot?.QuD1Hits || shot?.QuArrow || 0,
+      /** 0 for whoever has none. */
+      classRank: places.get(entry.EnId) ?? 0,
+      points1: shot?.QuD1Score ?? 0,
+      gold1: shot?.QuD1Gold ?? 0,
+      xnine1: shot?.QuD1Xnine ?? 0,
+      gold: shot?.QuGold ?? 0,
+      xnine: shot?.QuXnine ?? 0,
+      flags: {
+        indQual: entry.EnIndClEvent === 1,
+        indFinal: entry.EnIndFEvent === 1,
+        teamQual: entry.EnTeamClEvent === 1,
+        teamFinal: entry.EnTeamFEvent === 1,
+        mixed: entry.EnTeamMixEvent === 1,
+      },
+    }
+  })
 }
 export type ParticipantRow = ReturnType<typeof participantRows>[number]
 
