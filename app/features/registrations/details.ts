@@ -1,3 +1,6 @@
+import { lengthsOf } from '../../core/db/schema/columns'
+import { Entries } from '../../core/db/schema/participants'
+import { entryDetails } from '../../core/engine/registrations/entry-details'
 import type { ParticipantDetails } from '../../core/engine/registrations/participants'
 import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
@@ -20,17 +23,17 @@ export const statusLabels = ({ t }: Translator): Record<number, string> => ({
   9: t('participants.status.9', 'Cannot shoot'),
 })
 
-type Values = Omit<ParticipantDetails, 'enId' | 'status' | 'club2' | 'club3' | 'subTeam'> & {
+type Shown = Omit<ParticipantDetails, 'status' | 'club2' | 'club3'>
+/** As the fields hold it: a number may be left empty, and a club is chosen from a list. */
+type Values = { [Name in keyof Shown]: Shown[Name] extends number ? number | null : Shown[Name] } & {
   club2: Option | null
   club3: Option | null
-  subTeam: number | null
 }
 
-const detailsIn = ({ club2, club3, subTeam, ...values }: Values) => ({
-  ...values,
+const detailsIn = ({ club2, club3, ...values }: Values) => ({
+  ...(Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value ?? 0])) as Shown),
   club2: club2?.value ?? '',
   club3: club3?.value ?? '',
-  subTeam: subTeam ?? 0,
 })
 type Details = ReturnType<typeof detailsIn>
 
@@ -53,7 +56,7 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     const { enId, status, ...rest } = details
     const values: Values = { ...rest, club2: clubOf(rest.club2), club3: clubOf(rest.club3) }
     stored = detailsIn(values)
-    form = createForm({ id: 'registrations-details', i18n, values })
+    form = createForm({ id: 'registrations-details', i18n, values, lengths: lengthsOf(Entries, entryDetails.columns) })
   }
 
   /** Sends what was changed, to all registrations of the archer. */

@@ -18,6 +18,15 @@ export type Table = Record<string, Column>
 /** How many characters the column takes. */
 export const widthOf = ({ mysql }: Column) => Number(/VARCHAR\((\d+)\)/.exec(mysql)?.[1] ?? Number.POSITIVE_INFINITY)
 
+/** The same of texts that stand under other names, each with its column. */
+export const lengthsOf = (table: Table, columns: Readonly<Record<string, string>>): Record<string, number> =>
+  Object.fromEntries(
+    Object.entries(columns).flatMap(([name, column]) => {
+      const width = widthOf(table[column]!)
+      return Number.isFinite(width) ? [[name, width]] : []
+    }),
+  )
+
 interface Values {
   INTEGER: number
   REAL: number

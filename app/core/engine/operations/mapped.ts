@@ -1,9 +1,8 @@
 import type { Field } from './fields'
 
 type Mapping<Row> = Readonly<Record<string, readonly [column: keyof Row & string, field: Field]>>
-type Takes<Fields> = {
-  [Name in keyof Fields]: Fields[Name] extends readonly [string, infer Taken extends Field] ? Taken : never
-}
+type Columns<Fields extends Mapping<never>> = { [Name in keyof Fields]: Fields[Name][0] }
+type Takes<Fields extends Mapping<never>> = { [Name in keyof Fields]: Fields[Name][1] }
 type Values<Fields> = {
   -readonly [Name in keyof Fields]: Fields[Name] extends readonly [string, Field<infer Value>]
     ? Exclude<Value, undefined>
@@ -27,7 +26,7 @@ export const mapped =
     const all = Object.entries(fields)
     return {
       takes: Object.fromEntries(all.map(([name, [, field]]) => [name, field])) as Takes<Fields>,
-      columns: all.map(([, [column]]) => column) as Column[],
+      columns: Object.fromEntries(all.map(([name, [column]]) => [name, column])) as Columns<Fields>,
       valuesOf: (row: Pick<Row, Column>) =>
         Object.fromEntries(all.map(([name, [column, field]]) => [name, field.read(row[column])])) as Values<Fields>,
       changesOf: (values: Partial<Values<Fields>>) =>

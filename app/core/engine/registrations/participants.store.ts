@@ -23,7 +23,7 @@ type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] & { club2: stri
 
 async function readDetails(db: Database, tournamentId: number, enId: number) {
   const [entry] = await db.query<StoredDetails>(
-    `SELECT ${entryDetails.columns.join(', ')}, second.CoCode AS club2, third.CoCode AS club3
+    `SELECT ${Object.values(entryDetails.columns).join(', ')}, second.CoCode AS club2, third.CoCode AS club3
      FROM Entries
        LEFT JOIN Countries AS second ON second.CoId = EnCountry2 AND second.CoTournament = EnTournament
        LEFT JOIN Countries AS third ON third.CoId = EnCountry3 AND third.CoTournament = EnTournament

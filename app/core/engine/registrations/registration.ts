@@ -10,7 +10,7 @@ export const ENTRY_COLUMNS = [
   ...(['EnDivision', 'EnAgeClass', 'EnClass', 'EnSubClass', 'EnTargetFace', 'EnAthlete'] as const),
   ...(['EnCountry', 'EnCountry2', 'EnCountry3', 'EnClassified'] as const),
   ...(['EnIndClEvent', 'EnTeamClEvent', 'EnIndFEvent', 'EnTeamFEvent', 'EnTeamMixEvent'] as const),
-  ...entryDetails.columns,
+  ...Object.values(entryDetails.columns),
 ]
 export const PLACE_COLUMNS = ['QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo'] as const
 export const SCORE_COLUMNS = ['QuScore', 'QuHits', 'QuGold', 'QuXnine', 'QuClRank', 'QuIrmType'] as const

@@ -63,10 +63,12 @@ export function textField<Values extends object>(
   { type = 'text', lines = 1, ...options }: TextOptions = {},
 ) {
   const value = form.values[name]
+  const length = form.lengths[name]
+  const limit = length && html`maxlength="${length}"`
   return field(form, name, label, options, (attributes) =>
     lines > 1
-      ? html`<textarea class="mw-input" rows="${lines}" ${attributes}>${value}</textarea>`
-      : html`<input class="mw-input" type="${type}" value="${value}" ${attributes}>`,
+      ? html`<textarea class="mw-input" rows="${lines}" ${limit} ${attributes}>${value}</textarea>`
+      : html`<input class="mw-input" type="${type}" value="${value}" ${limit} ${attributes}>`,
   )
 }
 

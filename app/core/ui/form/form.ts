@@ -25,6 +25,8 @@ export interface Form<Values extends object = object> {
   id: string
   i18n: FormTexts
   values: Values
+  /** How many characters texts may have. */
+  lengths: Partial<Record<string, number>>
   errors: Errors<Values>
   /** Why it could not be saved. */
   problem: string
@@ -35,10 +37,12 @@ export const createForm = <Values extends object>({
   id,
   i18n,
   values,
-}: Pick<Form<Values>, 'id' | 'i18n' | 'values'>): Form<Values> => ({
+  lengths = {},
+}: Pick<Form<Values>, 'id' | 'i18n' | 'values'> & Partial<Pick<Form, 'lengths'>>): Form<Values> => ({
   id,
   i18n,
   values,
+  lengths,
   errors: {},
   problem: '',
   isSaving: false,
