@@ -1,17 +1,15 @@
 import type { Database } from '../../db/database'
 import { rankWaiting } from '../finals/waiting-events'
-import { type DayOptions, readDay } from './day'
-
-interface Asked extends Pick<DayOptions, 'anonymous'> {
-  /** Ranks first whatever waits for its draw, and adds the archers of each team. */
-  document?: boolean
-}
+import { type DayOptions, readDay, readPrinted } from './day'
 
 /** The competition day, for all that shows or prints it. */
 export const createDayStore = (db: Database) => ({
-  async readDay(tournamentId: number, { anonymous, document = false }: Asked = {}) {
-    if (document) await rankWaiting(db, tournamentId)
-    return readDay(db, tournamentId, { anonymous, archers: document })
+  readDay: (tournamentId: number, options: DayOptions) => readDay(db, tournamentId, options),
+
+  /** Ranks first whatever waits for its draw. */
+  async readPrinted(tournamentId: number, options: DayOptions) {
+    await rankWaiting(db, tournamentId)
+    return readPrinted(db, tournamentId, options)
   },
 })
 export type DayStore = ReturnType<typeof createDayStore>

@@ -6,6 +6,7 @@ import { createBracketStore } from '../finals/bracket.store'
 import { publicationChoice } from '../registrations/entry-privacy.store'
 import { classificationEvents } from '../rules/classification-events'
 import { createDayStore } from './day.store'
+import { participantRows } from './participants'
 
 const WOMEN = 'CLS1F'
 const TEAMS = 'CLS1T'
@@ -38,7 +39,7 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
     await teams.shootOff(1, TEAMS)
     await win(teams, TEAMS, 4)
 
-    const { events } = await day.readDay(1)
+    const { events } = await day.readDay(1, {})
     const overviews = [await archers.overview(1), await teams.overview(1)]
     expect(events.map(({ code, team }) => [code, team])).toEqual(
       overviews.flatMap(({ events }) => events.map(({ code, team }) => [code, team])),
@@ -55,19 +56,20 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
   })
 
   test('reading it writes nothing; for a document, whatever waits for its draw is ranked, and teams have all archers', async () => {
-    const { events } = await day.readDay(1)
+    const { events } = await day.readDay(1, {})
     expect(events.map(({ status, detail }) => [status, detail.entrants.length])).toEqual(Array(4).fill(['waiting', 0]))
     expect(await db.query('SELECT IndId FROM Individuals')).toEqual([])
 
-    const printed = await day.readDay(1, { document: true })
-    expect(printed.events.map(({ status }) => status)).toEqual(['ready', 'waiting', 'ready', 'ready'])
-    expect(printed.events.at(-1)!.detail.entrants[0]!.archers).not.toEqual([])
+    const printed = await day.readPrinted(1, {})
+    expect(printed.brackets.map(({ status }) => status)).toEqual(['ready', 'waiting', 'ready', 'ready'])
+    expect(printed.brackets.at(-1)!.detail.entrants[0]!.archers).not.toEqual([])
+    // Documents hand the rows to whatever shapes them.
+    expect(participantRows(printed)).toHaveLength(32)
   })
 
   test('who opposes publication has no name anywhere, and a namesake keeps his', async () => {
-    await day.readDay(1, { document: true })
-    const { events } = await day.readDay(1)
-    const [member, other] = events.at(-1)!.detail.entrants[0]!.members!
+    const { brackets } = await day.readPrinted(1, {})
+    const [member, other] = brackets.at(-1)!.detail.entrants[0]!.members!
     const name = { EnFirstName: 'Unmistakable', EnName: 'Anne' }
     await db.transaction([
       updateRows('Entries', { ...name, EnCode: 'SECRET' }, { EnId: member!.id }),
@@ -75,14 +77,15 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
       publicationChoice(db, 1, member!.id, true),
     ])
 
-    const text = JSON.stringify(await day.readDay(1, { anonymous: true, document: true }))
+    const shown = await day.readDay(1, { anonymous: true })
+    const text = JSON.stringify([shown, await day.readPrinted(1, { anonymous: true })])
     expect(text).not.toContain('SECRET')
     expect(text).toContain(`"name":"ARCHER #${member!.id}"`)
     const peopleNamed = [...text.matchAll(/\{"id":(\d+)[^{}[]*"familyName":"Unmistakable"/g)].map(([, id]) =>
       Number(id),
     )
     expect(new Set(peopleNamed)).toEqual(new Set([other!.id]))
-    expect(JSON.stringify(await day.readDay(1))).toContain('SECRET')
+    expect(JSON.stringify(await day.readDay(1, {}))).toContain('SECRET')
   })
 
   test('it has no birth dates, and no brackets of races', async () => {
@@ -90,12 +93,12 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
       updateRows('Tournament', { ToType: 48 }, { ToId: 1 }),
       insertRow('FinSchedule', { FSEvent: WOMEN, FSTeamEvent: 0, FSMatchNo: 0, FSTournament: 1, FSTarget: '0001' }),
     ])
-    const { tournament, participants, sessions, events, schedule } = await day.readDay(1)
+    const { tournament, participants, sessions, events, schedule } = await day.readDay(1, {})
     expect(tournament).toMatchObject({ ToCode: 'TEST1' })
     expect(participants).toHaveLength(32)
     expect(JSON.stringify(participants)).not.toContain('-03-14')
     expect(sessions).toEqual([{ order: 1, name: 'Départ 1', firstTarget: 1 }])
     expect([events, schedule.length]).toEqual([[], 1])
-    await expect(day.readDay(2)).rejects.toMatchObject({ status: 404 })
+    await expect(day.readDay(2, {})).rejects.toMatchObject({ status: 404 })
   })
 })

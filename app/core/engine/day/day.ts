@@ -6,7 +6,8 @@ import { loadStates, type StoredBrackets } from '../finals/bracket-state'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
-import { requireTournament } from '../tournaments/tournament-details'
+import { readBundleLists } from '../tournaments/tournament-bundle'
+import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
 import { anonymousEvents } from './anonymous'
 import type { BracketEvent, ScheduleRow } from './bracket-matches'
 import { PARTICIPANT_COLUMNS, type ParticipantTables, participantRows, sessionList } from './participants'
@@ -48,50 +49,67 @@ function eventOf({ state, main }: StoredBrackets, detail: EventBracket): Bracket
   }
 }
 
-/** The events of both kinds with their brackets, those of archers first, for a caller that reads in one transaction. */
-export async function readBracketEvents(db: Database, tournamentId: number, { archers = false } = {}) {
-  const kinds = await Promise.all(
-    [false, true].map(async (team) => {
-      const brackets = await loadStates(db, tournamentId, team)
-      const details = await readBrackets(db, brackets, archers)
-      return brackets.map((each, index) => eventOf(each, details[index]!))
-    }),
-  )
-  return kinds.flat()
-}
-
 /** Its events have the phases of races where others have brackets. */
 const RUN_ARCHERY = 48
+
+interface Choice {
+  /** Whether teams come with the archers of their clubs, for which all entries are read once more. */
+  archers?: boolean
+  /** The entries of those who oppose the publication of results, and stay without a name. */
+  optedOut?: ReadonlySet<number>
+}
+
+/** The events of both kinds with their brackets, those of archers first, for a caller that reads in one transaction. */
+export async function readBracketEvents(
+  db: Database,
+  { ToId, ToType }: Pick<TournamentDetails, 'ToId' | 'ToType'>,
+  { archers = false, optedOut = new Set() }: Choice = {},
+): Promise<BracketEvent[]> {
+  if (ToType === RUN_ARCHERY) return []
+  const kinds = [false, true].map(async (team) => {
+    const brackets = await loadStates(db, ToId, team)
+    const details = await readBrackets(db, brackets, archers)
+    return brackets.map((each, index) => eventOf(each, details[index]!))
+  })
+  const events = (await Promise.all(kinds)).flat()
+  return optedOut.size ? anonymousEvents(events, optedOut) : events
+}
 
 export interface DayOptions {
   /** Replaces name and licence of who opposes the publication of results. */
   anonymous?: boolean
-  /** Whether teams come with the archers of their clubs, for which all entries are read once more. */
-  archers?: boolean
 }
 
-/** A competition as documents, the announcer and the hall show it, all as it is at one moment. Writes nothing. */
-export const readDay = (db: Database, tournamentId: number, { anonymous, archers }: DayOptions = {}) =>
+/** A competition as the announcer and the hall show it, all as it is at one moment. Writes nothing. */
+export const readDay = (db: Database, tournamentId: number, { anonymous }: DayOptions = {}) =>
   db.exclusive(async (db) => {
     const tournament = await requireTournament(db, tournamentId)
-    const isRace = tournament.ToType === RUN_ARCHERY
-    const [tables, settled_ranks, sessions, schedule, events, optedOut] = await Promise.all([
+    const optedOut = anonymous ? await readOptedOutEntries(db, tournamentId) : new Set<number>()
+    const [tables, settled_ranks, sessions, schedule, events] = await Promise.all([
       readParticipantTables(db, tournamentId),
       db.query<SettledRank>(SETTLED_RANKS, [tournamentId, tournamentId]),
       db.query<Pick<SessionRow, 'SesOrder' | 'SesName' | 'SesType' | 'SesFirstTarget'>>(SESSIONS, [tournamentId]),
       db.query<ScheduleRow>(SCHEDULE, [tournamentId]),
-      isRace ? [] : readBracketEvents(db, tournamentId, { archers }),
-      anonymous ? readOptedOutEntries(db, tournamentId) : new Set<number>(),
+      readBracketEvents(db, tournament, { optedOut }),
     ])
+    const entries = anonymized(tables.entries, optedOut)
     return {
       tournament,
-      participants: participantRows({
-        ...{ tournament, ...tables, settled_ranks },
-        entries: anonymized(tables.entries, optedOut),
-      }),
+      participants: participantRows({ tournament, ...tables, settled_ranks, entries }),
       sessions: sessionList({ sessions }),
-      events: optedOut.size ? anonymousEvents(events, optedOut) : events,
+      events,
       schedule,
     }
   })
 export type CompetitionDay = Awaited<ReturnType<typeof readDay>>
+
+/** A competition as documents are made of it: its bundle, and the brackets with the archers of each team. */
+export const readPrinted = (db: Database, tournamentId: number, { anonymous }: DayOptions = {}) =>
+  db.exclusive(async (db) => {
+    const tournament = await requireTournament(db, tournamentId)
+    const optedOut = anonymous ? await readOptedOutEntries(db, tournamentId) : new Set<number>()
+    const lists = await readBundleLists(db, tournamentId)
+    const brackets = await readBracketEvents(db, tournament, { archers: true, optedOut })
+    return { tournament, ...lists, entries: anonymized(lists.entries, optedOut), brackets }
+  })
+export type PrintedDay = Awaited<ReturnType<typeof readPrinted>>
