@@ -20,6 +20,7 @@ const EVENT: FinalsEvent = {
   EvLockResults: 0,
   EvQualBestOfDistances: 0,
   ToType: 3,
+  EvMixedTeam: 0,
   EvTeamEvent: 0,
   EvMatchMode: 1,
   EvMatchArrowsNo: 0,

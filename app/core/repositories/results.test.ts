@@ -199,9 +199,14 @@ inBothEditions((create, db) => {
   test('a tie for the last place of a bracket is watched until it is drawn', async () => {
     expect(await results().tiedEvents(7)).toEqual([])
     const women = Array.from({ length: 12 }, (_, index) => FIRST + 2 * index)
-    for (const [index, QuId] of women.entries()) {
-      await results().set(7, { QuId, QuD1Score: index === 8 ? 293 : 300 - index })
+    const shootAll = async (distance: 1 | 2) => {
+      for (const [index, QuId] of women.entries()) {
+        await results().set(7, { QuId, [`QuD${distance}Score`]: index === 8 ? 293 : 300 - index })
+      }
     }
+    await shootAll(1)
+    expect(await results().tiedEvents(7)).toEqual([])
+    await shootAll(2)
     const tie = { rank: 8, ids: [women[7], women[8]], shootOff: true, places: [8, 9] }
     expect(await results().tiedEvents(7)).toMatchObject([{ code: 'CLS1F', team: false, ties: [tie] }])
     await update('Events', { EvShootOff: 1 }, { EvTournament: 7 })

@@ -3,6 +3,7 @@ import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { suggestedSize } from '../../core/engine/finals/bracket-sizes'
 import { displayName } from '../../core/engine/finals/entrant-names'
 import { on } from '../../core/ui/dom'
+import { drawNotes } from './draw-notes'
 import type { FinalsViewModel } from './finals.vm'
 import { type Replacement, replaceBracket } from './replace-bracket'
 import { isDecided, move, readArrows, setArrows, setClosest } from './tie-drafts'
@@ -20,9 +21,7 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
     const isDrawn = detail().event.EvShootOff === 1
     return replace({
       title: t('finals.resize', 'Change the size'),
-      message: isDrawn
-        ? t('finals.confirmResize', 'The bracket will be deleted and has to be drawn again.')
-        : undefined,
+      messages: isDrawn ? [t('finals.confirmResize', 'The bracket will be deleted and has to be drawn again.')] : [],
       run: (shotMatches) => vm.setSize(phase, shotMatches),
     })
   }
@@ -42,16 +41,19 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
   }
 
   async function drawBracket() {
-    const names = undecided(detail())
     const title = t('finals.draw', 'Draw the bracket')
-    const message =
-      names &&
-      t(
-        'finals.undecided',
-        { names },
-        'Nobody has settled the tie for the last places. As listed now, these are out: {names}.',
+    const names = undecided(detail())
+    const messages = drawNotes(detail(), vm.i18n)
+    if (names) {
+      messages.push(
+        t(
+          'finals.undecided',
+          { names },
+          'Nobody has settled the tie for the last places. As listed now, these are out: {names}.',
+        ),
       )
-    await replace({ title, message, run: vm.drawBracket })
+    }
+    await replace({ title, messages, run: vm.drawBracket })
     // On a phone the button stands far below where the matches begin.
     if (detail().event.EvShootOff === 1) scrollTo(0, 0)
   }
@@ -65,7 +67,7 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
   on(screen, 'click', '[data-role=reset]', () =>
     replace({
       title: t('finals.reset', 'Start over'),
-      message: t('finals.confirmReset', 'The draw will be taken back, and ties have to be settled again.'),
+      messages: [t('finals.confirmReset', 'The draw will be taken back, and ties have to be settled again.')],
       run: vm.startOver,
     }),
   )

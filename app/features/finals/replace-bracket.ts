@@ -6,21 +6,21 @@ import type { FinalsViewModel } from './finals.vm'
 
 export interface Replacement {
   title: string
-  /** What is lost besides the matches. */
-  message?: string
+  /** What whoever goes on should know, besides the matches that are lost. */
+  messages: readonly string[]
   /** How many matches the user knows to be shot. */
   shotMatches: number
   run: (shotMatches: number) => Promise<void>
 }
 
 /** Asks before results are deleted, and again where a colleague has entered more by then. */
-export async function replaceBracket(vm: FinalsViewModel, { title, message, shotMatches, run }: Replacement) {
+export async function replaceBracket(vm: FinalsViewModel, { title, messages, shotMatches, run }: Replacement) {
   const { i18n, toastService } = vm
   let shot = shotMatches
   for (;;) {
     const loss = shot && i18n.t('finals.loss', { n: shot }, 'The results of {n} matches will be deleted.')
-    if (message || loss) {
-      const question = [message, loss].filter(Boolean).join(' ')
+    const question = [...messages, loss].filter(Boolean).join('\n\n')
+    if (question) {
       const isConfirmed = await openConfirmDialog({
         i18n,
         title,

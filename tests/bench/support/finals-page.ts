@@ -36,7 +36,7 @@ const detailOf = (state: FinalsState): BracketDetail => ({
       ...{ event, isLevel: false, from: windowOf(event).first, to: windowOf(event).last },
       finals: [...finals.values()].map((row) => ({ ...row })),
     })),
-  ...{ shotMatches: 1, rankingChanged: false },
+  ...{ shotMatches: 1, rankingChanged: false, unfinished: [] },
 })
 
 /** The screen of an event whose first round is being shot, with its matches for every place. */

@@ -1,7 +1,9 @@
 import type { Database } from '../../db/database'
 import type { GridsRow, TargetsRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
+import { archerName } from '../names'
 import type { Totals } from '../ranking/ranking'
+import { readUnfinished } from '../results/unfinished'
 import { type FinalsState, hasResult, type MatchRow, matchesOf, treeOf, windowOf } from './bracket'
 import type { StoredBrackets } from './bracket-state'
 import { isReordered } from './draw-order'
@@ -47,6 +49,8 @@ export interface BracketDetail extends EventBracket {
   shotMatches: number
   /** Whether the qualification has changed since the draw, so that it would seed the bracket otherwise. */
   rankingChanged: boolean
+  /** Before the draw, the names of the archers who still lack a score of the qualification. */
+  unfinished: string[]
 }
 
 const saysSomething = (row: MatchRow) =>
@@ -91,12 +95,14 @@ function isRankingChanged(
   counted = new Map<number, Totals>(),
 ) {
   if (state !== main || !main.event.EvShootOff) return false
+  const inBracket = new Set([...main.finals.values()].map(({ FinAthlete }) => FinAthlete))
   const seeded = entrants.map((one) => ({
     ...one,
     ...counted.get(one.id),
     isGone: one.withdrawn || UNRANKED.includes(one.irm),
+    isPlaced: inBracket.has(one.id),
   }))
-  return isReordered(seeded, { last: windowOf(main.event).last, isRunning: main.event.EvRunning === 1 })
+  return isReordered(seeded, { ...windowOf(main.event), isRunning: main.event.EvRunning === 1 })
 }
 
 /** Reads who stands in the brackets of some events of one kind, and with what they are shot. */
@@ -114,15 +120,16 @@ async function readAround(db: Database, all: readonly StoredBrackets[], withArch
 }
 type Around = ReturnType<Awaited<ReturnType<typeof readAround>>>
 
+const isPending = ({ state, main }: StoredBrackets) =>
+  state === main && !state.event.EvShootOff && state.event.EvFinalFirstPhase > 0
+
 function bracketOf(brackets: StoredBrackets, { entrants, face }: Around): EventBracket {
-  const { state, main } = brackets
-  const { team, event, finals } = state
-  const isPending = !event.EvShootOff && event.EvFinalFirstPhase > 0 && state === main
+  const { team, event, finals } = brackets.state
   return {
     ...{ team, event, entrants },
     keypad: targetKeypad(face),
     finals: [...finals.values()],
-    pendingTies: isPending ? tiesOf(brackets) : [],
+    pendingTies: isPending(brackets) ? tiesOf(brackets) : [],
   }
 }
 
@@ -158,5 +165,6 @@ export async function readDetail(
     ],
     shotMatches: countShot(brackets),
     rankingChanged: isRankingChanged(brackets, around.entrants, around.counted),
+    unfinished: isPending(brackets) ? (await readUnfinished(db, competition.ToId))(event).map(archerName) : [],
   }
 }

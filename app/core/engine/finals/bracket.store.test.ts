@@ -2,7 +2,10 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { sum } from '../../collections'
-import { updateRows } from '../../db/statements'
+import { rowOf } from '../../db/rows'
+import type { QualificationsRow } from '../../db/schema'
+import { Qualifications } from '../../db/schema/qualification'
+import { type RowValues, updateRows } from '../../db/statements'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { classificationEvents } from '../rules/classification-events'
 import { type Match, matchAt, matchesOf } from './bracket'
@@ -97,6 +100,25 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
         [13, false, 0],
       ],
     ])
+  })
+
+  test('who has not shot yet is named before the draw, and missed in the bracket after it', async () => {
+    const { entrants } = await store.detail(1, WOMEN)
+    const late = entrants.slice(10).map(({ id }) => id)
+    const shot = (id: number) => db.query<QualificationsRow>('SELECT * FROM Qualifications WHERE QuId = ?', [id])
+    const cards = (await Promise.all(late.map(shot))).flat()
+    const change = (rows: readonly RowValues[]) =>
+      recomputeAfter(db, 1, (db) =>
+        db.transaction(rows.map(({ QuId, ...row }) => updateRows('Qualifications', row, { QuId: QuId! }))),
+      )
+    await change(late.map((QuId) => rowOf(Qualifications, { QuId, QuSession: 2 })))
+    const detail = await store.detail(1, WOMEN)
+    expect(detail.unfinished).toHaveLength(late.length)
+    await store.shootOff(1, WOMEN)
+    await store.enterMatch(1, WOMEN, 18, { sides: sidesOf(18, WIN, LOSS) })
+    expect((await store.detail(1, WOMEN)).rankingChanged).toBe(false)
+    await change(cards)
+    expect((await store.detail(1, WOMEN)).rankingChanged).toBe(true)
   })
 
   test('a bracket says when the ranking has changed since its draw, and who has left', async () => {

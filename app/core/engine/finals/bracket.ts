@@ -61,6 +61,7 @@ export type FinalsEvent = MatchFormatColumns &
     | 'EvLockResults'
     | 'EvQualBestOfDistances'
     | 'EvTeamEvent'
+    | 'EvMixedTeam'
     | 'EvCheckGolds'
     | 'EvCheckXNines'
     | 'EvGoldsChars'

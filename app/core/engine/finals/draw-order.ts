@@ -7,14 +7,20 @@ export interface Seeded extends Totals {
   so: number
   /** Whether the event, or its ranking, has lost this one since. */
   isGone: boolean
+  /** Whether this one stands in a match. */
+  isPlaced: boolean
 }
 
 /** Whether the qualification would seed a bracket otherwise than it was drawn. `seeded` has the best rank first. */
-export function isReordered(seeded: readonly Seeded[], { last, isRunning }: { last: number; isRunning: boolean }) {
+export function isReordered(
+  seeded: readonly Seeded[],
+  { first, last, isRunning }: { first: number; last: number; isRunning: boolean },
+) {
   const merits = seeded.map((one): Scored => (isRunning ? averages(one) : one))
   return seeded.some((one, index) => {
     if (!one.rank || one.rank > last) return false
-    if (one.isGone) return true
+    // Whoever shot after the draw may rank within the cut, and yet has no match.
+    if (one.isGone || (one.rank >= first && !one.isPlaced)) return true
     const [merit, next] = [merits[index]!, merits[index + 1]]
     if (!next || !seeded[index + 1]!.rank) return false
     // Arrows decided between those who shot off, not their golds.

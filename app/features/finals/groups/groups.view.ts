@@ -7,6 +7,7 @@ import { on } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { lockScope } from '../../../core/ui/lock/lock-scope'
+import { drawNotes } from '../draw-notes'
 import type { FinalsViewModel } from '../finals.vm'
 import { replaceBracket } from '../replace-bracket'
 import { openGroup, typeText } from './group-dialog'
@@ -93,12 +94,15 @@ export function bindGroups(screen: HTMLElement, vm: FinalsViewModel) {
   on(screen, 'click', '[data-role=generate]', async (button) => {
     const group = groupOf(button)
     const { code, label, type, generated, children } = group
-    const { shotMatches } = await readBracket(group)
+    const detail = await readBracket(group)
     const names = [label, ...children.map(({ label }) => label)].join(', ')
     await replaceBracket(vm, {
       title: t('finals.actions.generate', 'Generate bracket'),
-      message: generated ? t('finals.config.confirmGenerate', { names }, 'These are drawn again: {names}.') : undefined,
-      shotMatches,
+      messages: [
+        ...(generated ? [t('finals.config.confirmGenerate', { names }, 'These are drawn again: {names}.')] : []),
+        ...drawNotes(detail, i18n),
+      ],
+      shotMatches: detail.shotMatches,
       async run(shotMatches) {
         const { targets } = await service.generateGroup(tournamentId, code, {
           teamEvent: Number(type !== 'individual'),
@@ -118,15 +122,13 @@ export function bindGroups(screen: HTMLElement, vm: FinalsViewModel) {
     const names = classification.map(({ event }) => event.EvEventName).join(', ')
     await replaceBracket(vm, {
       title: t('finals.config.confirmDelete', { name: label }, 'Delete {name}'),
-      message: [
+      messages: [
         t(
           'finals.config.deleteLoses',
           'The event is deleted with its ranking and its matches; the archers stay registered.',
         ),
-        names && t('finals.config.deleteBelow', { names }, 'Also deleted: {names}.'),
-      ]
-        .filter(Boolean)
-        .join(' '),
+        ...(names ? [t('finals.config.deleteBelow', { names }, 'Also deleted: {names}.')] : []),
+      ],
       shotMatches,
       async run() {
         await service.deleteGroup(tournamentId, code, { teamEvent: Number(type !== 'individual') })
