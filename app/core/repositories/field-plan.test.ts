@@ -99,7 +99,7 @@ inBothEditions((create, db) => {
     })
 
     test('leaves arrows that are not imported to whom they belong, as every other way to a place does', async () => {
-      for (const IskDtTargetNo of ['10022A', '10023A']) {
+      for (const IskDtTargetNo of ['1022A', '23']) {
         const staged = { IskDtTournament: 7, IskDtType: 'Q', IskDtSession: 1, IskDtTargetNo, IskDtArrowstring: 'KL' }
         await db.transaction([insertRow('IskData', rowOf(IskData, staged))])
       }
