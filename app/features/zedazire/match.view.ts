@@ -1,3 +1,4 @@
+import { isLevel } from '../../core/engine/finals/final-result'
 import { namePhase } from '../../core/engine/finals/phases'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
@@ -5,9 +6,9 @@ import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { lackText } from '../../core/ui/match/match-texts'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { MATCHES } from './phases'
-import { isTied } from './typed-result'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 /** The event, after its target where it has one. */
@@ -48,15 +49,16 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
       : t('zedazire.scoring.matchPoints', 'Set points')
   return html`
     <form class="zedazire-result" data-role="result" novalidate>
+      <p class="zedazire-result__title">${title}</p>
       ${duel.sides.map(
         ({ label }, side) => html`
           <label class="mw-field">
-            <span class="mw-field__label">${title}<span class="mw-visually-hidden">: ${label}</span></span>
-            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" data-lock-write>
+            <span class="mw-field__label">${label}</span>
+            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${label}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
           </label>`,
       )}
       ${
-        isTied(typed, duel) &&
+        isLevel(typed) &&
         html`
           <p class="mw-field__label" id="shoot-off">${t('zedazire.scoring.shootoffWinner', 'Winner of the shoot-off')}</p>
           <div class="mw-segments" role="group" aria-labelledby="shoot-off">
@@ -69,11 +71,7 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
       ${
         typed.lacks &&
         html`
-          <p class="mw-field__error" role="alert">${
-            typed.lacks === 'score'
-              ? t('finals.scoring.missing', 'Type both scores.')
-              : t('finals.scoring.level', 'The scores are level: say who won the shoot-off.')
-          }</p>`
+          <p class="mw-field__error" role="alert">${lackText(typed.lacks, duel.format, vm.i18n)}</p>`
       }
       ${vm.hasTypedResult(duel) && html`<button class="mw-btn mw-btn--primary" data-lock-write>${t('zedazire.scoring.saveMatch', 'Save match scores')}</button>`}
     </form>`

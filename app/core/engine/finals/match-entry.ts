@@ -155,7 +155,9 @@ export function previewMatch(state: FinalsState, match: Match, entry: MatchEntry
 
 /** Whether a match holds this already, so that entering it would change nothing. */
 export function holds(state: FinalsState, match: Match, entry: MatchEntry): boolean {
-  const entered = previewMatch(state, match, entry)
+  // Once both sides have confirmed it, even 3–1 is a result.
+  const confirm = match.every(({ FinConfirmed }) => FinConfirmed)
+  const entered = previewMatch(state, match, { ...entry, confirm })
   const isSame = (row: MatchRow, other: MatchRow) =>
     (Object.keys(row) as (keyof MatchRow)[]).every((column) => MARKS.includes(column) || row[column] === other[column])
   const isThere = ({ matchNo, athlete }: EnteredSide) =>

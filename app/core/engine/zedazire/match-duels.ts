@@ -2,11 +2,13 @@ import { compareCodes, groupBy, sum } from '../../collections'
 import { dayOf } from '../../days'
 import type { Database, SqlValue } from '../../db/database'
 import { folded } from '../../db/folded'
+import { type MatchFormatColumns, phaseOf } from '../finals/bracket'
+import { arrowsParams } from '../finals/match'
 import { storedName } from '../names'
 import { isSameCode } from '../rules/codes'
 
 /** One side of a match as its table holds it, under the same names for archers and teams. */
-interface SideRow {
+interface SideRow extends MatchFormatColumns {
   eventCode: string
   matchNo: number
   participantId: number
@@ -27,6 +29,7 @@ interface SideRow {
   arrowString: string
   tie: number
   winLose: number
+  irmType: number
   confirmed: number
   signed: number
   gridPhase: number | null
@@ -50,7 +53,17 @@ const KINDS = [
   },
 ] as const
 
-const COLUMNS = ['Score', 'SetScore', 'SetPoints', 'SetPointsByEnd', 'Tie', 'WinLose', 'Confirmed', 'Signed'] as const
+const COLUMNS = [
+  'Score',
+  'SetScore',
+  'SetPoints',
+  'SetPointsByEnd',
+  'Tie',
+  'WinLose',
+  'IrmType',
+  'Confirmed',
+  'Signed',
+] as const
 
 /** The even match number of a duel, whose other side has the next one. */
 export const matchPairBase = (matchNo: number) => matchNo - (matchNo % 2)
@@ -71,7 +84,8 @@ function readSides(db: Database, tournamentId: number, teamEvent: 0 | 1, pair?: 
        ${prefix}Target AS ownTarget, ${prefix}Arrowstring AS arrowString, ${columns.join(', ')},
        FSTarget AS scheduledTarget, FSLetter AS letter, FSScheduledDate AS date, FSScheduledTime AS time,
        GrPhase AS gridPhase, EvEventName AS eventName, EvMatchMode AS matchMode, EvFinEnds AS expectedEnds,
-       EvFinArrows AS arrowsPerEnd, EvFinalFirstPhase AS firstPhase
+       EvFinArrows AS arrowsPerEnd, EvFinalFirstPhase AS firstPhase, EvMatchMode, EvMatchArrowsNo, EvElimEnds, EvElimArrows,
+       EvElimSO, EvFinEnds, EvFinArrows, EvFinSO
      FROM ${table} ${joins}
        LEFT JOIN FinSchedule ON FSTournament = ${prefix}Tournament AND FSTeamEvent = ? AND FSEvent = ${prefix}Event
          AND FSMatchNo = ${prefix}MatchNo
@@ -101,6 +115,7 @@ function matchSide(row: SideRow, teamEvent: 0 | 1) {
       arrowString: row.arrowString,
       tie: row.tie,
       winLose: row.winLose,
+      irmType: row.irmType,
       confirmed: row.confirmed,
       signed: row.signed,
     },
@@ -146,6 +161,7 @@ function matchDuelItem(rows: readonly SideRow[], teamEvent: 0 | 1) {
     detail: participantLabels.join(' vs ') || 'Match score',
     phase: gridPhase ? `Phase ${gridPhase}` : scheduledAt,
     ...{ scheduledAt, gridPhase, firstPhase, matchMode, expectedEnds, arrowsPerEnd },
+    format: arrowsParams(rows[0]!, phaseOf(matchNo)),
     scoreField: matchMode ? ('setScore' as const) : ('score' as const),
     status: duelStatus(sides),
     ...{ target, participantLabels, sides },

@@ -23,7 +23,7 @@ import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { mayHandOver, roundOf } from './hand-over'
 import { matchCells, type ShownMatch } from './match-cells'
-import { bannerOf, renderCard, renderConflict, renderModes, renderSides } from './match-dialog.view'
+import { bannerOf, renderCard, renderClosest, renderConflict, renderModes, renderSides } from './match-dialog.view'
 import {
   clearedEntry,
   type DraftMode,
@@ -107,6 +107,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
           <div class="match-modes" data-role="modes"></div>
           <div class="match-sides" data-role="sides"></div>
           <div class="match-card" data-role="card"></div>
+          <div class="match-asked" data-role="asked"></div>
           <div class="match-keypad" data-role="keypad"></div>
         </div>
         <div class="mw-modal__footer" data-role="footer"></div>
@@ -135,7 +136,8 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     find(modal, 'match').inert = isSaving
     redraw(find(modal, 'modes'), renderModes(shown))
     redraw(find(modal, 'sides'), renderSides(shown))
-    redraw(find(modal, 'card'), html`${theirs && renderConflict(shown, theirs)}${renderCard(shown, grid)}`)
+    redraw(find(modal, 'card'), renderCard(shown, grid))
+    redraw(find(modal, 'asked'), html`${renderClosest(shown, grid)}${theirs && renderConflict(shown, theirs)}`)
     redraw(find(modal, 'keypad'), isReadOnly ? html`` : renderKeypad(i18n, grid.keys))
     redraw(find(modal, 'footer'), renderFooter())
   }

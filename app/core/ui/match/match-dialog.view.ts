@@ -1,12 +1,13 @@
 import { type Match, phaseOf, winnerOf } from '../../engine/finals/bracket'
 import { type MatchEntry, previewMatch } from '../../engine/finals/match-entry'
+import { arrowValue } from '../../engine/scoring/arrows'
 import type { Translator } from '../../i18n/i18n'
 import { type Html, html } from '../html'
 import type { ScoreCell } from '../scores/entry'
 import { faceKeys } from '../scores/face-keys'
 import { renderScoreCell, scoresAttributes } from '../scores/scores.view'
 import { isOfSide, type MatchCells, type ShownMatch } from './match-cells'
-import { hasShootOff, previewOf, scoreOf, shownEnds } from './match-draft'
+import { hasShootOff, lettersOf, previewOf, scoreOf, shownEnds } from './match-draft'
 import { formatText, irmName } from './match-texts'
 
 /** What the scorer may say of a side; a code that only others give stays until he chooses one of these. */
@@ -115,7 +116,9 @@ function renderEnd(shown: ShownMatch, { cells, keys }: MatchCells, end: number):
       <span class="match-end__name" role="rowheader">${name}</span>
       ${[0, 1].map((side) => {
         const points = preview[side as 0 | 1].FinSetPointsByEnd.split('|')[end]
-        const sum = !isShootOff && draft.mode === 'arrows' && sums[side as 0 | 1][end]
+        const shot = isShootOff && lettersOf(draft.sides[side as 0 | 1].tiebreak)
+        // Of a single arrow there is nothing to add up.
+        const sum = shot ? shot.length > 1 && arrowValue(shot) : draft.mode === 'arrows' && sums[side as 0 | 1][end]
         return html`
           <span class="match-end__cells" role="none">${own.filter((cell) => isOfSide(cell, side)).map((cell: ScoreCell) => renderScoreCell(cell, drawn))}</span>
           <span class="match-end__sum" role="gridcell">${sum}${!isShootOff && points && html` <b>+${points}</b>`}</span>`
@@ -125,30 +128,31 @@ function renderEnd(shown: ShownMatch, { cells, keys }: MatchCells, end: number):
 
 /** The score card, end by end. */
 export function renderCard(shown: ShownMatch, grid: MatchCells): Html {
-  const { opened, draft, entry, sides, isReadOnly, i18n } = shown
-  const { t } = i18n
+  const { opened, draft, entry, isReadOnly, i18n } = shown
   const rows = [...new Set(grid.cells.map(({ row }) => row))]
-  const hasTies = rows.includes(opened.format.ends)
   // Six arrows stand on two lines, as on the paper card.
   const { arrows } = opened.format
   const columns = draft.mode === 'totals' ? 1 : arrows > 3 ? Math.ceil(arrows / 2) : arrows
   const wrong = grid.cells.find(({ state }) => state === 'wrong')
   return html`
-    <div class="match-ends ${isReadOnly && 'is-fixed'}" style="--columns: ${columns}" ${scoresAttributes({ entry }, t('finals.card', 'Score card'))}>
+    <div class="match-ends ${isReadOnly && 'is-fixed'}" style="--columns: ${columns}" ${scoresAttributes({ entry }, i18n.t('finals.card', 'Score card'))}>
       ${rows.map((end) => renderEnd(shown, grid, end))}
     </div>
-    ${
-      hasTies &&
-      html`
-        <div class="mw-row match-closest" role="group" aria-label="${t('finals.closestLabel', 'Closest to the centre')}">
-          ${sides.map(
-            ({ name }, index) => html`
-              <label class="mw-check">
-                <input type="checkbox" name="closest-${index}" data-lock-write ${draft.sides[index as 0 | 1].closest && html`checked`} ${isReadOnly && html`disabled`}>
-                ${t('finals.closest', 'closest')}: ${name}
-              </label>`,
-          )}
-        </div>`
-    }
     ${wrong && html`<p class="mw-alert mw-alert--danger">${wrong.label}: ${wrong.note}</p>`}`
+}
+
+/** Which arrow of a shoot-off was the closest, where there is one. */
+export function renderClosest({ opened, draft, sides, isReadOnly, i18n }: ShownMatch, { cells }: MatchCells) {
+  if (!cells.some(({ row }) => row === opened.format.ends)) return
+  const { t } = i18n
+  return html`
+    <div class="mw-row match-closest" role="group" aria-label="${t('finals.closestLabel', 'Closest to the centre')}">
+      ${sides.map(
+        ({ name }, index) => html`
+          <label class="mw-check">
+            <input type="checkbox" name="closest-${index}" data-lock-write ${draft.sides[index as 0 | 1].closest && html`checked`} ${isReadOnly && html`disabled`}>
+            ${t('finals.closest', 'closest')}: ${name}
+          </label>`,
+      )}
+    </div>`
 }

@@ -71,7 +71,7 @@ export const draftMatch = ({ match, format, was }: OpenedMatch): MatchDraft => (
   })),
 })
 
-const lettersOf = (cells: readonly string[]) =>
+export const lettersOf = (cells: readonly string[]) =>
   cells
     .map((cell) => cell || ' ')
     .join('')

@@ -1,6 +1,17 @@
 import type { FinalsState } from '../../engine/finals/bracket'
-import { arrowsParams } from '../../engine/finals/match'
+import type { ResultLack } from '../../engine/finals/final-result'
+import { arrowsParams, type MatchFormat } from '../../engine/finals/match'
 import type { Translator } from '../../i18n/i18n'
+
+/** What a result needs before it can be entered. */
+export function lackText(lack: ResultLack, { winAt }: Pick<MatchFormat, 'winAt'>, { t }: Translator): string {
+  if (lack === 'score') return t('finals.scoring.missing', 'Type both scores.')
+  if (lack === 'shootOff') return t('finals.scoring.level', 'The scores are level: say who won the shoot-off.')
+  const text = winAt
+    ? t('finals.scoring.impossible', { n: winAt }, 'No match ends like that: {n} set points win it.')
+    : t('finals.scoring.tooMuch', 'That is more than the arrows of a match can give.')
+  return `${text} ${t('finals.scoring.endedEarly', 'Did somebody retire? Then open the match itself, and choose the status there.')}`
+}
 
 /** Ianseo's codes of results that do not count, as the sport writes them. */
 const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }

@@ -15,14 +15,14 @@ test.each([
 ] as const)('%s', (_name, EvMatchMode, [a, b], shootOff, winner, scores) => {
   const state = drawnBracketOf(2, 4, { event: { EvMatchMode } })
   const match = matchAt(state, 4)!
-  const entry = entryFor(state, match, { ...paperResult(state, match), scores: [a, b], shootOff })
+  const entry = entryFor(state, match, { ...paperResult(state, match), scores: [a, b], shootOff }, 10)
   if (typeof entry === 'string') throw new Error(entry)
   enterMatch(state, 4, entry)
   expect(winnerOf(match)).toBe(match[winner])
   expect(match.map((side) => (EvMatchMode ? side.FinSetScore : side.FinScore))).toEqual(scores)
   expect(match.map(({ FinConfirmed }) => FinConfirmed)).toEqual([1, 1])
   // What is shown of it again says the same.
-  expect(entryFor(state, match, paperResult(state, match))).toEqual(entry)
+  expect(entryFor(state, match, paperResult(state, match), 10)).toEqual(entry)
 })
 
 test('asks for what is missing, and shows what was shot', () => {
@@ -30,8 +30,9 @@ test('asks for what is missing, and shows what was shot', () => {
   const match = matchAt(state, 4)!
   const typed = paperResult(state, match)
   expect(typed.scores).toEqual(['', ''])
-  expect(entryFor(state, match, typed)).toBe('score')
-  expect(entryFor(state, match, { ...typed, scores: ['5', '5'] })).toBe('shootOff')
+  expect(entryFor(state, match, typed, 10)).toBe('score')
+  expect(entryFor(state, match, { ...typed, scores: ['3', '1'] }, 10)).toBe('possible')
+  expect(entryFor(state, match, { ...typed, scores: ['5', '5'] }, 10)).toBe('shootOff')
   enterSides(state, 4, [{ arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }])
   expect(paperResult(state, match).scores).toEqual(['6', '0'])
 })

@@ -2,17 +2,20 @@ import checkIcon from 'lucide-static/icons/check.svg?raw'
 import { type FinalsState, type Match, matchAt, phaseOf } from '../../../core/engine/finals/bracket'
 import { buildBracket, matchStatus } from '../../../core/engine/finals/bracket-rounds'
 import { displayName } from '../../../core/engine/finals/entrant-names'
+import { isLevel } from '../../../core/engine/finals/final-result'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
+import { formatOf } from '../../../core/engine/finals/match'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { on, redraw } from '../../../core/ui/dom'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
+import { lackText } from '../../../core/ui/match/match-texts'
 import { renderNoEvents } from '../brackets.view'
 import type { FinalsViewModel } from '../finals.vm'
 import type { Kind } from '../place'
-import { entryFor, isLevel, type PaperResult, paperResult } from './paper-result'
+import { entryFor, type PaperResult, paperResult } from './paper-result'
 
 /** What is typed and not stored yet outlives the screen, by competition, event and match. */
 const drafts = new Map<string, PaperResult>()
@@ -45,7 +48,7 @@ function renderScores(vm: FinalsViewModel, state: FinalsState, match: Match): Ht
       ${match[side].FinWinLose === 1 && html`${icon(checkIcon)}<span class="mw-visually-hidden">${t('finals.bracket.winner', 'Winner')}</span>`}${names[side]}
     </span>`
   const score = (side: 0 | 1) => html`
-    <input class="mw-input" name="score${side}" ${isFixed} inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" data-lock-write>`
+    <input class="mw-input" name="score${side}" ${isFixed} inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" ${typed.problem && html`aria-invalid="true"`} data-lock-write>`
   return html`
     ${name(0)} ${score(0)} <span aria-hidden="true">–</span> ${score(1)} ${name(1)}
     <select class="mw-input" name="shootOff" ${isFixed} aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!isLevel(typed) && html`hidden`} data-lock-write>
@@ -184,10 +187,8 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
       drafts.set(key, { ...typed, problem })
       vm.draw()
     }
-    const entry = entryFor(state, match, typed)
-    if (entry === 'score') return refuse(t('finals.scoring.missing', 'Type both scores.'))
-    if (entry === 'shootOff')
-      return refuse(t('finals.scoring.level', 'The scores are level: say who won the shoot-off.'))
+    const entry = entryFor(state, match, typed, Math.max(...vm.detail().keypad.map(({ value }) => value)))
+    if (typeof entry === 'string') return refuse(lackText(entry, formatOf(state, match), i18n))
     const { EvCode } = state.event
     const [{ FinMatchNo }] = match
     if (!(await mayHandOver(vm, EvCode, FinMatchNo, entry))) return
