@@ -13,6 +13,7 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { pageHeader } from '../../core/ui/page-header'
 import { searchField } from '../../core/ui/search-field'
 import { createTableState } from '../../core/ui/table/rows'
 import { createTable } from '../../core/ui/table/table'
@@ -37,12 +38,10 @@ export const render = (vm: ArchersViewModel): Html => {
   const { t } = vm.i18n
   return html`
     <div class="mw-page mw-page--full">
-      <header class="mw-page__header">
-        <div>
-          <h1 class="mw-page__title" tabindex="-1">${t('archers.list.title', 'Archers')}</h1>
-          <p class="mw-page__subtitle">${t('archers.list.subtitle', 'The licensed archers of the federation, from whom competitions take theirs.')}</p>
-        </div>
-      </header>
+      ${pageHeader({
+        title: t('archers.list.title', 'Archers'),
+        lead: t('archers.list.subtitle', 'The licensed archers of the federation, from whom competitions take theirs.'),
+      })}
       <div class="mw-toolbar">
         ${searchField(
           t('archers.labels.search', 'Search'),

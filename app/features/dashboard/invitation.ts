@@ -5,6 +5,7 @@ import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { pageHeader } from '../../core/ui/page-header'
 import type { DashboardViewModel } from './dashboard.vm'
 import { importButton } from './files'
 import { CREATION, comingSoon, leadsTo } from './screen-link'
@@ -42,10 +43,7 @@ function textsOf({ state, i18n: { t } }: DashboardViewModel) {
 export function renderInvitation(vm: DashboardViewModel): Html {
   const { title, subtitle, trail, heading, text, create, hint } = textsOf(vm)
   return html`
-    <header>
-      <h1 class="mw-page__title" tabindex="-1" data-role="title">${title}</h1>
-      <p class="mw-page__subtitle">${subtitle}</p>
-    </header>
+    ${pageHeader({ title, lead: subtitle })}
     <section class="mw-card mw-empty">
       <div class="dashboard-trail" aria-hidden="true">
         ${trail.map((drawing) => icon(drawing, { className: `mw-icon dashboard-node${drawing === plusIcon ? ' is-start' : ''}` }))}

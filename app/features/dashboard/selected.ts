@@ -8,6 +8,7 @@ import { getProgress, getSimpleSteps, type JourneyStep } from '../../core/engine
 import { computeDayProgress } from '../../core/engine/tournaments/tournament-timing'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { pageHeader } from '../../core/ui/page-header'
 import type { DashboardViewModel, SelectedTournament } from './dashboard.vm'
 import { comingSoon, leadsTo } from './screen-link'
 import { displayOf, getStepStateLabel } from './steps'
@@ -15,18 +16,12 @@ import { formatDates, formatTournamentTitle, timingLabel, WITH_WEEKDAYS } from '
 
 function renderHead({ i18n, settings }: DashboardViewModel, { tournament }: SelectedTournament): Html {
   const { ToWhere, timing } = tournament
-  return html`
-    <header class="mw-page__header">
-      <div class="dashboard-head">
-        <h1 class="mw-page__title" tabindex="-1" data-role="title">${formatTournamentTitle(tournament)}</h1>
-        <p class="mw-page__subtitle">
-          ${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="is-${timing}">${timingLabel(timing, i18n)}</strong>
-        </p>
-      </div>
-      <div class="dashboard-logos" aria-hidden="true">
-        ${[settings.brandingLogoLeft, settings.brandingLogoRight].map((logo) => logo && html`<img src="${logo}" alt="">`)}
-      </div>
-    </header>`
+  const logos = [settings.brandingLogoLeft, settings.brandingLogoRight].filter(Boolean)
+  return pageHeader({
+    title: formatTournamentTitle(tournament),
+    lead: html`${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="is-${timing}">${timingLabel(timing, i18n)}</strong>`,
+    actions: !!logos.length && html`${logos.map((logo) => html`<img class="dashboard-logo" src="${logo}" alt="">`)}`,
+  })
 }
 
 function dayFigure({ state, i18n: { t } }: DashboardViewModel, { tournament }: SelectedTournament) {

@@ -1,4 +1,5 @@
 import type { I18n } from '../../core/i18n/i18n'
+import { pageHeader } from '../../core/ui/page-header'
 import './design.css'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -133,12 +134,18 @@ function pageLinks({ i18n: { t }, page }: DesignViewModel) {
     </nav>`
 }
 
+const header = ({ i18n: { t } }: DesignViewModel) =>
+  pageHeader({
+    title: t('design.title', 'Marwen design tokens'),
+    lead: html`${t('design.subtitle', 'The one visual reference that every screen converges to, drawn live from the styles of the application.')} ${t('design.eyebrow', 'Dev only — never shipped in a release')}.`,
+  })
+
 export function render(vm: DesignViewModel): Html {
   const page = PAGES[vm.page as keyof typeof PAGES]
   if (!page) return renderLook(vm)
   return html`
     <div class="mw-page ${page === tableSample && 'mw-page--full'}">
-      <h1 class="mw-visually-hidden">${vm.i18n.t('nav.design', 'Design')}</h1>
+      ${header(vm)}
       ${pageLinks(vm)}
       ${page.render(vm)}
     </div>`
@@ -148,15 +155,9 @@ function renderLook(vm: DesignViewModel): Html {
   const { t } = vm.i18n
   return html`
     <div class="mw-page">
+      ${header(vm)}
       ${pageLinks(vm)}
-      <header class="mw-page__header">
-        <div>
-          <p class="mw-eyebrow">${t('design.eyebrow', 'Dev only — never shipped in a release')}</p>
-          <h1 class="mw-page__title">${t('design.title', 'Marwen design tokens')}</h1>
-          <p class="mw-page__subtitle">${t('design.subtitle', 'The one visual reference that every screen converges to, drawn live from the styles of the application.')}</p>
-        </div>
-        ${toolbar(vm)}
-      </header>
+      ${toolbar(vm)}
       ${section(
         t('design.sections.semanticColors', 'Semantic colors (active theme)'),
         swatches(SEMANTIC_COLOR_TOKENS, vm.i18n),

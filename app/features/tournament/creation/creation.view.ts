@@ -1,3 +1,4 @@
+import { pageHeader } from '../../../core/ui/page-header'
 import './creation.css'
 import onlineIcon from 'lucide-static/icons/cloud-download.svg?raw'
 import cardIcon from 'lucide-static/icons/crosshair.svg?raw'
@@ -11,7 +12,6 @@ import type { SetSummary } from '../../../core/engine/rules/rule-set'
 import type { Translator } from '../../../core/i18n/i18n'
 import type { CompetitionType } from '../../../core/services/rule-sets'
 import { on, redraw } from '../../../core/ui/dom'
-import { helpTooltipMarkup } from '../../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { openChoiceDialog } from '../../../core/ui/modal/dialogs'
@@ -78,20 +78,21 @@ export function renderCreation(vm: CreationViewModel): Html {
   }
   return html`
     <div class="mw-page creation">
-      <header>
-        <div class="mw-row">
-          <h1 class="mw-page__title" tabindex="-1" data-role="title">${t('tournaments.create.title', 'New tournament')}</h1>
-          ${helpTooltipMarkup({
-            label: t('tournaments.create.help.aria', 'About creating a tournament'),
-            title: t('tournaments.create.help.title', 'One click is enough'),
-            text: t(
-              'tournaments.create.help.text',
-              'The tournament gets the rules of the set that you choose, the dates of the next weekend and your club as organiser. All of that can be changed afterwards.',
-            ),
-          })}
-        </div>
-        <p class="mw-page__subtitle">${t('tournaments.create.intentSubtitle', 'Choose a discipline. Marwen creates the tournament with sensible defaults immediately.')}</p>
-      </header>
+      ${pageHeader({
+        title: t('tournaments.create.title', 'New tournament'),
+        help: {
+          label: t('tournaments.create.help.aria', 'About creating a tournament'),
+          title: t('tournaments.create.help.title', 'One click is enough'),
+          text: t(
+            'tournaments.create.help.text',
+            'The tournament gets the rules of the set that you choose, the dates of the next weekend and your club as organiser. All of that can be changed afterwards.',
+          ),
+        },
+        lead: t(
+          'tournaments.create.intentSubtitle',
+          'Choose a discipline. Marwen creates the tournament with sensible defaults immediately.',
+        ),
+      })}
       ${
         types.length
           ? html`<ul class="mw-grid creation-cards">${types.map((card) => renderCard(card, vm))}</ul>`

@@ -1,3 +1,4 @@
+import { pageHeader } from '../../../../core/ui/page-header'
 import '../ianseo-sets.css'
 import { find, on, redraw } from '../../../../core/ui/dom'
 import { bindForm } from '../../../../core/ui/form/form'
@@ -17,13 +18,13 @@ export function buildHtml(vm: IanseoSetsViewModel): Html {
   ]
   return html`
     <div class="mw-page ianseo-sets">
-      <header>
-        <h1 class="mw-page__title">${t('ianseoSets.title', 'Ianseo rule sets')}</h1>
-        <p class="mw-page__subtitle">${t(
+      ${pageHeader({
+        title: t('ianseoSets.title', 'Ianseo rule sets'),
+        lead: t(
           'ianseoSets.lead',
           'Rule sets of the federations, ready to use in Marwen, and the other way round: your competition as a set that Ianseo can install.',
-        )}</p>
-      </header>
+        ),
+      })}
       ${tabs({ id: 'ianseo-sets', label: t('ianseoSets.title', 'Ianseo rule sets'), tabs: names, selected: state.tab })}
       ${tabPanel('ianseo-sets', state.tab, state.tab === 'export' ? renderExport(exporter, i18n) : renderFederations(vm))}
     </div>`

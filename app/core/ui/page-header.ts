@@ -1,0 +1,26 @@
+import { type HelpTexts, helpTooltipMarkup } from './help-tooltip/help-tooltip'
+import { type Html, html } from './html'
+import { type LockToggle, lockToggleMarkup } from './lock/lock-toggle'
+
+export interface PageHeader {
+  title: string
+  /** What the screen is for, where its title does not say it. */
+  lead?: string | Html | false
+  help?: HelpTexts
+  /** The buttons beside the title; on a phone they stand below it. */
+  actions?: Html | false
+  /** The padlock of what the screen writes, always in the corner. */
+  lock?: LockToggle
+}
+
+/** How every screen begins, so that nothing moves from one to the next. */
+export const pageHeader = ({ title, lead, help, actions, lock }: PageHeader): Html => html`
+  <header class="mw-page__header">
+    <div class="mw-page__heading">
+      <h1 class="mw-page__title" tabindex="-1" data-role="title">${title}</h1>
+      ${help && helpTooltipMarkup(help)}
+    </div>
+    ${lead && html`<p class="mw-page__subtitle">${lead}</p>`}
+    ${actions && html`<div class="mw-page__actions">${actions}</div>`}
+    ${lock && lockToggleMarkup({ ...lock, compact: true })}
+  </header>`
