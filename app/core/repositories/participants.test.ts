@@ -24,6 +24,11 @@ inBothEditions((create, db) => {
 
   test('details are kept as given, as far as their columns take them', async () => {
     const changed = {
+      lastName: 'Élan',
+      firstName: 'Jean-Luc',
+      sex: 1,
+      birthDate: '1990-02-28',
+      club: '0773064',
       status: 6,
       wheelchair: true,
       doubleSpace: true,
@@ -33,9 +38,19 @@ inBothEditions((create, db) => {
       email: 'new@arc.fr',
       localBib: '12',
     }
-    const saved = await save({ ...changed, club2: ` ${CLUB}`, subTeam: 12, tvInitials: ' ABCDEFGHIJ', localBib: '12 ' })
+    const saved = await save({
+      ...changed,
+      lastName: 'ÉLAN',
+      clubName: 'Arc du Pont',
+      club2: ` ${CLUB}`,
+      subTeam: 12,
+      tvInitials: ' ABCDEFGHIJ',
+      localBib: '12 ',
+    })
     expect(saved).toEqual({ enId: FIRST, ...changed, club3: '', tvGivenName: '', tvFamilyName: '' })
     expect(await participants().details(7, FIRST)).toEqual(saved)
+    const entry = 'SELECT EnOdfShortname, CoName FROM Entries JOIN Countries ON CoId = EnCountry WHERE EnId = ?'
+    expect(await db.query(entry, [FIRST])).toEqual([{ EnOdfShortname: 'J.L. ELAN', CoName: 'Arc du Pont' }])
     expect(await save({ subTeam: -3, club2: '', localBib: '' })).toMatchObject({ subTeam: 0, club2: '', status: 6 })
   })
 
@@ -46,6 +61,7 @@ inBothEditions((create, db) => {
 
   test.each([
     ['an unknown club', { club2: 'GONE', email: 'new@arc.fr' }, 'CLUB_UNKNOWN'],
+    ['an impossible day', { birthDate: '1990-02-31', lastName: 'New' }, 'BAD_DAY'],
     ['an unknown status', { status: 2, subTeam: 3 }, 'BAD_STATUS'],
     ['what somebody else has changed', { subTeam: 3, was: { subTeam: 1 } }, 'CHANGED_MEANWHILE'],
   ])('%s is refused, and nothing beside it written', async (_, change, code) => {

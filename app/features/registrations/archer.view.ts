@@ -168,7 +168,7 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
       ${sessions.map((session) => renderSession(session, archer, mayWrite))}
       ${!sessions.length && html`<p class="mw-muted">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</p>`}
       <label class="mw-check registrations-publication">
-        <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`} data-lock-write>
+        <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`}>
         <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>
       </label>
       <p class="mw-field__error" role="alert">${state.problem}</p>
@@ -202,7 +202,7 @@ export function openArcherCard(
   const details = createDetails(vm, archer)
   const { element, draw } = openDrawer({
     i18n: vm.i18n,
-    title: archer.name,
+    title: () => archer.name,
     content: () => renderArcher(vm, archer, details.render()),
     // On a phone, the keyboard would cover what there is to see first.
     initialFocus: matchMedia('(hover: hover)').matches ? `${startIn} [name=target]` : undefined,

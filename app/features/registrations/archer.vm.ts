@@ -29,8 +29,8 @@ const isSameCategory = (one: Category, other: Category) => CATEGORY_FIELDS.every
 export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRegistrationCard) {
   const { i18n, saveService, tournamentId } = vm
   const { t } = i18n
-  const { archerCode, firstName, lastName } = card.identity
-  const name =
+  const { archerCode } = card.identity
+  const nameOf = ({ firstName, lastName }: ArcherRegistrationCard['identity']) =>
     archerName({ EnFirstName: lastName, EnName: firstName }) || t('registrations.unknownArcher', 'Unknown archer')
   const drafts = new Map<number, Draft>()
   const state = {
@@ -113,7 +113,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
    */
   async function send(work: (options: SaveOptions) => Promise<unknown>, tell: (problem: string) => void) {
     async function finish() {
-      const problem = await work({ label: name, shownIn: drawer }).then(
+      const problem = await work({ label: nameOf(card.identity), shownIn: drawer }).then(
         () => '',
         (error) => failureText(error, i18n),
       )
@@ -139,7 +139,9 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   return {
     i18n,
     card,
-    name,
+    get name() {
+      return nameOf(card.identity)
+    },
     state,
     entries,
     sessions,
@@ -150,6 +152,14 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       drawer = element
       draw = listener
       vm.onChange(element, listener)
+    },
+
+    /** Reads again who the archer is, which also decides what he may choose. */
+    async reload() {
+      Object.assign(card, await vm.registrationService.getArcher(tournamentId, archerCode))
+      Object.assign(state, settleCategory(card, state.category))
+      await vm.refreshArcher(archerCode)
+      draw()
     },
 
     choose(change: Partial<Category>) {
@@ -235,12 +245,12 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
 
     /** One choice for all of the archer's registrations. */
     async setPublicationOptOut(isOpposed: boolean) {
-      const [entry] = entries()
-      if (!entry) return
-      const { QuSession: session, QuId: qualificationId } = entry
       state.publicationOptOut = isOpposed
+      const choice = { publicationOptOut: isOpposed }
       await send(
-        (options) => saveRegistration({ session, qualificationId, publicationOptOut: isOpposed }, options),
+        // No lock keeps that out: somebody may say so on the day itself.
+        (options) =>
+          saveService.save('registration', 'setPublicationOptOut', [tournamentId, archerCode, choice], options),
         (problem) => {
           Object.assign(state, { problem, publicationOptOut: problem ? !isOpposed : isOpposed })
         },

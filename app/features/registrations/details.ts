@@ -6,10 +6,12 @@ import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
 import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../../core/ui/form/combobox'
-import { checkField, comboboxField, numberField, textField } from '../../core/ui/form/fields'
+import { checkField, comboboxField, dayField, numberField, selectField, textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, submitButton, submitProblem } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import type { ArcherViewModel } from './archer.vm'
+import { type ClubValues, clubFields, clubIn, clubSource, nameClub } from './club-fields'
+import { sexChoices } from './new-archer'
 import type { RegistrationsViewModel } from './registrations.vm'
 
 /** Ianseo's statuses, with what each means for the desk. */
@@ -23,15 +25,18 @@ export const statusLabels = ({ t }: Translator): Record<number, string> => ({
   9: t('participants.status.9', 'Cannot shoot'),
 })
 
-type Shown = Omit<ParticipantDetails, 'status' | 'club2' | 'club3'>
+type Shown = Omit<ParticipantDetails, 'status' | 'sex' | 'club' | 'club2' | 'club3'>
 /** As the fields hold it: a number may be left empty, and a club is chosen from a list. */
-type Values = { [Name in keyof Shown]: Shown[Name] extends number ? number | null : Shown[Name] } & {
-  club2: Option | null
-  club3: Option | null
-}
+type Values = { [Name in keyof Shown]: Shown[Name] extends number ? number | null : Shown[Name] } & ClubValues & {
+    sex: string
+    club2: Option | null
+    club3: Option | null
+  }
 
-const detailsIn = ({ club2, club3, ...values }: Values) => ({
+const detailsIn = ({ sex, club, clubCode, clubName, club2, club3, ...values }: Values) => ({
   ...(Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value ?? 0])) as Shown),
+  sex: Number(sex),
+  ...clubIn({ club, clubCode, clubName }),
   club2: club2?.value ?? '',
   club3: club3?.value ?? '',
 })
@@ -44,8 +49,10 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
   let form: Form<Values> | undefined
   let stored: Details
   let clubs: OptionSource = () => []
+  let ownClubs = clubs
 
-  async function load(entryId: number) {
+  async function read() {
+    const entryId = archer.entries()[0]!.QuId
     const [details, found] = await Promise.all([
       participantsService.details(tournamentId, entryId),
       participantsService.clubs(tournamentId),
@@ -53,10 +60,19 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     const options = found.map(({ code, name }) => ({ value: code, label: name, note: code }))
     const clubOf = (code: string) => options.find(({ value }) => value === code) ?? null
     clubs = optionsOf(options)
+    ownClubs = clubSource(options, i18n)
     const { enId, status, ...rest } = details
-    const values: Values = { ...rest, club2: clubOf(rest.club2), club3: clubOf(rest.club3) }
+    const values: Values = {
+      ...rest,
+      sex: String(rest.sex),
+      club: clubOf(rest.club),
+      clubCode: '',
+      clubName: '',
+      club2: clubOf(rest.club2),
+      club3: clubOf(rest.club3),
+    }
     stored = detailsIn(values)
-    form = createForm({ id: 'registrations-details', i18n, values, lengths: lengthsOf(Entries, entryDetails.columns) })
+    return values
   }
 
   /** Sends what was changed, to all registrations of the archer. */
@@ -77,12 +93,15 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
       ...others.map((id) => saveService.save('participants', 'saveDetails', [tournamentId, id, pick(typed)], options)),
     ]
     const saving = Promise.all(saves)
-    if (await saveService.isStored(saving)) toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
-    else {
+    if (await saveService.isStored(saving)) {
+      toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
+      await archer.reload()
+      form!.values = await read()
+    } else {
       vm.tellWaiting()
       saving.catch((error) => toastService.error(failureText(error, i18n)))
+      stored = typed
     }
-    stored = typed
   }
 
   function renderFields(form: Form<Values>): Html {
@@ -90,6 +109,13 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     return html`
       <form class="mw-stack" data-form="${form.id}" novalidate autocomplete="off">
         <fieldset class="mw-stack" data-lock-write>
+        <div class="mw-fields registrations-category">
+          ${textField(form, 'lastName', t('archers.add.lastName', 'Last name'), { required: true })}
+          ${textField(form, 'firstName', t('archers.add.firstName', 'First name'))}
+          ${selectField(form, 'sex', t('archers.add.gender', 'Gender'), { choices: sexChoices(i18n) })}
+          ${dayField(form, 'birthDate', t('archers.add.birthDate', 'Birth date'))}
+          ${clubFields(form, i18n)}
+        </div>
         <div class="mw-row">
           ${checkField(form, 'wheelchair', t('registrations.ianseo.wheelchair', 'Wheelchair'))}
           ${checkField(form, 'doubleSpace', t('registrations.ianseo.doubleSpace', 'Needs a double space on the line'))}
@@ -123,14 +149,19 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
         'toggle',
         async ({ target }) => {
           if (form || (target as HTMLElement).id !== 'registrations-details-fold') return
-          await load(archer.entries()[0]!.QuId)
-          bindForm(element, form!, { draw, save })
+          form = createForm({
+            id: 'registrations-details',
+            i18n,
+            values: await read(),
+            lengths: lengthsOf(Entries, entryDetails.columns),
+          })
+          bindForm(element, form, { draw, save, change: nameClub })
           draw()
         },
         true,
       )
       const search: OptionSource = (typed) => clubs(typed)
-      bindComboboxes(element, i18n, { club2: search, club3: search })
+      bindComboboxes(element, i18n, { club: (typed) => ownClubs(typed), club2: search, club3: search })
     },
   }
 }

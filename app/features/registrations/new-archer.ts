@@ -2,10 +2,12 @@ import { makeArcherCode } from '../../core/engine/archers/archer'
 import { getAllowedAgeClasses } from '../../core/engine/registrations/eligibility'
 import { normalizeDisplayText } from '../../core/engine/registrations/names'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
-import { type Option, optionsOf } from '../../core/ui/form/combobox'
-import { comboboxField, dayField, selectField, textField } from '../../core/ui/form/fields'
+import type { Translator } from '../../core/i18n/i18n'
+import type { Option } from '../../core/ui/form/combobox'
+import { dayField, selectField, textField } from '../../core/ui/form/fields'
 import { html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
+import { clubFields, clubIn, clubSource, nameClub } from './club-fields'
 import type { RegistrationsViewModel } from './registrations.vm'
 
 /** The first word that the desk has typed is the family name, as lists of archers have it. */
@@ -13,6 +15,11 @@ function namesIn(typed: string) {
   const [lastName = '', ...firstNames] = typed.trim().split(/\s+/)
   return /\d/.test(typed) ? { archerCode: typed.trim() } : { lastName, firstName: firstNames.join(' ') }
 }
+
+export const sexChoices = ({ t }: Translator) => [
+  { value: '1', label: t('archers.gender.F', 'Woman') },
+  { value: '0', label: t('archers.gender.M', 'Man') },
+]
 
 /** Asks who somebody is that the licence base does not know; null when the user gives up. */
 export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Promise<ArcherRegistrationCard | null> {
@@ -34,6 +41,8 @@ export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Prom
       sex: '',
       birthDate: '',
       club: null as Option | null,
+      clubCode: '',
+      clubName: '',
     },
     fields: (form) => html`
       <div class="mw-fields">
@@ -41,29 +50,27 @@ export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Prom
         ${textField(form, 'firstName', t('archers.add.firstName', 'First name'), { required: true, attributes: html`maxlength="30"` })}
         ${selectField(form, 'sex', t('archers.add.gender', 'Gender'), {
           required: true,
-          choices: [
-            { value: '', label: '' },
-            { value: '1', label: t('archers.gender.F', 'Woman') },
-            { value: '0', label: t('archers.gender.M', 'Man') },
-          ],
+          choices: [{ value: '', label: '' }, ...sexChoices(i18n)],
         })}
         ${dayField(form, 'birthDate', t('archers.add.birthDate', 'Birth date'), {
           hint: t('registrations.newArcher.birthDateHint', 'Leaves the age classes that are open.'),
         })}
-        ${comboboxField(form, 'club', t('registrations.club', 'Club'))}
+        ${clubFields(form, i18n)}
         ${textField(form, 'archerCode', t('registrations.licence', 'License'), {
           hint: t('registrations.newArcher.licenceHint', 'Where there is one.'),
           attributes: html`maxlength="25" autocapitalize="characters" spellcheck="false"`,
         })}
       </div>`,
-    sources: { club: optionsOf(clubOptions) },
+    change: nameClub,
+    sources: { club: clubSource(clubOptions, i18n) },
     saveLabel: t('registrations.newArcher.next', 'Go on'),
-    async save({ lastName, firstName, archerCode, sex, birthDate, club }) {
+    async save({ lastName, firstName, archerCode, sex, birthDate, ...values }) {
       const code = archerCode || makeArcherCode()
       const card = await vm.registrationService.getArcher(tournamentId, code)
       // Somebody has this licence.
       if (card.identity.lastName) return card
-      const { clubCode = '', clubName = '', clubShortName = '' } = clubs.get(club?.value ?? '') ?? {}
+      const { club, clubName: newName = '' } = clubIn(values)
+      const { clubName = newName, clubShortName = newName } = clubs.get(club) ?? {}
       const { allowedOptions } = card
       const day = state.tournament.ToWhenFrom
       return {
@@ -74,7 +81,7 @@ export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Prom
           firstName: normalizeDisplayText(firstName),
           sex: Number(sex),
           birthDate,
-          clubCode,
+          clubCode: club,
           clubName,
           clubShortName,
         },

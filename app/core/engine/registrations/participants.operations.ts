@@ -33,6 +33,9 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
     keys: [],
     takes: {
       ...entryDetails.takes,
+      birthDate: text({ format: 'date', description: 'Empty for none' }),
+      club: text(CLUB),
+      clubName: text({ description: 'With it, a club that the competition lacks is added' }),
       club2: text(CLUB),
       club3: text(CLUB),
       email: text(),

@@ -1,6 +1,6 @@
-import { dayOf } from '../../days'
+import { dayOf, isRealDay } from '../../days'
 import type { Database } from '../../db/database'
-import type { CountriesRow } from '../../db/schema'
+import { type CountriesRow, type EntriesRow, ZERO_DATE } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../archers/licences'
@@ -13,18 +13,23 @@ import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { entryDetails } from './entry-details'
 import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
-import { isRefusal, type ParticipantClub, type ParticipantDetails, refusal, requireStatus } from './participants'
+import { normalizeDisplayText } from './names'
+import { type DetailsChange, isRefusal, type ParticipantClub, refusal, requireStatus } from './participants'
 import type { Registration } from './registration'
-import type { Club, RegistrationBook } from './registration-book'
+import { findOrAddClub, type RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
 
-type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] & { club2: string | null; club3: string | null }
+type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] &
+  Pick<EntriesRow, 'EnDob' | 'EnCtrlCode'> &
+  Record<'club' | 'club2' | 'club3', string | null>
 
 async function readDetails(db: Database, tournamentId: number, enId: number) {
   const [entry] = await db.query<StoredDetails>(
-    `SELECT ${Object.values(entryDetails.columns).join(', ')}, second.CoCode AS club2, third.CoCode AS club3
+    `SELECT ${Object.values(entryDetails.columns).join(', ')}, EnDob, EnCtrlCode, own.CoCode AS club,
+       second.CoCode AS club2, third.CoCode AS club3
      FROM Entries
+       LEFT JOIN Countries AS own ON own.CoId = EnCountry AND own.CoTournament = EnTournament
        LEFT JOIN Countries AS second ON second.CoId = EnCountry2 AND second.CoTournament = EnTournament
        LEFT JOIN Countries AS third ON third.CoId = EnCountry3 AND third.CoTournament = EnTournament
      WHERE EnId = ? AND EnTournament = ?`,
@@ -35,6 +40,8 @@ async function readDetails(db: Database, tournamentId: number, enId: number) {
   return {
     enId,
     ...entryDetails.valuesOf(entry),
+    birthDate: dayOf(entry.EnDob) ?? dayOf(entry.EnCtrlCode) ?? '',
+    club: entry.club?.trim() ?? '',
     club2: entry.club2?.trim() ?? '',
     club3: entry.club3?.trim() ?? '',
     email: extraIn(extras, 'email'),
@@ -55,11 +62,19 @@ function clubId(clubs: readonly Pick<CountriesRow, 'CoId' | 'CoCode'>[], code: s
 }
 
 /** What the given details come to in the columns of an entry. */
-function entryChanges(details: Partial<ParticipantDetails>, clubs: readonly Club[]): Partial<Registration> {
-  const { status, club2, club3 } = details
+function entryChanges(book: RegistrationBook, details: DetailsChange): Partial<Registration> {
+  const { clubs } = book
+  const { status, lastName, firstName, birthDate, club, clubName, club2, club3 } = details
   if (status !== undefined) requireStatus(status)
+  if (birthDate && !isRealDay(birthDate)) throw refusal('BAD_DAY')
+  const ownClub = () =>
+    club && clubName ? findOrAddClub(book, club, { name: clubName, shortName: clubName }) : clubId(clubs, club!)
   return {
     ...entryDetails.changesOf(details),
+    ...(lastName !== undefined && { EnFirstName: normalizeDisplayText(lastName) }),
+    ...(firstName !== undefined && { EnName: normalizeDisplayText(firstName) }),
+    ...(birthDate !== undefined && { EnDob: birthDate || ZERO_DATE, EnCtrlCode: birthDate }),
+    ...(club !== undefined && { EnCountry: ownClub() }),
     ...(club2 !== undefined && { EnCountry2: clubId(clubs, club2) }),
     ...(club3 !== undefined && { EnCountry3: clubId(clubs, club3) }),
   }
@@ -125,12 +140,12 @@ export function createParticipantsStore(db: Database) {
   return {
     details: (tournamentId: number, enId: number) => readDetails(db, tournamentId, enId),
 
-    saveDetails: (tournamentId: number, enId: number, change: Change<Partial<ParticipantDetails>>) =>
+    saveDetails: (tournamentId: number, enId: number, change: Change<DetailsChange>) =>
       changeRegistrations(db, tournamentId, async (book, db) => {
         requireSeen(await readDetails(db, tournamentId, enId), change)
         const registration = book.registrations.find(({ EnId }) => EnId === enId)
         if (!registration) throw notFound('Entry not found')
-        Object.assign(registration, entryChanges(change, book.clubs))
+        Object.assign(registration, entryChanges(book, change))
         const extras = await readExtras(db, enId)
         const facts = EXTRA_FACTS.filter((fact) => change[fact] !== undefined)
         await db.transaction(facts.map((fact) => extraStatement(db, enId, extras, fact, change[fact]!)))

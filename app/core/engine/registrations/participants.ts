@@ -4,12 +4,19 @@ import { STATUSES } from './licence-statuses'
 
 /** What is kept of a registration besides its category and place. */
 export type ParticipantDetails = ReturnType<typeof entryDetails.valuesOf> & {
+  /** A day, or nothing. */
+  birthDate: string
+  /** The code of his club. */
+  club: string
   /** Codes of further clubs. */
   club2: string
   club3: string
   email: string
   localBib: string
 }
+
+/** New details. A club that the competition lacks needs a name, with which it is added. */
+export type DetailsChange = Partial<ParticipantDetails> & { clubName?: string }
 
 /** A club of a competition. */
 export interface ParticipantClub {
@@ -35,6 +42,7 @@ const MESSAGES = {
   NO_SCORES: 'Nobody in the selection has a qualification score.',
   UNKNOWN_OPERATION: 'Unknown operation.',
   CLUB_UNKNOWN: 'No club with this code in the tournament.',
+  BAD_DAY: 'This day does not exist.',
   CLUB_SELF: 'A club cannot be its own parent.',
 }
 export type ParticipantRefusal = keyof typeof MESSAGES

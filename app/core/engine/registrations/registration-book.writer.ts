@@ -48,9 +48,14 @@ const RANKED: readonly string[] = [
 const partOf = (row: object, columns: readonly string[]): RowValues =>
   Object.fromEntries(Object.entries(row).filter(([column]) => columns.includes(column)))
 
+/** Made of both names, whichever of them changes. */
+const odfName = ({ EnFirstName, EnName }: Registration) => ({ EnOdfShortname: buildOdfShortname(EnFirstName, EnName) })
+
 /** What has changed of a registration, with the stamps that Ianseo's own pages look for. */
-function updatesOf(id: number, changes: RowValues, now: string): Statement[] {
-  const entry = fitted(Entries, partOf(changes, ENTRY_COLUMNS))
+function updatesOf(registration: Registration, changes: RowValues, now: string): Statement[] {
+  const id = registration.EnId
+  const isRenamed = 'EnFirstName' in changes || 'EnName' in changes
+  const entry = fitted(Entries, { ...partOf(changes, ENTRY_COLUMNS), ...(isRenamed && odfName(registration)) })
   const place = partOf(changes, PLACE_COLUMNS)
   const isPlaced = Object.keys(place).length > 0
   const stamps = { QuBacknoPrinted: ZERO_DATE_TIME, QuTimestamp: now }
@@ -123,7 +128,7 @@ export async function writeRegistrationBook(
       ([column, value]) => stored[column as keyof Registration] !== value,
     )
     if (!changes.length) continue
-    updates.push(...updatesOf(id, Object.fromEntries(changes), now))
+    updates.push(...updatesOf(registration, Object.fromEntries(changes), now))
     isRanked ||= changes.some(([column]) => RANKED.includes(column))
   }
   const choices = book.registrations
@@ -139,7 +144,7 @@ export async function writeRegistrationBook(
     ...registration,
     ...stamps,
     EnTournament: book.tournamentId,
-    EnOdfShortname: buildOdfShortname(registration.EnFirstName, registration.EnName),
+    ...odfName(registration),
     QuId: registration.EnId,
   }))
   const statements = [

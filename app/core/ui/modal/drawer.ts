@@ -6,7 +6,7 @@ import { createModalController, createModalRoot } from './modal'
 
 interface DrawerOptions {
   i18n: Translator
-  title: string
+  title: string | (() => string)
   content: () => Html
   /** Where whoever opens it by keyboard goes on; the drawer itself without one. */
   initialFocus?: string
@@ -23,7 +23,7 @@ interface DrawerOptions {
 export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]', onClose }: DrawerOptions) {
   const element = createModalRoot('mw-drawer')
   element.innerHTML = renderFrame(
-    { i18n, id: 'mw-drawer-title', title },
+    { i18n, id: 'mw-drawer-title' },
     html`<div class="mw-modal__body" data-role="content"></div>`,
   ).toString()
   document.body.append(element)
@@ -37,6 +37,7 @@ export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]
   })
 
   function draw() {
+    element.querySelector('.mw-modal__title')!.textContent = typeof title === 'string' ? title : title()
     redraw(find(element, 'content'), content())
     controller.refreshFocus()
   }

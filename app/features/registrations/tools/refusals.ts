@@ -14,6 +14,7 @@ export function refusalText(code: string, details: readonly string[] = [], { t }
     NO_SCORES: t('participants.refusals.noScores', 'Nobody in the selection has a qualification score.'),
     UNKNOWN_OPERATION: t('participants.refusals.unknownOperation', 'Choose what to do.'),
     CLUB_UNKNOWN: t('participants.refusals.clubUnknown', 'The competition has no club with this code.'),
+    BAD_DAY: t('participants.refusals.badDay', 'This day does not exist.'),
     CLUB_SELF: t('participants.refusals.clubSelf', 'A club cannot belong to itself.'),
   }
   const text = texts[code as ParticipantRefusal] ?? code
