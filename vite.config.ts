@@ -5,13 +5,54 @@ import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 
 const app = join(import.meta.dirname, 'app')
 
-/** Tells the service worker the names of all built files, which are known last. */
+/** The stores run in the page of the desktop alone. */
+const DESKTOP_ONLY = /\/repositories\/sqlite\/index\.ts$/
+
+/** The page's scripts on the web: those that its start leads to. */
+function webChunks(bundle: Rolldown.OutputBundle): Set<string> {
+  const isStart = ([file, output]: [string, Rolldown.OutputAsset | Rolldown.OutputChunk]) =>
+    output.type === 'chunk' && output.isEntry && file.startsWith('assets/')
+  const found = new Set(Object.entries(bundle).flatMap((entry) => (isStart(entry) ? entry[0] : [])))
+  for (const file of found) {
+    const chunk = bundle[file]
+    if (chunk?.type !== 'chunk') continue
+    for (const next of [...chunk.imports, ...chunk.dynamicImports]) {
+      const imported = bundle[next]
+      if (imported?.type === 'chunk' && !DESKTOP_ONLY.test(imported.facadeModuleId ?? '')) found.add(next)
+    }
+  }
+  return found
+}
+
+/** Tells the service worker the names of the built files that the web needs, which are known last. */
 const builtFiles: Plugin = {
   name: 'built-files',
   generateBundle(_options, bundle) {
-    const files = Object.keys(bundle).filter((file) => file.startsWith('assets/') && !file.endsWith('.map'))
+    const chunks = webChunks(bundle)
+    const isNeeded = (file: string) => bundle[file]?.type === 'asset' || chunks.has(file)
+    const files = Object.keys(bundle).filter(
+      (file) => file.startsWith('assets/') && !file.endsWith('.map') && isNeeded(file),
+    )
     const worker = bundle['sw.js']
     if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+  },
+}
+
+const ICON = /^import (\w+) from '(.+\.svg)\?raw'$/gm
+
+/** Writes icons into the code that shows them: as modules, each one of several screens would be a file of its own. */
+const ownIcons: Plugin = {
+  name: 'own-icons',
+  apply: 'build',
+  enforce: 'pre',
+  async transform(code, id) {
+    const drawings = new Map<string, string>()
+    for (const [, , path = ''] of code.matchAll(ICON)) {
+      const icon = await this.resolve(path, id)
+      drawings.set(path, JSON.stringify(readFileSync(icon!.id, 'utf8')))
+    }
+    if (!drawings.size) return
+    return { code: code.replace(ICON, (_, name, path) => `const ${name} = ${drawings.get(path)}`), map: null }
   },
 }
 
@@ -46,7 +87,7 @@ const recoveryPage: Plugin = {
 export default defineConfig({
   root: app,
   base: './',
-  plugins: [builtFiles, recoveryPage],
+  plugins: [ownIcons, builtFiles, recoveryPage],
   build: {
     emptyOutDir: true,
     sourcemap: true,

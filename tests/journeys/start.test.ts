@@ -23,9 +23,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.goto(new URL('#/design', page.url()).href)
     await page.locator('[data-role=theme]').waitFor()
     await page.reload()
-    await page.getByRole('heading', { name: 'Marwen does not answer' }).waitFor()
+    // In the language of the installation, whatever the browser prefers.
+    await page.getByRole('heading', { name: 'Marwen ne répond pas' }).waitFor()
     await page.context().setOffline(false)
-    await page.getByRole('button', { name: 'Retry' }).click()
+    await page.getByRole('button', { name: 'Réessayer' }).click()
     await page.getByRole('navigation').getByRole('link').first().waitFor()
   })
 })

@@ -2,26 +2,25 @@ import { backupOperations } from '../../core/backup/backup.operations'
 import { createSqliteClient } from '../../core/db/sqlite.client'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
+import { once } from '../../core/once'
 import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory } from '../../core/repositories/factory'
 import { keepFormerChoices } from '../../core/services/former-choices'
 import { createServiceLocator } from '../../core/services/locator'
 import { readPreference } from '../../core/storage/shell-preferences'
-import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
+import { listenForPalette } from '../../core/ui/command-palette/listen'
+import type { FeatureDescriptor } from '../../core/ui/feature'
 import { initFormControls } from '../../core/ui/form/form-controls'
 import { initHelpTooltips } from '../../core/ui/help-tooltip/help-tooltip'
 import { createAppShell } from '../../core/ui/layout/app-shell'
-import { initLockToggles } from '../../core/ui/lock/lock-toggle'
-import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
 import { createRouter } from '../../core/ui/router/router'
 import type { Services } from '../../core/ui/services'
 import { createAppConfig, createEnvironmentConfig } from '../config/config'
 import { loadBundledReleaseInfo } from '../config/release-info'
 import { createFeatureRegistry } from './feature-registry'
-import { passGates } from './gates'
+import { approachGates } from './gates'
 import { followNewRelease } from './new-release'
-import { createRestLoader } from './rest'
 import { createRouteRegistry } from './route-registry'
 import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
@@ -30,6 +29,10 @@ import { createServices } from './services'
 /** A connection that died on the way out of the hall is given up for a new one. */
 const SAVE_MILLISECONDS = 20_000
 
+/** The screen of an address, or home. */
+const screenAt = (address: string, features: readonly FeatureDescriptor[]) =>
+  features.find(({ path }) => path === address.slice(1).split('?')[0]) ?? features.find(({ id }) => id === 'dashboard')!
+
 /** Takes the page from an empty mount element to the running system, in both editions. */
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
   initHelpTooltips()
@@ -37,20 +40,25 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   registerServiceWorker({ runtime })
   followNewRelease()
 
+  const apiClient = createApiClient(createEnvironmentConfig())
+  const passGates = approachGates({ runtime, apiClient })
+  const features = createFeatureRegistry()
+  screenAt(location.hash, features)
+    .load()
+    .catch(() => {})
+
   const i18n = createI18n()
   const [releaseInfo] = await Promise.all([
     loadBundledReleaseInfo({ runtime }),
     i18n.setLocale(readPreference('locale') ?? i18n.detectBrowserLocale()),
   ])
   initFormControls(i18n)
+  if (!(await passGates({ mountElementId, i18n }))) return
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
   const platform = createPlatformAdapter({ runtime, appConfig })
-  const apiClient = createApiClient(appConfig)
   const sqliteClient = createSqliteClient({ runtime })
-  if (!(await passGates({ mountElementId, runtime, apiClient, i18n }))) return
-
   const { remote, backups, vault } = platform
   const repositoryFactory = await createRepositoryFactory({
     ...{ apiClient, sqliteClient, remote, backups, vault },
@@ -66,12 +74,14 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   }
   const services = createServices(foundation, environmentConfig)
   const locator = createServiceLocator<Services>(services)
-  initLockToggles(services)
-  const loadRest = createRestLoader(services, locator)
-  const routes = createRouteRegistry(createFeatureRegistry(), loadRest)
+  /** Loads what all screens need but the first ones. */
+  const loadRest = once(async () => {
+    const { startScreens } = await i18n.withTexts(import('./start-screens'))
+    startScreens(services, locator, routes)
+  })
+  const routes = createRouteRegistry(features, loadRest)
   const shell = createAppShell({ mountElementId, routes, ...services })
   const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
-  const commandPalette = locator.register('commandPalette', createCommandPalette({ routes, router, ...services }))
 
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
@@ -88,12 +98,22 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   services.saveService.start()
   keepFormerChoices(foundation)
   shell.mount()
-  commandPalette.mount()
+  listenForPalette(async () => {
+    await loadRest()
+    locator.get('commandPalette').open()
+  })
   // By the time that somebody has read the first screen, the next one opens at once.
   router.start().then(loadRest, () => {})
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     services.backupService.runStartupBackupIfEnabled()
   }
   // Not for those who could save nothing in it.
-  if (services.featureAccessService.canAccessFeature('settings')) openOnboardingModal(services)
+  if (services.featureAccessService.canAccessFeature('settings')) openOnboarding(services)
+}
+
+/** Asks the first questions, whose code hardly any start needs. */
+async function openOnboarding(services: ReturnType<typeof createServices>) {
+  if (!services.onboardingService.shouldShowOnStartup()) return
+  const { openOnboardingModal } = await services.i18n.withTexts(import('../../core/ui/onboarding/onboarding'))
+  openOnboardingModal(services)
 }

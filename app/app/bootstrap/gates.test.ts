@@ -2,9 +2,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApiClient } from '../../core/http/api-client'
 import type { I18n } from '../../core/i18n/i18n'
-import { passGates } from './gates'
+import { approachGates } from './gates'
 
-const i18n = { t: (_key: string, text: string) => text, getLocale: () => 'en' } as I18n
+const i18n = {
+  t: (_key: string, text: string) => text,
+  getLocale: () => 'en',
+  withTexts: (code) => code,
+} as I18n
+const place = { mountElementId: 'app', i18n }
 const page = () => document.getElementById('app')!
 
 beforeEach(() => {
@@ -26,7 +31,7 @@ function start(answers: Record<string, unknown>) {
     if (data instanceof Error) throw data
     return { ok: true, data }
   })
-  return passGates({ mountElementId: 'app', runtime: 'web', apiClient: { get } as unknown as ApiClient, i18n })
+  return approachGates({ runtime: 'web', apiClient: { get } as unknown as ApiClient })(place)
 }
 
 test.each([
@@ -61,6 +66,6 @@ test.each([
 ])('the desktop asks its host alone', async (health, passes, text) => {
   vi.stubGlobal('desktopAPI', { db: { health }, app: { getDataPath: async () => '/home/anna/Marwen' } })
   const unasked = {} as ApiClient
-  expect(await passGates({ mountElementId: 'app', runtime: 'desktop', apiClient: unasked, i18n })).toBe(passes)
+  expect(await approachGates({ runtime: 'desktop', apiClient: unasked })(place)).toBe(passes)
   expect(page().textContent).toContain(text)
 })

@@ -62,6 +62,11 @@ export function createI18n() {
       neededFor(locale).flatMap((code) => [loadFile(code, 'first.json'), isWhole && loadFile(code, 'index.ts')]),
     )
 
+  async function loadAll() {
+    isWhole = true
+    await load(current)
+  }
+
   function find(key: string): string | undefined {
     for (const locale of fallbackChain(current)) {
       const text = dictionaries.get(locale)?.get(key)
@@ -93,10 +98,13 @@ export function createI18n() {
       return current
     },
 
-    /** Loads the texts that home can do without, of this language and of those that are chosen later. */
-    async loadAll() {
-      isWhole = true
-      await load(current)
+    /** Loads the texts that home does without, too, now and whenever another language is chosen. */
+    loadAll,
+
+    /** Waits for code that home does without, and for the texts that it shows: `await i18n.withTexts(import('…'))`. */
+    async withTexts<Code>(code: Promise<Code>): Promise<Code> {
+      const [loaded] = await Promise.all([code, loadAll()])
+      return loaded
     },
 
     /** Calls the listener after every choice of a language; answers a function that ends this. */

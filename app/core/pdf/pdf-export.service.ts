@@ -6,28 +6,16 @@ import type { EntryPrivacyService } from '../services/entry-privacy.service'
 import type { SaveService } from '../services/save.service'
 import { type SessionService, selectedTournamentOf } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
+import type { registrationLists, reports } from './builders'
 import type { DocumentDescription } from './description'
-import { withReadImages } from './document-images'
 import { type DocumentOutput, openOutput } from './document-output'
-import { buildFieldOfPlayDocument } from './documents/field-plan-document'
-import { buildLeagueStandingsDocument, type LeagueStandings } from './documents/league-standings'
-import { buildQualificationResultsDocument } from './documents/qualification-results'
-import { buildRegistrationListDocument } from './documents/registration-list'
-import {
-  buildRegistrationAlphaListDocument,
-  buildRegistrationClubListDocument,
-  buildRegistrationEquipmentControlDocument,
-  buildRegistrationGreffeDocument,
-} from './documents/registration-lists'
-import type { RegistrationPdfContext } from './documents/registration-rows'
-import { buildSchedulerDocument } from './documents/schedule-document'
-import { archersWithoutCard } from './documents/score-cards/lanes'
-import { buildTargetPlanDocument, type TargetPlanRequest } from './documents/target-plan'
+import type { LeagueStandings } from './documents/league-standings'
+import type { TargetPlanRequest } from './documents/target-plan'
 import { type DocumentLabels, documentLabels } from './labels'
 import type { Drawable } from './library/pdf-worker'
-import { buildPdfContextFromBundle, type PdfContext, type PdfOptions } from './pdf-context'
+import type { PdfOptions } from './pdf-context'
 import { createPdfEngine, type PdfEngine } from './pdf-engine'
-import { type PictureSources, scoreCardContext } from './score-card-context'
+import type { PictureSources } from './score-card-context'
 
 /** How a document reached the user, and under which name. */
 export interface ShownDocument {
@@ -61,6 +49,9 @@ function slug(text: string) {
 export const documentName = (name: string, kind: string, session = 0) =>
   `${slug(name)}-${kind}${session > 0 ? `-session-${session}` : ''}.pdf`
 
+/** Few of those who open a screen print from it. */
+const loadBuilders = () => import('./builders')
+
 /** Makes documents as PDF and shows them. Each operation is called while a click is handled. */
 export function createPdfExportService({
   tournamentService,
@@ -73,8 +64,10 @@ export function createPdfExportService({
   i18n,
   engine = createPdfEngine(),
 }: Collaborators) {
-  const draw = async (document: Drawable, onProgress?: (done: number) => void) =>
-    engine.draw('scoreCards' in document ? document : await withReadImages(document), onProgress)
+  async function draw(document: Drawable, onProgress?: (done: number) => void) {
+    const { withReadImages } = await loadBuilders()
+    return engine.draw('scoreCards' in document ? document : await withReadImages(document), onProgress)
+  }
 
   /** Opens the document's window at once, and closes it again when there is no document to show in it. */
   async function present<Described extends { description: Drawable; filename: string }>(
@@ -103,7 +96,8 @@ export function createPdfExportService({
     return id
   }
 
-  async function reportContext(options: PdfOptions): Promise<PdfContext> {
+  async function reportContext(options: PdfOptions) {
+    const { buildPdfContextFromBundle } = await loadBuilders()
     const id = await resolveTournament(options)
     const [bundle, optedOutEntryIds] = await readStored(() =>
       Promise.all([
@@ -117,22 +111,24 @@ export function createPdfExportService({
 
   /** Shows what is stored of a competition. `kind` stands in the file's name. */
   const exportReport =
-    (kind: string, title: keyof DocumentLabels, describe: (context: PdfContext) => DocumentDescription) =>
+    (kind: keyof typeof reports, title: keyof DocumentLabels) =>
     (options: PdfOptions = {}) =>
       present(documentLabels(i18n.t)[title], async () => {
+        const { reports } = await loadBuilders()
         const context = await reportContext(options)
         const session = kind === 'field-of-play' ? context.selectedSessionId : 0
         return {
-          description: describe(context),
+          description: reports[kind](context),
           filename: documentName(context.tournament?.ToName ?? '', kind, session),
         }
       })
 
   /** Shows who is registered, in one session or in all of them. */
   const exportList =
-    (kind: string, title: keyof DocumentLabels, describe: (context: RegistrationPdfContext) => DocumentDescription) =>
+    (kind: keyof typeof registrationLists, title: keyof DocumentLabels) =>
     (options: Pick<PdfOptions, 'tournamentId' | 'sessionId' | 'allSessions'> = {}) =>
       present(documentLabels(i18n.t)[title], async () => {
+        const { registrationLists } = await loadBuilders()
         const id = await resolveTournament(options)
         const [tournament, sessions] = await readStored(() =>
           Promise.all([
@@ -142,7 +138,12 @@ export function createPdfExportService({
         )
         const selectedSessionId = options.allSessions ? 0 : (positive(options.sessionId) ?? 0)
         return {
-          description: describe({ tournament, sessions, selectedSessionId, labels: documentLabels(i18n.t) }),
+          description: registrationLists[kind]({
+            tournament,
+            sessions,
+            selectedSessionId,
+            labels: documentLabels(i18n.t),
+          }),
           filename: documentName(tournament?.ToName ?? '', kind, selectedSessionId),
         }
       })
@@ -151,6 +152,7 @@ export function createPdfExportService({
     /** The cards of a session; its answer names the archers who have none. */
     exportScoreCards: (options: PdfOptions = {}) =>
       present(i18n.t('pdf.scorecards.title', 'Score cards'), async () => {
+        const { archersWithoutCard, scoreCardContext } = await loadBuilders()
         const context = await scoreCardContext(await reportContext(options), { tournamentService, clubBadges })
         return {
           description: { scoreCards: context },
@@ -159,48 +161,37 @@ export function createPdfExportService({
         }
       }),
 
-    exportQualificationResults: exportReport(
-      'qualification-results',
-      'resultsTitle',
-      buildQualificationResultsDocument,
-    ),
-    exportRegistrationList: exportReport('registration-list', 'registrationTitle', buildRegistrationListDocument),
-    exportFieldOfPlay: exportReport('field-of-play', 'fieldTitle', buildFieldOfPlayDocument),
-    exportSchedule: exportReport('schedule', 'scheduleTitle', buildSchedulerDocument),
+    exportQualificationResults: exportReport('qualification-results', 'resultsTitle'),
+    exportRegistrationList: exportReport('registration-list', 'registrationTitle'),
+    exportFieldOfPlay: exportReport('field-of-play', 'fieldTitle'),
+    exportSchedule: exportReport('schedule', 'scheduleTitle'),
 
-    exportRegistrationClubList: exportList(
-      'registered-archers-by-club',
-      'registrationClubListTitle',
-      buildRegistrationClubListDocument,
-    ),
-    exportRegistrationAlphabeticalList: exportList(
-      'registered-archers-alphabetical',
-      'registrationAlphaListTitle',
-      buildRegistrationAlphaListDocument,
-    ),
-    exportRegistrationGreffeList: exportList(
-      'check-in-list',
-      'registrationGreffeListTitle',
-      buildRegistrationGreffeDocument,
-    ),
+    exportRegistrationClubList: exportList('registered-archers-by-club', 'registrationClubListTitle'),
+    exportRegistrationAlphabeticalList: exportList('registered-archers-alphabetical', 'registrationAlphaListTitle'),
+    exportRegistrationGreffeList: exportList('check-in-list', 'registrationGreffeListTitle'),
     exportRegistrationEquipmentControlList: exportList(
       'equipment-control-list',
       'registrationEquipmentControlListTitle',
-      buildRegistrationEquipmentControlDocument,
     ),
 
-    exportLeagueStandings(standings: LeagueStandings) {
-      const description = buildLeagueStandingsDocument(standings, i18n.t)
-      const filename = documentName(standings.leagueName || 'league', 'standings')
-      return present(description.info.title, async () => ({ description, filename }))
-    },
+    exportLeagueStandings: (standings: LeagueStandings) =>
+      present(standings.leagueName || i18n.t('pdf.league.title', 'League standings'), async () => {
+        const { buildLeagueStandingsDocument } = await loadBuilders()
+        return {
+          description: buildLeagueStandingsDocument(standings, i18n.t),
+          filename: documentName(standings.leagueName || 'league', 'standings'),
+        }
+      }),
 
     /** `sessionId` stands in the file's name. */
-    exportTargetPlan({ sessionId, ...plan }: TargetPlanRequest & { sessionId: number }) {
-      const description = buildTargetPlanDocument(plan, i18n)
-      const filename = documentName(plan.tournament.name, 'target-plan', sessionId)
-      return present(description.info.subject, async () => ({ description, filename }))
-    },
+    exportTargetPlan: ({ sessionId, ...plan }: TargetPlanRequest & { sessionId: number }) =>
+      present(i18n.t('field.plan.pdf.title', 'Target plan'), async () => {
+        const { buildTargetPlanDocument } = await loadBuilders()
+        return {
+          description: buildTargetPlanDocument(plan, i18n),
+          filename: documentName(plan.tournament.name, 'target-plan', sessionId),
+        }
+      }),
 
     ensurePdfEngine: engine.ensurePdfEngine,
 

@@ -1,5 +1,5 @@
 import type { ArcherFilesApi } from '../engine/archers/archer-files.operations'
-import type { ClubBadge, ClubBadgeList } from '../engine/club-badges/club-badges'
+import type { ClubBadge, ClubBadgeList } from '../engine/club-badges/badge-list'
 import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
 import type { TournamentFilesApi } from '../engine/tournament-files/tournament-files.operations'

@@ -4,12 +4,10 @@ import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { backupOperations } from '../../core/backup/backup.operations'
 import { sendPageEvent } from '../../core/page-events'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
-import { openBackups } from '../../core/ui/backups/backups.view'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
-import { openTournamentImport } from '../../core/ui/tournament-import/import-dialog'
 import type { DashboardViewModel } from './dashboard.vm'
 import { exportItem } from './files'
 import { renderInvitation } from './invitation'
@@ -46,7 +44,10 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
         icon: copyIcon,
         label: t('dashboard.actions.backups', 'Backups'),
         hidden: !state.selected || !vm.may(backupOperations.create, state.selected.tournament),
-        handler: () => openBackups(vm.backups()),
+        handler: async () => {
+          const { openBackups } = await i18n.withTexts(import('../../core/ui/backups/backups.view'))
+          openBackups(vm.backups())
+        },
       },
       {
         id: 'delete-current-tournament',
@@ -93,9 +94,11 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))
   }
 
-  on(container, 'click', '[data-role=import]', () =>
-    openTournamentImport({ ...vm, open: () => sendPageEvent('marwen:tournament-changed') }),
-  )
+  on(container, 'click', '[data-role=import]', async () => {
+    const dialog = import('../../core/ui/tournament-import/import-dialog')
+    const { openTournamentImport } = await i18n.withTexts(dialog)
+    openTournamentImport({ ...vm, open: () => sendPageEvent('marwen:tournament-changed') })
+  })
 
   on(container, 'input', '[data-role=search]', ({ value }) => {
     state.query = value

@@ -4,7 +4,8 @@ import type { FlagsRow } from '../../db/schema'
 import { deleteRows, upsertRow } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import type { FileContent } from '../../files'
-import { type BadgeFormat, badgeColumns, badgeFormat, badgeImage, badgeList } from './club-badges'
+import { badgeList } from './badge-list'
+import { type BadgeFormat, badgeColumns, badgeFormat, badgeImage } from './club-badges'
 import { type ClubLogos, fetchLogo, NO_LOGOS } from './club-logos'
 
 const MOST_BYTES = 1024 * 1024

@@ -3,27 +3,6 @@ import type { FlagsRow } from '../../db/schema'
 import type { FileContent } from '../../files'
 import { bytesToBase64, decodeBase64, imageMime } from '../images'
 
-/** Whether a club has a badge in a competition. */
-export interface ClubBadge {
-  clubCode: string
-  iocCode: string
-  hasBadge: boolean
-  hasJpg: boolean
-  hasSvg: boolean
-  /** Another badge has another time. */
-  enteredAt: string
-}
-
-export interface ClubBadgeList<Badge extends ClubBadge = ClubBadge> {
-  items: Badge[]
-  byClub: Record<string, Badge>
-}
-
-export const badgeList = <Badge extends ClubBadge>(items: Badge[]): ClubBadgeList<Badge> => ({
-  items,
-  byClub: Object.fromEntries(items.map((badge) => [badge.clubCode, badge])),
-})
-
 /** The columns that hold the image: one a JPEG or PNG as base64, the other a compressed SVG. */
 type BadgeColumns = Pick<FlagsRow, 'FlJPG' | 'FlSVG'>
 

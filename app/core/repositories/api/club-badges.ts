@@ -1,4 +1,4 @@
-import { badgeList } from '../../engine/club-badges/club-badges'
+import { badgeList } from '../../engine/club-badges/badge-list'
 import { clubBadgeOperations } from '../../engine/club-badges/club-badges.operations'
 import { pathFor } from '../../engine/operations/arguments'
 import type { ApiClient } from '../../http/api-client'

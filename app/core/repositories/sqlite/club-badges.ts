@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import { badgeList, type ClubBadge } from '../../engine/club-badges/club-badges'
+import { badgeList, type ClubBadge } from '../../engine/club-badges/badge-list'
 import { createClubBadgesStore } from '../../engine/club-badges/club-badges.store'
 import type { ClubBadgesRepository } from '../contracts'
 import { createStoreTwin } from './operations'

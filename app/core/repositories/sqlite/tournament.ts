@@ -1,5 +1,5 @@
 import { BACKUP_REASONS } from '../../backup/backup.constants'
-import { readBackupSettings } from '../../backup/backup.settings'
+import { readBackupSettings } from '../../backup/stored-settings'
 import type { Database } from '../../db/database'
 import { tournamentCode } from '../../engine/tournaments/tournament-code'
 import type { HostBackups } from '../../platform/desktop-api'

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { RouteRecord } from '../feature'
 import { type CommandPaletteOptions, createCommandPalette } from './command-palette'
+import { listenForPalette } from './listen'
 
 const route = (id: string, more: Partial<RouteRecord> = {}) => ({
   id,
@@ -43,7 +44,7 @@ beforeEach(() => {
   Element.prototype.scrollIntoView = vi.fn()
   document.body.innerHTML = '<input id="elsewhere">'
   document.getElementById('elsewhere')!.focus()
-  createCommandPalette({
+  const palette = createCommandPalette({
     routes,
     runtime: 'web',
     i18n: { t: (key: string) => key.replace('commandPalette.actions.', ''), getLocale: () => 'en' },
@@ -51,7 +52,9 @@ beforeEach(() => {
     authService: { getState: () => ({ user, access: { features: {}, actions: {} } }) },
     router: { navigate },
     toastService: { error },
-  } as unknown as CommandPaletteOptions).mount()
+  } as unknown as CommandPaletteOptions)
+  palette.mount()
+  listenForPalette(palette.open)
 })
 
 test('opens from within a field, and runs by keyboard what is chosen', () => {

@@ -1,6 +1,5 @@
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import type { I18n, Translator } from '../../i18n/i18n'
-import { onPageEvent } from '../../page-events'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
 import { icon, renderIcon } from '../icons/icons'
@@ -118,12 +117,6 @@ export function createCommandPalette(options: CommandPaletteOptions) {
         event.preventDefault()
         if (found.length) move()
       })
-      document.addEventListener('keydown', (event) => {
-        if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return
-        event.preventDefault()
-        open()
-      })
-      onPageEvent('marwen:open-command-palette', open)
     },
     open,
     close: () => controller.close(),

@@ -6,7 +6,6 @@ import type { SaveService } from '../../services/save.service'
 import { on, redraw } from '../dom'
 import { html } from '../html'
 import { icon } from '../icons/icons'
-import { openUnsavedList } from './unsaved-list'
 
 /** Most saves are through before anybody could read that they wait. */
 const QUIET_MILLISECONDS = 2_000
@@ -48,7 +47,10 @@ export function mountUnsavedMark(place: HTMLElement, services: { saveService: Sa
     draw()
   }
 
-  on<HTMLElement>(place, 'click', 'button', () => openUnsavedList(services))
+  on<HTMLElement>(place, 'click', 'button', async () => {
+    const { openUnsavedList } = await import('./unsaved-list')
+    openUnsavedList(services)
+  })
   onPageEvent('marwen:settings-changed', draw)
   saveService.onChange(place, follow)
   follow()
