@@ -5,7 +5,7 @@ import { tournamentOperations } from '../engine/tournaments/tournament.operation
 import type { I18n } from '../i18n/i18n'
 import { type Html, html } from './html'
 import { lockScope } from './lock/lock-scope'
-import { lockNotice } from './lock/lock-toggle'
+import { lockNotice, lockToggleMarkup } from './lock/lock-toggle'
 import { type PageHeader, pageHeader } from './page-header'
 
 interface Competition {
@@ -31,7 +31,7 @@ export function competitionPage(vm: Competition, { phase, look, ...header }: Pag
   }
   return html`
     <div class="mw-page ${look}" ${lock && lockScope(lock.tournamentId, lock.phase)}>
-      ${pageHeader({ ...header, lock })}
+      ${pageHeader({ ...header, lock: lock && lockToggleMarkup({ ...lock, compact: true }) })}
       ${lock && lockNotice(lock)}
       ${content}
     </div>`

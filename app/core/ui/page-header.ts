@@ -1,6 +1,5 @@
 import { type HelpTexts, helpTooltipMarkup } from './help-tooltip/help-tooltip'
 import { type Html, html } from './html'
-import { type LockToggle, lockToggleMarkup } from './lock/lock-toggle'
 
 export interface PageHeader {
   title: string
@@ -10,7 +9,7 @@ export interface PageHeader {
   /** The buttons beside the title; on a phone they stand below it. */
   actions?: Html | false
   /** The padlock of what the screen writes, always in the corner. */
-  lock?: LockToggle
+  lock?: Html | false
 }
 
 /** How every screen begins, so that nothing moves from one to the next. */
@@ -22,5 +21,5 @@ export const pageHeader = ({ title, lead, help, actions, lock }: PageHeader): Ht
     </div>
     ${lead && html`<p class="mw-page__subtitle">${lead}</p>`}
     ${actions && html`<div class="mw-page__actions">${actions}</div>`}
-    ${lock && lockToggleMarkup({ ...lock, compact: true })}
+    ${lock}
   </header>`
