@@ -16,6 +16,8 @@ interface PageEvents {
   'marwen:file-saved': { name: string; title?: string }
   /** The computer's link to a web edition has changed. */
   'marwen:remote-sync-changed': undefined
+  /** A screen has been read again, or could not be. */
+  'marwen:read': undefined
   /** A write met a lock: the padlocks of the competition read their state again. */
   'mw:lock-refused': { bit?: number }
   /** Other phases of a competition are locked now than this page knew: its mask `ToBlock`. */

@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codedError } from '../errors'
+import type { Translate } from '../i18n/i18n'
+import { recordOf } from '../records'
 import type { Save } from '../services/save.service'
 import { keepCurrent } from './keep-current'
+import { mountOutdatedMark } from './outdated/outdated-mark'
 
 const read = vi.fn(async (): Promise<string> => 'scores')
 const show = vi.fn()
@@ -68,15 +71,36 @@ test('reads once more for each change that an earlier screen has left waiting, a
   expect(read).toHaveBeenCalledTimes(2)
 })
 
-test('goes on after a loss of the network, but not where it may no longer read', async () => {
+test('goes on whatever the answer, and gives up waiting for one after half a minute', async () => {
   read.mockRejectedValueOnce(new TypeError('Failed to fetch'))
-  await vi.advanceTimersByTimeAsync(20_000)
+  read.mockRejectedValueOnce(codedError('INTERNAL_ERROR', '', { status: 500 }))
+  read.mockRejectedValueOnce(codedError('APP_FORBIDDEN', '', { status: 403 }))
+  read.mockReturnValueOnce(new Promise(() => {}))
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(show).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(show).toHaveBeenCalledOnce()
+})
 
-  const told = new Promise((tell) => process.once('unhandledRejection', tell))
-  const forbidden = codedError('APP_FORBIDDEN', '', { status: 403 })
-  read.mockRejectedValueOnce(forbidden)
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(read).toHaveBeenCalledTimes(3)
-  expect(await told).toBe(forbidden)
+test('after a minute without an answer, the header says from when the screen is, and why', async () => {
+  vi.setSystemTime(new Date(2027, 4, 1, 14, 32))
+  const place = document.body.appendChild(document.createElement('div'))
+  const t: Translate = (_key, variables, fallback) =>
+    fallback?.replace('{time}', String(recordOf(variables).time)) ?? String(variables)
+  mountOutdatedMark(place, { i18n: { t, getLocale: () => 'en' } })
+  const said = () => place.textContent!.replace(/\s+/g, ' ').trim()
+
+  await vi.advanceTimersByTimeAsync(10_000)
+  const frozen = new Promise<string>(() => {})
+  read.mockReturnValueOnce(frozen).mockReturnValueOnce(frozen)
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(said()).toBe('')
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect(said()).toBe('As of 14:32 Marwen does not answer')
+
+  read.mockRejectedValueOnce(codedError('INTERNAL_ERROR', '', { status: 500 }))
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(said()).toBe('As of 14:32 Marwen reports an error')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(said()).toBe('')
 })

@@ -1,7 +1,14 @@
+import { inTime } from '../in-time'
 import type { SaveService } from '../services/save.service'
-import { isLost, isPassing } from '../services/save-failures'
+import { noteReading } from './outdated/readings'
 
 const PAUSE_MILLISECONDS = 10_000
+/** Whoever froze may hold an answer back for minutes, and the next one comes at once. */
+const PATIENCE_MILLISECONDS = 30_000
+/** Whoever has not answered by then may not do so at all. */
+const QUIET_MILLISECONDS = 5_000
+
+const NO_ANSWER = 'No answer'
 
 interface Reading<Data> {
   saveService: Pick<SaveService, 'latest' | 'list' | 'onChange'>
@@ -13,7 +20,8 @@ interface Reading<Data> {
 
 /**
  * Reads again what others enter: every ten seconds while the page is visible, and when its window comes back. So it does
- * once something is stored that an earlier screen has left waiting. Ends by itself once the element has left the page.
+ * once something is stored that an earlier screen has left waiting. Whatever the answer, it goes on, and the header says
+ * from when the screen is. Ends by itself once the element has left the page.
  */
 export function keepCurrent<Data>(
   element: Element,
@@ -22,12 +30,23 @@ export function keepCurrent<Data>(
   const listening = new AbortController()
   let pause: ReturnType<typeof setTimeout> | undefined
   let isReading = false
+  let readAt = Date.now()
 
-  /** Without an answer, what stands on the screen is still the best that is known, and the next turn asks again. */
-  function unlessPassing(error: unknown) {
-    if (isLost(error) || isPassing(error)) return undefined
-    listening.abort()
-    throw error
+  const note = (problem?: unknown) => noteReading(element, { readAt, problem })
+
+  async function readAgain() {
+    const late = setTimeout(note, QUIET_MILLISECONDS, new DOMException(NO_ANSWER, 'TimeoutError'))
+    try {
+      const data = await inTime(saveService.latest(read), PATIENCE_MILLISECONDS, NO_ANSWER)
+      // Nothing where own saves have overtaken it each time.
+      if (data !== undefined) readAt = Date.now()
+      note()
+      return data
+    } catch (error) {
+      note(error)
+    } finally {
+      clearTimeout(late)
+    }
   }
 
   async function refresh() {
@@ -35,10 +54,10 @@ export function keepCurrent<Data>(
     if (!element.isConnected) return listening.abort()
     if (isReading || document.hidden) return
     isReading = true
-    const data = await saveService.latest(read).catch(unlessPassing)
+    const data = await readAgain()
     isReading = false
-    if (data !== undefined && element.isConnected) show(data)
     pause = setTimeout(refresh, pauseMilliseconds)
+    if (data !== undefined && element.isConnected) show(data)
   }
 
   /** Their answers go to a screen that is gone. */

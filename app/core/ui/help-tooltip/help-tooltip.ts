@@ -12,7 +12,10 @@ export interface HelpTexts {
 export const helpTooltipMarkup = ({ label, title, text }: HelpTexts) => html`
   <button class="mw-help-trigger" type="button" aria-label="${label}" aria-expanded="false" data-help-title="${title}" data-help-text="${text}">?</button>`
 
-/** Lets every "?" of the page open the one bubble, which lies outside of all that could clip it. */
+/**
+ * Lets every "?" of the page open the one bubble, which lies outside of all that could clip it. So does any other button
+ * with a `data-help-text`.
+ */
 export function initHelpTooltips() {
   const bubble = document.createElement('div')
   bubble.className = 'mw-help-popover'
@@ -47,7 +50,7 @@ export function initHelpTooltips() {
   document.addEventListener(
     'click',
     ({ target }) => {
-      const trigger = (target as Element).closest<HTMLElement>('.mw-help-trigger')
+      const trigger = (target as Element).closest<HTMLElement>('[data-help-text]')
       if (trigger && trigger !== opener) open(trigger)
       else if (!bubble.contains(target as Element)) close()
     },

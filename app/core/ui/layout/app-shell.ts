@@ -9,6 +9,7 @@ import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import { applyLocks } from '../lock/lock-scope'
+import { mountOutdatedMark } from '../outdated/outdated-mark'
 import type { Services } from '../services'
 import { mountUnsavedMark } from '../unsaved/unsaved-mark'
 import { renderShellHeader } from './header'
@@ -188,6 +189,7 @@ export function createAppShell(options: AppShellOptions) {
   return {
     mount() {
       drawBars()
+      mountOutdatedMark(find(root, 'shell-outdated'), options)
       mountUnsavedMark(find(root, 'shell-unsaved'), options)
       toastService.mount(find(root, 'toast-region'), { label: i18n.t('toast.regionLabel', 'Notifications') })
       listen()
