@@ -12,7 +12,7 @@ import type { ServiceLocator } from './services'
 
 interface Read {
   /** Nothing once somebody has deleted the competition. */
-  tournament?: Pick<TournamentDetails, 'ToCode'> | null
+  tournament?: Pick<TournamentDetails, 'ToCode' | 'ToName'> | null
 }
 
 type Found<Stored extends Read> = Stored & { tournament: NonNullable<Stored['tournament']> }
@@ -23,6 +23,8 @@ type ChangeBy<Called, Data> = Called extends (...args: infer Args) => unknown ? 
 type Unsaved<Data> = { [Domain in keyof Api]?: { [Name in keyof Api[Domain]]?: ChangeBy<Api[Domain][Name], Data> } }
 
 interface Options<Stored extends Read> {
+  /** What is read again while the screen is visible, where others can change less than all. */
+  readAgain?: (tournamentId: number) => Promise<Partial<NoInfer<Stored>>>
   /** Saves that show before they are stored, such as `{ teams: { setMode: (shown, _id, change) => ({ … }) } }`. */
   unsaved?: Unsaved<Found<NoInfer<Stored>>>
   /** Another competition than the one that is selected here. */
@@ -42,18 +44,21 @@ const isAbout = ({ args: [first] }: Save, tournamentId: number) =>
 export async function followCompetition<Stored extends Read>(
   locator: ServiceLocator,
   read: (tournamentId: number) => Promise<Stored>,
-  { unsaved, pauseMilliseconds, ...options }: Options<Stored> = {},
+  { readAgain = read, unsaved, pauseMilliseconds, ...options }: Options<Stored> = {},
 ) {
   const saveService = locator.get('saveService')
   const featureAccessService = locator.get('featureAccessService')
   const tournamentId = options.tournamentId ?? selectedTournamentOf(await locator.get('sessionService').load())
 
-  async function readStored() {
-    // The first drawing already shows what is locked.
-    const [stored] = await Promise.all([read(tournamentId), loadLocks(tournamentId)])
-    return stored
-  }
-  const first = tournamentId ? ((await saveService.latest(readStored)) ?? (await readStored())) : null
+  /** With the locks: the first drawing already shows what is locked. */
+  const withLocks =
+    <Data>(read: (tournamentId: number) => Promise<Data>) =>
+    async () => {
+      const [data] = await Promise.all([read(tournamentId), loadLocks(tournamentId)])
+      return data
+    }
+  const readAll = withLocks(read)
+  const first = tournamentId ? ((await saveService.latest(readAll)) ?? (await readAll())) : null
   if (!first?.tournament) return null
 
   /** What was read, with what this page has stored since. */
@@ -76,9 +81,19 @@ export async function followCompetition<Stored extends Read>(
   const state: Readonly<Found<Stored>> = { ...waiting.reduce(withSave, stored) }
 
   function draw() {
+    const { ToName } = state.tournament
     keepStored()
     Object.assign(state, waiting.reduce(withSave, stored))
+    // It stands in the header, too.
+    if (state.tournament.ToName !== ToName) sendPageEvent('marwen:shell-meta-changed')
     listeners.tell()
+  }
+
+  /** Shows another list of saves, but not that one of them is being sent. */
+  function drawSaves() {
+    const shown = waiting.map(({ args }) => args)
+    keepStored()
+    if (waiting.length !== shown.length || waiting.some(({ args }, index) => args !== shown[index])) draw()
   }
 
   /** Takes over what has been read, or what a write has answered. */
@@ -89,6 +104,11 @@ export async function followCompetition<Stored extends Read>(
     draw()
   }
 
+  async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
+    const part = await saveService.latest(withLocks(readPart))
+    if (part) show(part)
+  }
+
   return {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
@@ -97,7 +117,7 @@ export async function followCompetition<Stored extends Read>(
     state,
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */
-    may: (operation: Operation) => featureAccessService.canAsk(operation, state.tournament.ToCode),
+    may: (operation: Operation) => featureAccessService.canAsk(operation, stored.tournament.ToCode),
 
     draw,
     show,
@@ -108,15 +128,13 @@ export async function followCompetition<Stored extends Read>(
     },
 
     /** Reads all again, after a change whose consequences only the store knows. */
-    async refresh() {
-      const stored = await saveService.latest(readStored)
-      if (stored) show(stored)
-    },
+    refresh: () => refreshPart(read),
+    refreshPart,
 
     /** Shows what others change, until the screen has left the page. */
     follow(screen: Element) {
-      if (unsaved) saveService.onChange(screen, draw)
-      keepCurrent(screen, { saveService, read: readStored, show, pauseMilliseconds })
+      if (unsaved) saveService.onChange(screen, drawSaves)
+      keepCurrent(screen, { saveService, read: withLocks(readAgain), show, pauseMilliseconds })
     },
   }
 }

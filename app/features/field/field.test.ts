@@ -3,7 +3,7 @@ import { archerOn, targetFaces, targets } from '../../../tests/support/field'
 import type { Board, FieldChange } from '../../core/engine/field/board'
 import { deleteTarget, emptyTarget, insertTarget, moveTarget, place } from './changes'
 import { targetsToPush } from './pushed-targets'
-import { countField, keepBoard, showField, withChange, withPlaces } from './shown'
+import { countField, keepBoard, showField, withChange } from './shown'
 
 /** Targets 21 to 25, with an archer named after each of the places given. */
 function createBoard(...places: string[]): Board {
@@ -90,7 +90,7 @@ test('only the targets that an action touches are new, until the store says othe
   const isNew = shown.targets.filter((target, index) => target !== before.targets[index])
   expect(isNew.map(({ number }) => number)).toEqual([21, 22])
 
-  const stored = withPlaces(board, { session: 1, archers: change.moves, targets: 5 })
+  const stored = withChange(board, { ...change, targets: 5 })
   const read = keepBoard(stored, structuredClone(stored))
   expect(showField(read, shown).targets.every((target, index) => target === shown.targets[index])).toBe(true)
 })

@@ -22,7 +22,7 @@ test('prints each target with its archers, and the faces to order', async () => 
   const pagesOf = async (planPages: boolean) => {
     const plans: TargetPlanRequest[] = []
     const pdfExportService = { exportTargetPlan: async (plan: TargetPlanRequest) => plans.push(plan) }
-    const vm = { i18n: english, tournament, state: { field: showField(board) }, pdfExportService }
+    const vm = { i18n: english, state: { tournament, field: showField(board) }, pdfExportService }
     await printTargetPlan(vm as unknown as FieldViewModel, planPages)
     return textsOf(await drawDocument(buildTargetPlanDocument(plans[0]!, english)))
   }

@@ -26,8 +26,8 @@ function plannedTarget({ number, archers, plan }: ShownTarget, { letters, faceOf
 
 /** The session's butts with the faces to pin up, or the order of the faces alone. */
 export function printTargetPlan(vm: FieldViewModel, planPages: boolean) {
-  const { i18n, tournament, pdfExportService } = vm
-  const { field } = vm.state
+  const { i18n, pdfExportService } = vm
+  const { field, tournament } = vm.state
   const { session, board, targets, letters } = field
   const { rows, total } = orderOf(field)
   const size = i18n.t(

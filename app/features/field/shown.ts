@@ -82,13 +82,10 @@ function archerAt(archer: BoardArcher, { QuTarget, QuLetter }: Place): BoardArch
   return copy
 }
 
-/** The board with archers at the places given, and with so many targets. */
-export function withPlaces(
-  board: Board,
-  { session, archers, targets }: { session: number; archers: readonly (Place & { QuId: number })[]; targets?: number },
-): Board {
+/** The board once the change is stored: its archers at their new places, and with so many targets. */
+export function withChange(board: Board, { session, moves, targets }: FieldChange): Board {
   if (session !== board.session) return board
-  const places = new Map(archers.map((archer) => [archer.QuId, archer]))
+  const places = new Map(moves.map((archer) => [archer.QuId, archer]))
   const isResized = targets !== undefined && targets !== sessionOf(board).targets
   return {
     ...board,
@@ -98,9 +95,6 @@ export function withPlaces(
       : board.sessions,
   }
 }
-
-export const withChange = (board: Board, { moves, ...change }: FieldChange) =>
-  withPlaces(board, { ...change, archers: moves })
 
 /** What was read, with each part that is still the same as it was known: drawings leave that alone. */
 export function keepSame<Value>(known: unknown, read: Value): Value {

@@ -2,12 +2,11 @@ import './tournament.css'
 import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import type { Translator } from '../../core/i18n/i18n'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { find, on, redraw } from '../../core/ui/dom'
-import type { ScreenContext } from '../../core/ui/feature'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { renderRouteState } from '../../core/ui/layout/route-state'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import type { ServiceLocator } from '../../core/ui/services'
@@ -55,16 +54,16 @@ async function createScreen(locator: ServiceLocator) {
 }
 export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createScreen>>>
 
-type ViewModel = TournamentScreen | CreationViewModel | null
-const isCreation = (vm: TournamentScreen | CreationViewModel): vm is CreationViewModel => 'creating' in vm
+type ViewModel = TournamentScreen | CreationViewModel
+const isCreation = (vm: ViewModel): vm is CreationViewModel => 'creating' in vm
 
 /** Without a competition, the screen creates one. Who may create none sees the one that is selected. */
-export async function createViewModel(locator: ServiceLocator): Promise<ViewModel> {
+export async function createViewModel(locator: ServiceLocator): Promise<ViewModel | null> {
   const creation = inAddress('mode') === 'create' ? await createCreationViewModel(locator) : null
   return creation ?? (await createScreen(locator)) ?? createCreationViewModel(locator)
 }
 
-const renderView = ({ id, title, actions, render }: TournamentView, { t }: ScreenContext['i18n']): Html => html`
+const renderView = ({ id, title, actions, render }: TournamentView, { t }: Translator): Html => html`
   <div class="tournament-view" id="tournament-${id}" data-role="view">
     <header class="tournament-bar">
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="to-hub" aria-label="${t('tournament.backToHub', 'Back to the tournament')}">${icon(backIcon)}</button>
@@ -74,19 +73,18 @@ const renderView = ({ id, title, actions, render }: TournamentView, { t }: Scree
     ${render()}
   </div>`
 
-export function render(vm: ViewModel, { i18n }: Pick<ScreenContext, 'i18n'>): Html {
-  if (!vm) return renderRouteState({ kind: 'no-tournament' }, i18n)
+export function render(vm: ViewModel): Html {
   if (isCreation(vm)) return renderCreation(vm)
   const { lock } = vm
   return html`
     <div class="mw-page tournament" ${lockScope(lock.tournamentId, lock.phase)}>
       ${vm.may(tournamentOperations.setLock) && lockNotice(lock)}
-      ${vm.open ? renderView(vm.open, i18n) : renderHub(vm)}
+      ${vm.open ? renderView(vm.open, vm.i18n) : renderHub(vm)}
     </div>`
 }
 
 function bindScreen(container: HTMLElement, vm: TournamentScreen) {
-  const draw = () => redraw(container, render(vm, vm))
+  const draw = () => redraw(container, render(vm))
   const bindView = () => vm.open?.bind?.(find(container, 'view'))
 
   function open(view?: TournamentView) {
@@ -116,13 +114,13 @@ function bindScreen(container: HTMLElement, vm: TournamentScreen) {
       },
     ],
   })
-  vm.drawWith(container, draw)
+  vm.onChange(container, draw)
+  vm.follow(container)
   bindView()
   readLogos(vm)
 }
 
 export function bind(container: HTMLElement, vm: ViewModel) {
-  if (!vm) return
   if (isCreation(vm)) bindCreation(container, vm)
   else bindScreen(container, vm)
 }

@@ -1,15 +1,12 @@
 import { phaseNamed } from '../../core/engine/locks/locks'
-import type { Operation } from '../../core/engine/operations/declare'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import { PREFERENCES_MODULE, preferencesIn } from '../../core/engine/tournaments/preferences'
 import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
 import type { ListName } from '../../core/engine/tournaments/tournament-bundle'
 import type { TournamentDetails } from '../../core/engine/tournaments/tournament-details'
 import type { TournamentFields } from '../../core/engine/tournaments/tournament-fields'
-import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
-import { keepCurrent } from '../../core/ui/keep-current'
-import { loadLocks } from '../../core/ui/lock/lock-state'
+import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import type { Logos } from './logos'
 import { createSaving } from './saving'
@@ -35,92 +32,60 @@ const LISTS = [
 type ShownList = (typeof LISTS)[number]
 
 /** What several people work on at the same time. */
-const SHARED: readonly ShownList[] = ['sessions', 'distance_info', 'scheduler']
+const SHARED: readonly ShownList[] = ['sessions', 'distance_info', 'scheduler', 'fin_schedule']
 
 /** The competition as it is stored, by the names of its bundle. */
-interface TournamentState extends Pick<TournamentBundle, ShownList> {
-  /** Its own row, with what its user has changed there and nobody has stored yet. */
+interface Stored extends Pick<TournamentBundle, ShownList> {
   tournament: TournamentDetails
   officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
-  /** Nothing until they are read. */
-  logos?: Logos
 }
 
-/** Answers nothing while no competition is selected. */
 export async function createTournamentViewModel(locator: ServiceLocator) {
-  const i18n = locator.get('i18n')
-  const toastService = locator.get('toastService')
   const tournamentService = locator.get('tournamentService')
-  const saveService = locator.get('saveService')
-  const featureAccessService = locator.get('featureAccessService')
   const sessionService = locator.get('sessionService')
-  const tournamentId = selectedTournamentOf(await sessionService.load())
 
-  async function readStored(lists: readonly ShownList[]) {
+  const readLists = (lists: readonly ShownList[]) => async (tournamentId: number) => {
     const [stored, officials] = await Promise.all([
       tournamentService.getTournamentLists(tournamentId, lists.join()),
       tournamentService.getJudges(tournamentId),
-      // The first drawing already shows what is locked.
-      loadLocks(tournamentId),
     ])
-    return { ...stored, officials }
-  }
-  const readAll = () => readStored(LISTS)
-  const first = tournamentId ? ((await saveService.latest(readAll)) ?? (await readAll())) : null
-  if (!first?.tournament) return null
-
-  const state = first as TournamentState
-  let stored = first.tournament
-  let drawScreen = () => {}
-
-  /** Changes of the competition's own row that are not stored yet. */
-  const unsaved = () =>
-    saveService
-      .of('tournament', 'updateTournament')
-      .filter(({ args: [id], state }) => id === tournamentId && state !== 'refused')
-
-  function draw() {
-    const changes = unsaved().map(({ args: [, { was, ...change }] }) => change)
-    state.tournament = Object.assign({}, stored, ...changes)
-    drawScreen()
+    return { ...stored, officials } as Stored
   }
 
-  /** Takes over the competition's row. Its name stands in the header, and its code in the selection. */
-  async function show(tournament: TournamentDetails) {
-    const { ToName, ToCode } = stored
-    stored = tournament
-    draw()
-    if (tournament.ToName !== ToName) sendPageEvent('marwen:shell-meta-changed')
-    if (tournament.ToCode === ToCode) return
-    const selection = await sessionService.load()
-    if (selectedTournamentOf(selection) !== tournamentId) return
-    await sessionService.save({ ...selection, selectedTournamentCode: tournament.ToCode })
-  }
-
-  async function showStored({ tournament, ...others }: Awaited<ReturnType<typeof readStored>>) {
-    // Somebody has deleted the competition.
-    if (!tournament) return void sendPageEvent('marwen:route-retry')
-    Object.assign(state, others)
-    await show(tournament)
-  }
+  const competition = await followCompetition(locator, readLists(LISTS), {
+    readAgain: readLists(SHARED),
+    unsaved: {
+      tournament: {
+        updateTournament: ({ tournament }, _id, { was: _was, ...change }) => ({
+          tournament: Object.assign({}, tournament, change),
+        }),
+      },
+    },
+  })
+  if (!competition) return null
+  const { i18n, toastService, saveService, tournamentId, show } = competition
+  /** The logos come after the rest. */
+  const state = Object.assign(competition.state, { logos: undefined as Logos | undefined })
 
   /** Reads lists again, after a save those that it may have changed; the row and the officials come along. */
-  async function refresh(...lists: ShownList[]) {
-    const read = await saveService.latest(() => readStored(lists))
-    if (read) await showStored(read)
+  const refresh = (...lists: ShownList[]) => competition.refreshPart(readLists(lists))
+
+  /** The selection names the competition by its code, too. */
+  async function keepSelected({ ToCode }: TournamentDetails) {
+    const selection = await sessionService.load()
+    if (selectedTournamentOf(selection) !== tournamentId || selection.selectedTournamentCode === ToCode) return
+    await sessionService.save({ ...selection, selectedTournamentCode: ToCode })
   }
 
   const saving = createSaving(
     { i18n, toastService, saveService },
-    { name: () => stored.ToName, checks: () => scheduleChecks(state.tournament, state.sessions, i18n.t) },
+    { name: () => state.tournament.ToName, checks: () => scheduleChecks(state.tournament, state.sessions, i18n.t) },
   )
   const { storedOrWaiting } = saving
 
   return {
-    i18n,
-    tournamentId,
+    ...competition,
     router: locator.get('router'),
-    toastService,
     settingsService: locator.get('settingsService'),
     hasInscriptions: locator.get('inscriptionsSync').isConfigured(),
     participantsSync: locator.get('participantsSync'),
@@ -129,25 +94,12 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     tournamentService,
     rulesService: locator.get('repositoryFactory').create('rules'),
     sessionService,
-    saveService,
     state,
     /** The padlock of all that this screen writes. Its dialogs get it, too. */
     lock: { i18n, tournamentId, phase: phaseNamed('tournamentData') },
 
-    /** Shows what has changed. */
-    draw,
-    /** Draws the screen with `listener` from now on, also after changes that others have made or that had to wait. */
-    drawWith(screen: Element, listener: () => void) {
-      drawScreen = listener
-      saveService.onChange(screen, draw)
-      keepCurrent(screen, { saveService, read: () => readStored(SHARED), show: showStored })
-    },
-
     refresh,
     ...saving,
-
-    /** Whether the user may do this with the competition; without it, its control is not drawn. */
-    may: (operation: Operation) => featureAccessService.canAsk(operation, stored.ToCode),
 
     /**
      * Saves columns of the competition's own row. `was` says what stood in them when the user began, so that nobody's
@@ -157,7 +109,10 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
       storedOrWaiting(shownIn, async (options) => {
         const sent = { ...change, was }
         const tournament = await saveService.save('tournament', 'updateTournament', [tournamentId, sent], options)
-        if (tournament) await show(tournament)
+        if (tournament) {
+          show({ tournament })
+          await keepSelected(tournament)
+        }
         // Those that are shot in the same place, or have no times yet, move along.
         if ('ToWhere' in change || 'ToWhenFrom' in change) await refresh('sessions', 'distance_info')
       }),

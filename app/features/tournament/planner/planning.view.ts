@@ -16,7 +16,6 @@ import { createMenu } from '../../../core/ui/actions-menu/menu'
 import { find, on } from '../../../core/ui/dom'
 import { html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
-import { keepCurrent } from '../../../core/ui/keep-current'
 import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { placeBeside } from '../../../core/ui/placement'
 import { tabPanel, tabs } from '../../../core/ui/tabs'
@@ -29,9 +28,6 @@ import { createPlannerSchedulerDraft, openLineDialog } from './line-dialog'
 import { createPlan } from './plan'
 import { removalTexts } from './removal'
 import { openSessionDialog } from './session-dialog'
-
-/** What others may change while it is planned. */
-const LISTS = ['sessions', 'distance_info', 'scheduler', 'fin_schedule']
 
 /** Where the days have no room side by side, they stand one below the other. */
 const NARROW = matchMedia('(width <= 980px)')
@@ -231,14 +227,6 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       if (target instanceof HTMLInputElement && target.isConnected && isLeft && document.hasFocus()) leave(fields)
     })
     NARROW.onchange = () => vm.draw()
-    keepCurrent(root, {
-      saveService: vm.saveService,
-      read: () => vm.tournamentService.getTournamentLists(vm.state.tournament.ToId, LISTS.join()),
-      show({ tournament: _tournament, ...lists }) {
-        Object.assign(vm.state, lists)
-        vm.draw()
-      },
-    })
   }
 
   return {
