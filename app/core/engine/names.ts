@@ -20,6 +20,9 @@ export const storedName = (familyName: Text, givenName: Text) => joined(familyNa
 /** Anne Dupont, as answers about teams have it. */
 export const spokenName = (familyName: Text, givenName: Text) => joined(givenName, familyName)
 
+/** Anne DUPONT, as brackets and who calls archers have it. */
+export const calledName = (familyName: Text, givenName: Text) => joined(givenName, familyName?.toUpperCase())
+
 /** A., for given names. */
 export const initialOf = (givenName: Text) => givenName?.trim() && `${[...givenName.trim()][0]}.`
 

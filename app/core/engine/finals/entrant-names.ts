@@ -1,4 +1,4 @@
-import { archerName, listedName } from '../names'
+import { archerName, calledName, initialOf, listedName } from '../names'
 import type { BracketEntrant } from './entrants'
 
 type Named = Partial<
@@ -10,16 +10,14 @@ const teamName = ({ club, clubCode, subTeam }: Named) => [club || clubCode, subT
 /** "Anne MARTIN", or a team's club with its number there: "Riom 2". */
 export function displayName(entrant?: Named): string {
   if (!entrant) return ''
-  const { givenName = '', familyName = '', code = '', members } = entrant
-  if (members) return teamName(entrant)
-  return `${givenName.trim()} ${familyName.trim().toUpperCase()}`.trim() || code
+  const { givenName, familyName, code = '', members } = entrant
+  return members ? teamName(entrant) : calledName(familyName, givenName) || code
 }
 
 /** "A. MARTIN", for places that are narrow. */
 export function shortName(entrant?: Named): string {
-  const [initial, family] = [entrant?.givenName?.trim()[0], entrant?.familyName?.trim().toUpperCase()]
-  if (!family || entrant?.members) return displayName(entrant)
-  return initial ? `${initial}. ${family}` : family
+  if (!entrant?.familyName?.trim() || entrant.members) return displayName(entrant)
+  return calledName(entrant.familyName, initialOf(entrant.givenName))
 }
 
 /** Who shoots for a team. */

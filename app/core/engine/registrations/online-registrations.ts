@@ -1,5 +1,6 @@
 import { folded } from '../../db/folded'
 import { messageOf } from '../../errors'
+import { listedName } from '../names'
 import { isSameCode } from '../rules/codes'
 import { getAllowedDivisionsForSelection, getOpenClasses } from './eligibility'
 import { place } from './placing'
@@ -124,7 +125,7 @@ function nameOf(book: RegistrationBook, { licenseNumber, familyName, givenName }
   const [entry] = registrationsOf(book, licenseNumber)
   const licence = book.licences.get(folded(licenseNumber))
   const family = entry?.EnFirstName || licence?.LueFamilyName || familyName
-  return `${family.trim().toUpperCase()} ${(entry?.EnName || licence?.LueName || givenName).trim()}`.trim()
+  return listedName(family, entry?.EnName || licence?.LueName || givenName)
 }
 
 /** What the rules refuse is told of that archer alone; what else fails is no refusal. */
