@@ -43,6 +43,12 @@ inBothEditions((create, db) => {
       [{ QuD1Arrowstring: 'klj?' }],
       { QuD1Arrowstring: 'KLJ ', QuD1Score: 29, QuD1Hits: 3, QuScore: 29 },
     ],
+    [
+      'arrows, then none',
+      [{ QuD1Arrowstring: 'KLJ' }, { QuD1Arrowstring: '' }],
+      { QuD1Arrowstring: '', QuD1Score: 0, QuD1Hits: 0, QuD1Status: 0, QuScore: 0 },
+    ],
+    ['a distance, and that it has no arrows', [{ QuD1Score: 288 }, { QuD1Arrowstring: '' }], { QuD1Score: 288 }],
     ['another place', [{ QuTarget: 12, QuLetter: ' b' }], { QuTargetNo: '10012B' }],
   ])('typing %s', async (_, changes, expected) => {
     for (const change of changes) expect(await set(change)).toMatchObject({ ok: true, QuId: FIRST })

@@ -123,6 +123,8 @@ inBothEditions((create, db) => {
     test.each([
       [7, { code: 'test8' }, 'Tournament code already exists'],
       [7, { code: 'A-1' }, 'Invalid tournament code'],
+      [7, { start_date: '16/05/2026' }, 'Invalid date: 16/05/2026'],
+      [7, { ToWhenTo: '2026-02-30' }, 'Invalid date: 2026-02-30'],
       [99, { name: 'Nobody' }, 'Tournament 99 was not found.'],
     ])('of %i to %j is refused', async (id, fields, message) => {
       const before = await repository().listTournaments()

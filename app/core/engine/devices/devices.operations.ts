@@ -1,7 +1,7 @@
-import type { Fields } from '../../records'
+import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
-import { flag, positive, record, text, whole } from '../operations/fields'
+import { flag, kind, positive, text, whole } from '../operations/fields'
 import type { DevicesStore } from './devices.store'
 
 const right = 'marwen.devices'
@@ -102,7 +102,10 @@ export const deviceOperations = operationsOf<DevicesStore>()({
       serverUrlPin: text(),
       forceQrCodeScanning: flag(),
       usePersonalDevices: flag(),
-      setup: record<Fields>({ description: 'What the devices read from their set-up code' }),
+      setup: kind(
+        { type: 'object', description: 'What the devices read from their set-up code; without it, that stays' },
+        (given) => (isRecord(given) ? given : undefined),
+      )(),
     },
   }),
 

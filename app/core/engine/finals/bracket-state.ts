@@ -128,6 +128,10 @@ function buildFamily(family: readonly FinalsEvent[], stateOf: (event: FinalsEven
   return { states, main, levels, stored }
 }
 
+/** The rounds at which the brackets of a competition can start. */
+export const readPhases = (db: Database, { ToLocRule }: Pick<TournamentRow, 'ToLocRule'>) =>
+  db.query<PhasesRow>("SELECT * FROM Phases WHERE PhRuleSets IN ('', ?)", [ToLocRule])
+
 /** Reads the brackets around the named event, or around each of a kind in their order. */
 export async function loadStates(
   db: Database,
@@ -151,7 +155,7 @@ export async function loadStates(
   const finalsOf = await readByEvent<MatchRow>(db, matches, tournamentId, families.flat())
   const rankedIn = await readByEvent<RankingRow & { id: number }>(db, ranking, tournamentId, mains)
   const grids = await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo')
-  const phases = await db.query<PhasesRow>("SELECT * FROM Phases WHERE PhRuleSets IN ('', ?)", [competition.ToLocRule])
+  const phases = await readPhases(db, competition)
 
   const built = new Map(
     families.map((family) => {

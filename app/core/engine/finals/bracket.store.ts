@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import { deleteRows, updateRows } from '../../db/statements'
-import { badRequest, codedError } from '../../errors'
+import { codedError } from '../../errors'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { dropLostRounds } from '../rules/event-rows'
 import { matchAt, windowOf } from './bracket'
@@ -12,6 +12,7 @@ import { followCut } from './finals-groups'
 import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase } from './phases'
 import { propagateResult } from './propagation'
+import { requireSize } from './seeding'
 import { rankWaiting } from './waiting-events'
 
 /** What each answer takes besides. */
@@ -71,8 +72,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         const { event, phases, individuals } = state
         const numQualified = numQualifiedByPhase(phase)
         if (event.EvFinalFirstPhase === phase && event.EvNumQualified === numQualified) return
-        const isOffered = phases.some(({ PhId, PhIndTeam }) => PhId === phase && PhIndTeam & (2 ** event.EvTeamEvent))
-        if (phase && !isOffered) throw badRequest('This kind of event has no bracket of that size')
+        if (phase) requireSize({ ...event, EvFinalFirstPhase: phase }, phases)
         requireKnown(brackets, known)
 
         const { last: lastBefore } = windowOf(event)

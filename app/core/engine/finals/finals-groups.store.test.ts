@@ -108,6 +108,10 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
       brackets: [{ code: WOMEN }, { fromRank: 5, toRank: 8 }],
     })
 
+    // Only archers have a round of 64.
+    const teams = { ...OPEN, type: 'team', sourceCodes: [TEAMS!] }
+    await expect(groups.createGroup(1, { ...teams, startPhase: 32 })).rejects.toThrow('no bracket of that size')
+
     // A team group may have the code of an event of archers.
     await groups.createGroup(1, { ...OPEN, code: WOMEN, type: 'mixed_team', sourceCodes: [TEAMS!] })
     expect(await groups.deleteGroup(1, WOMEN!, { teamEvent: 1 })).toEqual({

@@ -10,6 +10,8 @@ import { isSameCode } from '../rules/codes'
 import { linksOf } from '../rules/event-format'
 import { clearEvent, dropLostRounds } from '../rules/event-rows'
 import { keyOf } from '../rules/rule-edit'
+import { requireTournament } from '../tournaments/tournament-details'
+import { readPhases } from './bracket-state'
 import {
   fieldsOf,
   type GroupFields,
@@ -21,6 +23,7 @@ import {
 } from './finals-groups'
 import { below, describe, isOfTeams, type Kind, levelsOf, readRules } from './group-rules'
 import { encodeAthTarget, phaseLadder } from './phases'
+import { requireSize } from './seeding'
 
 /** The categories of the sources, each once, as those of the group. */
 function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: readonly EventClassRow[]): EventClassRow[] {
@@ -78,6 +81,9 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
   const group: EventsRow = {
     ...{ ...base, ...columns, EvCode },
     ...(stored ? keptOf(stored, fields, columns) : { EvShootOff: 0, EvCodeParent: '' }),
+  }
+  if (group.EvFinalFirstPhase !== stored?.EvFinalFirstPhase) {
+    requireSize(group, await readPhases(db, await requireTournament(db, tournamentId)))
   }
   const levels = normalizeClassificationLevels(fields.classificationLevels)
   const standing = stored ? levelsOf(stored, rules) : []

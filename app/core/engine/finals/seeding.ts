@@ -1,3 +1,4 @@
+import { badRequest } from '../../errors'
 import { decodeShootOff } from '../scoring/arrows'
 import {
   emptyFinalsRow,
@@ -29,8 +30,15 @@ export interface Tiebreak {
 }
 
 /** The row of `Phases` at which a bracket starts; none where its kind of event has no such bracket. */
-const startOf = ({ EvFinalFirstPhase, EvTeamEvent }: FinalsEvent, phases: FinalsState['phases']) =>
-  phases.find(({ PhId, PhIndTeam }) => PhId === EvFinalFirstPhase && PhIndTeam & (2 ** EvTeamEvent))
+const startOf = (
+  { EvFinalFirstPhase, EvTeamEvent }: Pick<FinalsEvent, 'EvFinalFirstPhase' | 'EvTeamEvent'>,
+  phases: FinalsState['phases'],
+) => phases.find(({ PhId, PhIndTeam }) => PhId === EvFinalFirstPhase && PhIndTeam & (2 ** EvTeamEvent))
+
+/** Refuses a size for which no match could be drawn. */
+export function requireSize(...[event, phases]: Parameters<typeof startOf>) {
+  if (!startOf(event, phases)) throw badRequest('This kind of event has no bracket of that size')
+}
 
 /** The slots of an event's bracket. */
 export function bracketMatchNumbers(

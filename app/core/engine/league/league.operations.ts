@@ -1,4 +1,4 @@
-import type { Fields } from '../../records'
+import { type Fields, isRecord, recordOf } from '../../records'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { type Field, flag, positive, record, text, texts, whole } from '../operations/fields'
 import type { LeagueStore } from './league.store'
@@ -10,6 +10,19 @@ const settings: Field<Fields | undefined> = {
   ...record({ description: 'In place of the stored ones; stored together with the points' }),
   read: (given) => (given ? (given as Fields) : undefined),
 }
+/** Some programs send the map by itself. */
+const mappings: Field<{ mappings: Fields }> = {
+  ...record({
+    properties: {
+      mappings: { type: 'object', description: 'By leg, category, club and number of the team' },
+    },
+  }),
+  read(given) {
+    const sent = recordOf(given)
+    return { mappings: isRecord(sent.mappings) ? sent.mappings : sent }
+  },
+}
+
 const sync = { dryRun: flag({ description: 'Writes nothing' }), settings }
 
 /** Leagues of club teams over several competitions. */
@@ -64,7 +77,7 @@ export const leagueOperations = operationsOf<LeagueStore>()({
     summary: 'Match teams of legs with those of the league; an empty one takes the match back',
     refusal,
     right,
-    takes: { mappings: record<Fields>({ description: 'By leg, category, club and number of the team' }) },
+    takes: mappings,
   }),
 
   exportStandings: get('/league/#tournamentId/standings/export', {

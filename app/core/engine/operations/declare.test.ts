@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { deviceOperations } from '../devices/devices.operations'
+import { leagueOperations } from '../league/league.operations'
 import { readArguments } from './arguments'
-import { operationsOf, put } from './declare'
+import { type Operation, operationsOf, put } from './declare'
 import { text } from './fields'
 
 interface Notes {
@@ -16,4 +18,16 @@ test('an operation whose function would never get one of its fields is refused',
     save: put('/notes/#id', { summary: 'Change it', takes }),
   })
   expect(readArguments(save, { id: 1 }, { name: 'Field', note: 'wet' })).toEqual([1, { name: 'Field' }])
+})
+
+test.each<[string, Operation, object, object]>([
+  ['mappings by themselves', leagueOperations.saveMappings, { '2:HCL:9:0': 7 }, { mappings: { '2:HCL:9:0': 7 } }],
+  [
+    'an address without options',
+    deviceOperations.saveProvisioning,
+    { tournamentId: 1, serverUrl: 'a' },
+    { tournamentId: 1, serverUrl: 'a' },
+  ],
+])('other programs may send %s', (_, operation, sent, read) => {
+  expect(readArguments(operation, { tournamentId: 1 }, sent).at(-1)).toEqual(read)
 })

@@ -83,16 +83,22 @@ export function arrowColumns(distance: Distance, arrows: string, { gold, xnine }
 const NOTHING_SHOT = { Score: 0, Hits: 0, Gold: 0, Xnine: 0, Status: 0, Arrowstring: '' }
 
 /** What follows from the values of a distance for its other columns, where nothing is said of them. */
-function impliedBy(values: ScoreValues, distance: Distance, { letters }: CardRules): RowValues {
+function impliedBy(stored: CardRow, values: ScoreValues, distance: Distance, { letters }: CardRules): RowValues {
+  const column = `QuD${distance}Arrowstring` as const
   const score = values[`QuD${distance}Score`]
-  const arrows = values[`QuD${distance}Arrowstring`]
-  if (score === undefined) return arrows ? arrowColumns(distance, normalizeArrowString(arrows), letters) : {}
+  if (score === undefined) {
+    const arrows = normalizeArrowString(values[column] ?? '')
+    // Without arrows before and after, a score that was typed as a whole stands.
+    const isShot = Boolean(arrows.trim() || (column in values && stored[column].trim()))
+    return isShot ? arrowColumns(distance, arrows, letters) : {}
+  }
   if (String(score ?? '').trim()) return { [`QuD${distance}Status`]: 1 }
   return Object.fromEntries(Object.entries(NOTHING_SHOT).map(([kind, value]) => [`QuD${distance}${kind}`, value]))
 }
 
 type Sums = Pick<QualificationsRow, 'QuScore' | 'QuHits' | 'QuGold' | 'QuXnine'>
-type CardRow = Sums & Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Hits' | 'Gold' | 'Xnine' | 'Status'}`>
+type CardRow = Sums &
+  Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Hits' | 'Gold' | 'Xnine' | 'Status' | 'Arrowstring'}`>
 const KINDS = ['Score', 'Hits', 'Gold', 'Xnine'] as const
 
 /** Whether any distance was entered; a total that was typed stands only as long as none is. */
@@ -126,7 +132,7 @@ const isSummed = (column: string) => KINDS.some((kind) => column.endsWith(kind))
 /** The columns that change with what was typed of a card. What says nothing of the scores leaves the totals alone. */
 export function changeCard(stored: CardRow, values: ScoreValues, rules: CardRules): RowValues {
   const typed = readScoreValues(values, rules)
-  const implied = DISTANCES.map((distance) => impliedBy(values, distance, rules))
+  const implied = DISTANCES.map((distance) => impliedBy(stored, values, distance, rules))
   const changes: RowValues = Object.assign({}, ...implied, typed)
   if (!Object.keys(changes).some(isSummed)) return changes
   return { ...changes, ...totalsOf({ ...stored, ...changes } as CardRow, stored, typed as Partial<Sums>) }

@@ -3,6 +3,7 @@ import type { Database } from '../../db/database'
 import type { RoundRobinLevelRow } from '../../db/schema/round-robin'
 import { deleteRows, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
+import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
@@ -104,7 +105,7 @@ function drawnGroups(groups: readonly (readonly string[])[], clubs: ReadonlySet<
 
 const entryOf = ({ ends = [], irm }: Partial<SideEntry>): SideEntry => ({
   ends: ends.map((end) => Number(end) || 0),
-  irm: IRM_CODES.find((code) => code === irm) ?? 0,
+  irm: IRM_CODES.find((code) => code === integer(irm)) ?? 0,
 })
 
 /** The pools of team events: who meets whom, and what comes of it. */

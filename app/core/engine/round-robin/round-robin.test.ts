@@ -172,6 +172,19 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const stale = { ...entry(played[0]!, [[1], [2]]), was: entry(played[0]!, [[], []]) }
     await expect(store.saveMatchScore(1, code, stale)).rejects.toMatchObject({ code: 'SCORE_CHANGED' })
     await expect(store.saveMatchScore(1, code, entry(played[0]!, [[30], []]))).rejects.toThrow('both sides')
+    // Other programs send numbers as texts.
+    const absent = entry(played[0]!, [[30], [60]])
+    await store.saveMatchScore(1, code, {
+      ...absent,
+      sides: [absent.sides[0]!, { ...absent.sides[1]!, irm: '10' as never }],
+    })
+    const {
+      sides: [present],
+    } = (await store.listMatches(1, code)).matches.find(
+      ({ group, round, sides }) =>
+        group === absent.group && round === absent.round && sides[0]!.matchNo === absent.sides[0]!.matchNo,
+    )!
+    expect(present!.winLose).toBe(1)
     const bye = matches.find((match) => !isPlayed(match))!
     await expect(store.saveMatchScore(1, code, entry(bye, [[30], [29]]))).rejects.toThrow('Invalid match numbers')
 

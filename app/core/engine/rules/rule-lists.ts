@@ -50,6 +50,12 @@ interface Pair {
 
 const ofKind = (column: string, team?: number) => ({ 0: `AND ${column} = 0`, 1: `AND ${column} > 0` })[team ?? -1] ?? ''
 
+/** Ianseo's kinds of competitions, by their codes. */
+export async function readTournamentTypes(db: Database) {
+  const types = await db.query<TourTypesRow>('SELECT * FROM TourTypes ORDER BY TtType').catch(noneWhereMissing)
+  return types.flatMap(({ TtId, TtType }) => (TtType.trim() ? { id: TtId, code: TtType.trim() } : []))
+}
+
 /** A competition's categories and events. `current` names the competition where a question does not. */
 export function createCategoryLists(db: Database, current: () => Promise<number | undefined>) {
   async function read<Row>({ tournamentId, ToId }: CategoryQuestion, columns: readonly string[], rest: string) {

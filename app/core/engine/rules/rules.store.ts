@@ -8,7 +8,7 @@ import { editEvent } from './event-edits'
 import { editItem } from './item-edits'
 import type { RuleRequest } from './rule-edit'
 import type { RuleKind } from './rule-kinds'
-import { createCategoryLists, readRuleCatalogs } from './rule-lists'
+import { createCategoryLists, readRuleCatalogs, readTournamentTypes } from './rule-lists'
 import { buildRulesBuilderBundle } from './rules-builder'
 import { type ResetRequest, resetToTemplate } from './rules-reset'
 import { editTournamentType } from './tournament-type'
@@ -62,7 +62,8 @@ export function createRulesStore(
 
     /** The rules as a pack for programs that build such packs. */
     async getRulesBuilderBundle(tournamentId: number) {
-      return buildRulesBuilderBundle(tournamentId, await getTournamentBundle(tournamentId))
+      const pack = buildRulesBuilderBundle(tournamentId, await getTournamentBundle(tournamentId))
+      return { ...pack, tournamentTypes: await readTournamentTypes(db) }
     },
   }
 }

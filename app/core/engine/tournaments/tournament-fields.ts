@@ -1,7 +1,8 @@
-import { dayOf } from '../../days'
+import { dayOf, isRealDay } from '../../days'
 import { ZERO_DATE } from '../../db/schema/columns'
 import { Tournament, type TournamentRow } from '../../db/schema/competition'
 import type { RowValues } from '../../db/statements'
+import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
 import { codeOf } from './tournament-code'
@@ -57,15 +58,29 @@ function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
   return mysql === 'DATE' ? (dayOf(text) ?? ZERO_DATE) : text
 }
 
-/** The columns that the fields set. A column that is given by its own name wins over the field's. */
-export function normalizePayload(fields: Fields): RowValues {
-  const columns: RowValues = {}
-  for (const [field, column] of Object.entries(FIELDS)) {
+/** The columns that the fields name, each with the field. One that is given by its own name wins over the field's. */
+const columnsIn = (fields: Fields) =>
+  Object.entries(FIELDS).flatMap(([field, column]) => {
     const name = [column, field].find((name) => name in fields)
-    if (name) columns[column] = valueFor(column, fields[name])
-  }
-  return columns
+    return name ? [[column, name] as const] : []
+  })
+
+/** Refuses a date that no calendar has, or that is written in another way: it would take the place of a sound one. */
+function requireDay(given: unknown) {
+  const text = String(given ?? '').trim()
+  if (text && !text.startsWith(ZERO_DATE) && !isRealDay(dayOf(text) ?? '')) throw badRequest(`Invalid date: ${text}`)
 }
+
+/** The columns that the fields set. */
+export function normalizePayload(fields: Fields): RowValues {
+  const columns = columnsIn(fields)
+  for (const [column, name] of columns) if (Tournament[column].mysql === 'DATE') requireDay(fields[name])
+  return Object.fromEntries(columns.map(([column, name]) => [column, valueFor(column, fields[name])]))
+}
+
+/** The columns that a change concerns, with what stood there before. */
+export const columnsConcerned = ({ was, ...fields }: TournamentChange) =>
+  columnsIn({ ...was, ...fields }).map(([column]) => column)
 
 const columnOf = (name: string) =>
   Object.hasOwn(FIELDS, name) ? FIELDS[name as Field] : Object.values(FIELDS).find((column) => column === name)

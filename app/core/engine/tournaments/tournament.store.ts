@@ -13,7 +13,7 @@ import { readBundleLists, readRuleTables, readSomeLists } from './tournament-bun
 import { CODES_LOCK, codeOf, holderOf, requireFreeCode, tournamentCode } from './tournament-code'
 import { clearTournament } from './tournament-deletion'
 import { readTournament, requireTournament, selectTournaments } from './tournament-details'
-import { normalizePayload, requireSeenTournament, type TournamentChange } from './tournament-fields'
+import { columnsConcerned, normalizePayload, requireSeenTournament, type TournamentChange } from './tournament-fields'
 import { refreshIanseoTournamentOptions } from './tournament-options'
 
 const SUMMARY = [
@@ -119,7 +119,7 @@ export function createTournamentStore(db: Database) {
       const columns = normalizePayload(fields)
       if (Object.keys(columns).length) {
         await db.exclusive(async (db) => {
-          const read = ['ToId', ...Object.keys(normalizePayload({ ...fields.was, ...fields }))].map(quoteName)
+          const read = ['ToId', ...columnsConcerned(fields)].map(quoteName)
           const [stored] = await db.query<TournamentRow>(`SELECT ${read.join(', ')} FROM Tournament WHERE ToId = ?`, [
             tournamentId,
           ])

@@ -144,6 +144,10 @@ test('administration tools test, describe, download and restore an installation'
   expect(answer.headers.get('Content-Disposition')).toMatch(/filename="marwen-club_A_1-\d{8}_\d{6}\.sql"/)
   const dump = await answer.text()
   await mariadb.db.execute('CREATE TABLE Others (Id INT)')
+  expect(await send('/admin/remote-db-restore', dump, { tenantKey: 'defualt' })).toMatchObject({
+    error: { code: 'UNKNOWN_TENANT' },
+  })
+  expect(await mariadb.tables()).toContain('Others')
   expect(await send('/admin/remote-db-restore', dump)).toMatchObject({
     data: { restoredStatements: expect.any(Number) },
   })

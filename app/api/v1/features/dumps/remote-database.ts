@@ -145,6 +145,10 @@ export async function restoreRemote(request: ApiRequest) {
   if (!file) throw refused('MISSING_FILE', 'Missing dump file')
   if (await isEmptyDump(file.path)) throw refused('EMPTY_DUMP', 'Empty dump file')
   const { tenantKey, connection } = wantedConnection(request)
+  // The main database stands in for one that is not known, and a mistyped name must not replace it.
+  if (!textOf(request.body.dsn).trim() && !Object.hasOwn(request.config.dbTenants, tenantKey)) {
+    throw refused('UNKNOWN_TENANT', `No database is configured for "${tenantKey}"`)
+  }
   await visit(connection, versionOf)
   try {
     const { statements } = await replaceContent(request.databases, connection, file.path, { dropsAll: true })
