@@ -1,6 +1,7 @@
 import importIcon from 'lucide-static/icons/import.svg?raw'
 import pencilIcon from 'lucide-static/icons/pencil.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import searchIcon from 'lucide-static/icons/search-x.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { dayOf } from '../../core/days'
 import { archerFileOperations } from '../../core/engine/archers/archer-files.operations'
@@ -10,8 +11,9 @@ import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
 import { takeAction } from '../../core/ui/address-action'
 import { find, on, redraw } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { pageHeader } from '../../core/ui/page-header'
 import { searchField } from '../../core/ui/search-field'
@@ -69,14 +71,20 @@ const failureNotice = ({ state: { failure }, i18n }: ArchersViewModel) =>
 function emptyNotice(vm: ArchersViewModel) {
   const { t } = vm.i18n
   if (vm.state.filters.q) {
-    return html`<p class="mw-datatable__none">${t('archers.table.empty', 'No archer found for the current filter.')}</p>`
+    return emptyState({
+      icon: icon(searchIcon),
+      title: t('archers.table.empty', 'No archer found for the current filter.'),
+    })
   }
-  return html`
-    <div class="mw-empty">
-      <p class="mw-empty__title">${t('archers.empty.title', 'No archers yet')}</p>
-      <p class="mw-empty__text">${t('archers.empty.text', 'Import the list that your federation gives to clubs. You will then find every archer by name or licence.')}</p>
-      ${importButton(vm, 'primary')}
-    </div>`
+  return emptyState({
+    icon: renderIcon('archers'),
+    title: t('archers.empty.title', 'No archers yet'),
+    text: t(
+      'archers.empty.text',
+      'Import the list that your federation gives to clubs. You will then find every archer by name or licence.',
+    ),
+    action: importButton(vm, 'primary'),
+  })
 }
 
 export function bind(container: HTMLElement, vm: ArchersViewModel) {
@@ -104,6 +112,7 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
         label: t('archers.table.club', 'Club'),
         value: ({ clubShortName, clubName }) => clubShortName || clubName || '—',
         width: 14,
+        grows: true,
       },
       {
         id: 'gender',

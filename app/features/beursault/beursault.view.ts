@@ -1,3 +1,5 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { renderIcon } from '../../core/ui/icons/icons'
 import './beursault.css'
 import type { BeursaultArcher } from '../../core/engine/beursault/beursault.store'
 import { competitionPage } from '../../core/ui/competition-page'
@@ -58,7 +60,10 @@ export function render(vm: BeursaultViewModel): Html {
     return competitionPage(
       vm,
       page,
-      html`<section class="mw-card mw-empty"><p>${t('beursault.notBeursault', 'This screen is for Beursault and Bouquet tournaments.')}</p></section>`,
+      emptyState({
+        icon: renderIcon('results'),
+        title: t('beursault.notBeursault', 'This screen is for Beursault and Bouquet tournaments.'),
+      }),
     )
   }
   const zones = zonesOf(vm)
@@ -160,7 +165,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     setChildren(find(container, 'lines'), items.draw(shown.map((archer, row) => [archer.id, renderLine(archer, row)])))
     redraw(
       find(container, 'nobody'),
-      html`${!shown.length && html`<p class="mw-empty">${t('beursault.empty', 'No archer on these targets.')}</p>`}`,
+      html`${!shown.length && emptyState({ icon: renderIcon('field'), title: t('beursault.empty', 'No archer on these targets.') })}`,
     )
     const held = heldUp(vm.saves())
     redraw(find(container, 'unsaved'), html`${held.length > 0 && renderUnsaved(held, i18n)}`)

@@ -3,8 +3,9 @@ import { groupBy } from '../../core/collections'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import type { TimedTournament } from '../../core/engine/tournaments/tournament-timing'
 import { isFound } from '../../core/search'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { searchField } from '../../core/ui/search-field'
 import type { DashboardViewModel } from './dashboard.vm'
 import { importButton } from './files'
@@ -23,11 +24,13 @@ function renderList({ state, i18n }: DashboardViewModel, others: readonly TimedT
     }))
     .filter(({ title, note }) => isFound(state.query, [title, note]))
   if (!rows.length) {
-    return html`<p class="mw-empty mw-muted">${
-      others.length
+    return emptyState({
+      icon: renderIcon('tournaments'),
+      level: 3,
+      title: others.length
         ? i18n.t('dashboard.drawer.notFound', 'No tournament matches your search.')
-        : i18n.t('dashboard.drawer.empty', 'Your other tournaments will be listed here.')
-    }</p>`
+        : i18n.t('dashboard.drawer.empty', 'Your other tournaments will be listed here.'),
+    })
   }
   return html`${[...groupBy(rows, ({ timing }) => timing)].map(
     ([timing, group]) => html`

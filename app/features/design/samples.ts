@@ -11,6 +11,7 @@ import magnifier from 'lucide-static/icons/search.svg?raw'
 import bin from 'lucide-static/icons/trash-2.svg?raw'
 import warning from 'lucide-static/icons/triangle-alert.svg?raw'
 import type { Translate } from '../../core/i18n/i18n'
+import { emptyState } from '../../core/ui/empty-state'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
@@ -256,13 +257,14 @@ export const loading = (t: Translate) => html`
   <p class="mw-waiting">${t('shell.routeLoading', 'Loading…')}</p>
   <progress class="mw-progress" value="0.6"></progress>`
 
-export const empty = (t: Translate) => html`
-  <div class="mw-empty">
-    ${renderIcon('archers', { size: 32 })}
-    <h3 class="mw-empty__title">${t('design.sample.noArchers', 'No archers yet')}</h3>
-    <p class="mw-empty__text">${t('design.sample.noArchersText', 'Add them one by one, or import the list that the clubs sent you.')}</p>
-    <button class="mw-btn mw-btn--primary" type="button">${t('design.sample.addArcher', 'Add an archer')}</button>
-  </div>`
+export const empty = (t: Translate) =>
+  emptyState({
+    icon: renderIcon('archers'),
+    level: 3,
+    title: t('design.sample.noArchers', 'No archers yet'),
+    text: t('design.sample.noArchersText', 'Add them one by one, or import the list that the clubs sent you.'),
+    action: html`<button class="mw-btn mw-btn--primary" type="button">${t('design.sample.addArcher', 'Add an archer')}</button>`,
+  })
 
 export const dialogs = (t: Translate) => html`
   <div class="mw-row">

@@ -1,3 +1,5 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { renderIcon } from '../../core/ui/icons/icons'
 import './devices.css'
 import { deviceOperations } from '../../core/engine/devices/devices.operations'
 import { failureText } from '../../core/i18n/failures'
@@ -101,13 +103,7 @@ function renderList(devices: readonly WatchedDevice[], vm: DevicesViewModel): Ht
     </div>`
 }
 
-function renderEmpty(title: string, text: string) {
-  return html`
-    <section class="mw-card mw-empty">
-      <h2 class="mw-empty__title">${title}</h2>
-      <p class="mw-empty__text">${text}</p>
-    </section>`
-}
+const renderEmpty = (title: string, text: string) => emptyState({ icon: renderIcon('devices'), title, text })
 
 function renderDevices(vm: DevicesViewModel): Html {
   const { t } = vm.i18n

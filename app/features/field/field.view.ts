@@ -1,3 +1,5 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { renderIcon } from '../../core/ui/icons/icons'
 import './field.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
@@ -44,11 +46,11 @@ export function bind(container: HTMLElement, vm: FieldViewModel) {
       find(root, 'no-targets'),
       html`${
         !vm.state.field.targets.length &&
-        html`
-          <section class="mw-empty">
-            <h2 class="mw-empty__title">${t('field.noTargetConfigured', 'No target configured for this session')}</h2>
-            <a class="mw-btn mw-btn--primary" href="#/tournament?view=planning">${t('registrations.planSessions', 'Plan the sessions')}</a>
-          </section>`
+        emptyState({
+          icon: renderIcon('field'),
+          title: t('field.noTargetConfigured', 'No target configured for this session'),
+          action: html`<a class="mw-btn mw-btn--primary" href="#/tournament?view=planning">${t('registrations.planSessions', 'Plan the sessions')}</a>`,
+        })
       }`,
     )
   }

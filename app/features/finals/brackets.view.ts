@@ -1,5 +1,8 @@
 import { on, whileShown } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
+import { eventsLink } from '../../core/ui/events-link'
 import { type Html, html } from '../../core/ui/html'
+import { renderIcon } from '../../core/ui/icons/icons'
 import { openMatchDialog } from '../../core/ui/match/match-dialog'
 import { createMatches, phone } from './board.view'
 import { bindDraw } from './draw'
@@ -16,10 +19,14 @@ const hidesEvents = (vm: FinalsViewModel) => vm.place().hidesEvents ?? narrow.ma
 
 export const renderNoEvents = (vm: FinalsViewModel): Html => {
   const { t } = vm.i18n
-  return html`
-    <section class="mw-card mw-empty">
-      <p class="mw-empty__text">${vm.place().kind === 'teamBrackets' ? t('finals.noTeamEvents', 'This tournament has no team event.') : t('finals.noEvents', 'This tournament has no individual event yet.')}</p>
-    </section>`
+  return emptyState({
+    icon: renderIcon('finals'),
+    title:
+      vm.place().kind === 'teamBrackets'
+        ? t('finals.noTeamEvents', 'This tournament has no team event.')
+        : t('finals.noEvents', 'This tournament has no individual event yet.'),
+    action: eventsLink(vm.i18n),
+  })
 }
 
 /** What the tabs of brackets show: the events, and the one that is open. */

@@ -6,8 +6,9 @@ import { ianseoEliminationStage } from '../../core/engine/finals/match-settings'
 import { roundName } from '../../core/engine/finals/round-names'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Translator } from '../../core/i18n/i18n'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { formatText } from '../../core/ui/match/match-texts'
@@ -93,24 +94,29 @@ function renderBody(vm: FinalsViewModel, detail: BracketDetail): Html {
   const ranked = entrants.filter(({ rank }) => rank).length
   if (!event.EvFinalFirstPhase) {
     const n = suggestedSize(ranked, team)?.qualified
-    return html`
-      <div class="mw-empty">
-        <p class="mw-empty__text">${t('finals.off.text', 'This event goes straight from qualification to the final ranking.')}</p>
-        ${
-          n &&
-          vm.may(vm.operations().setPhase) &&
-          html`
-            <div ${lockScope(vm.tournamentId, TOURNAMENT_DATA)}>
-              <button class="mw-btn mw-btn--primary" type="button" data-role="add-finals" data-lock-write>${t('finals.off.enable', { n }, 'Add finals for the top {n}')}</button>
-            </div>`
-        }
-      </div>`
+    return emptyState({
+      icon: renderIcon('finals'),
+      title: t('finals.off.text', 'This event goes straight from qualification to the final ranking.'),
+      action:
+        !!n &&
+        vm.may(vm.operations().setPhase) &&
+        html`
+          <div ${lockScope(vm.tournamentId, TOURNAMENT_DATA)}>
+            <button class="mw-btn mw-btn--primary" type="button" data-role="add-finals" data-lock-write>${t('finals.off.enable', { n }, 'Add finals for the top {n}')}</button>
+          </div>`,
+    })
   }
   if (!ranked) {
-    return html`
-      <div class="mw-empty">
-        <p class="mw-empty__text">${team ? t('finals.waiting.teamText', 'No complete team yet: teams are made up automatically from the qualification scores of each club.') : t('finals.waiting.text', 'Nobody has a qualification score in this event yet. Come back once scores are in.')}</p>
-      </div>`
+    return emptyState({
+      icon: renderIcon('results'),
+      title: team
+        ? t(
+            'finals.waiting.teamText',
+            'No complete team yet: teams are made up automatically from the qualification scores of each club.',
+          )
+        : t('finals.waiting.text', 'Nobody has a qualification score in this event yet. Come back once scores are in.'),
+      action: html`<a class="mw-btn mw-btn--primary" href="#/results">${t('nav.results', 'Results')}</a>`,
+    })
   }
   return event.EvShootOff === 1 ? renderBoard(vm, detail) : renderTies(vm, detail)
 }

@@ -1,3 +1,4 @@
+import { emptyState } from '../../core/ui/empty-state'
 import './league.css'
 import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import eyeIcon from 'lucide-static/icons/eye.svg?raw'
@@ -11,7 +12,7 @@ import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-men
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { saveFile } from '../../core/ui/save-file'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import { openCreation } from './creation-dialog'
@@ -59,15 +60,20 @@ function renderStandings(vm: LeagueViewModel): Html {
   const { t } = vm.i18n
   const groups = vm.state.league.standingsGroups.filter(({ rows }) => rows.length)
   if (!vm.isLeague()) {
-    return html`
-      <section class="mw-card mw-empty">
-        <h2 class="mw-empty__title">${t('league.empty.notLeague', 'This tournament is not a league')}</h2>
-        <p class="mw-empty__text">${t('league.empty.notLeagueHelp', 'A league adds up the results of several manches (tournaments) for each team. The teams are registered in this tournament, and the manches are linked to it.')}</p>
-        ${vm.may(leagueOperations.createLeague) && html`<button class="mw-btn mw-btn--primary" type="button" data-role="create">${t('league.setup.createLeague', 'Set up a league')}</button>`}
-      </section>`
+    return emptyState({
+      icon: renderIcon('league'),
+      title: t('league.empty.notLeague', 'This tournament is not a league'),
+      text: t(
+        'league.empty.notLeagueHelp',
+        'A league adds up the results of several manches (tournaments) for each team. The teams are registered in this tournament, and the manches are linked to it.',
+      ),
+      action:
+        vm.may(leagueOperations.createLeague) &&
+        html`<button class="mw-btn mw-btn--primary" type="button" data-role="create">${t('league.setup.createLeague', 'Set up a league')}</button>`,
+    })
   }
   if (!groups.length)
-    return html`<p class="mw-card mw-muted">${t('league.empty.standings', 'No standings available yet.')}</p>`
+    return emptyState({ icon: renderIcon('league'), title: t('league.empty.standings', 'No standings available yet.') })
   return html`${groups.map((group) => renderGroup(vm, group))}`
 }
 

@@ -1,4 +1,5 @@
 import { ownSessionName } from '../../core/engine/names'
+import { emptyState } from '../../core/ui/empty-state'
 import './registrations.css'
 import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import badgeIcon from 'lucide-static/icons/image-down.svg?raw'
@@ -15,7 +16,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import { openArcher, openArcherCard } from './archer.view'
 import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
@@ -59,11 +60,12 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
     })}
     ${
       !roster.length &&
-      html`
-        <section class="mw-card mw-empty">
-          <h3 class="mw-empty__title">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</h3>
-          <a class="mw-btn mw-btn--primary" href="#/tournament?view=planning">${t('registrations.planSessions', 'Plan the sessions')}</a>
-        </section>`
+      emptyState({
+        icon: renderIcon('registrations'),
+        level: 3,
+        title: t('registrations.noSessions', 'No sessions found in the current tournament.'),
+        action: html`<a class="mw-btn mw-btn--primary" href="#/tournament?view=planning">${t('registrations.planSessions', 'Plan the sessions')}</a>`,
+      })
     }`
 }
 

@@ -4,8 +4,9 @@ import { clubBadgeOperations } from '../../core/engine/club-badges/club-badges.o
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
 import { renderClubBadgeAvatar } from '../../core/ui/club-badge/club-badge'
+import { emptyState } from '../../core/ui/empty-state'
 import { html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { createTableState } from '../../core/ui/table/rows'
 import { createTable } from '../../core/ui/table/table'
@@ -64,7 +65,7 @@ export function createSessionTable(
           ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
           ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
           ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
-        width: 12,
+        width: 11,
       },
       {
         id: 'place',
@@ -86,7 +87,8 @@ export function createSessionTable(
         value: clubOf,
         searched: ({ clubCode, clubName }) => `${clubCode} ${clubName}`,
         draw: (row) => html`<span class="registrations-club">${clubBadge(row)}${clubOf(row)}</span>`,
-        width: 9,
+        width: 13,
+        grows: true,
       },
       ...lastColumns(i18n),
     ],
@@ -114,6 +116,13 @@ export function createSessionTable(
           ]
         }
       : undefined,
-    empty: html`<p class="mw-datatable__none">${t('registrations.emptySession', 'Nobody is registered in this session yet. Find an archer with the search bar above (name or licence number).')}</p>`,
+    empty: emptyState({
+      icon: renderIcon('registrations'),
+      level: 4,
+      title: t(
+        'registrations.emptySession',
+        'Nobody is registered in this session yet. Find an archer with the search bar above (name or licence number).',
+      ),
+    }),
   }))
 }

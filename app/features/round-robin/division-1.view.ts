@@ -1,3 +1,5 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { renderIcon } from '../../core/ui/icons/icons'
 import './division-1.css'
 import { cleanTime, D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
 import type { Division1 } from '../../core/engine/division-1/division-1.store'
@@ -92,7 +94,10 @@ const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
 function renderContent(vm: ViewModel): Html {
   const { division } = vm.state
   if (!division) {
-    return html`<p class="mw-alert mw-alert--warning">${vm.i18n.t('d1.notD1', 'This screen is for Division 1 tournaments (FFTA rule set).')}</p>`
+    return emptyState({
+      icon: renderIcon('round-robin'),
+      title: vm.i18n.t('d1.notD1', 'This screen is for Division 1 tournaments (FFTA rule set).'),
+    })
   }
   return html`
     ${renderDays(vm, division)}

@@ -1,3 +1,6 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { eventsLink } from '../../core/ui/events-link'
+import { renderIcon } from '../../core/ui/icons/icons'
 import './round-robin.css'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -57,7 +60,11 @@ function renderContent(vm: RoundRobinViewModel): Html {
       tab,
       vm.state.event
         ? html`<div class="mw-stack pools-tab" data-key="${vm.state.event.code}-${tab}">${TABS[tab](vm)}</div>`
-        : html`<p class="mw-card mw-muted">${t('roundRobin.config.noEvents', 'No team event found in this tournament.')}</p>`,
+        : emptyState({
+            icon: renderIcon('round-robin'),
+            title: t('roundRobin.config.noEvents', 'No team event found in this tournament.'),
+            action: eventsLink(vm.i18n),
+          }),
     )}`
 }
 

@@ -1,3 +1,5 @@
+import { emptyState } from '../../core/ui/empty-state'
+import { eventsLink } from '../../core/ui/events-link'
 import './teams.css'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
@@ -9,7 +11,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
@@ -164,7 +166,7 @@ function renderDetail(event: TeamEventView, vm: TeamsViewModel) {
     ${
       event.teams.length
         ? html`<div class="mw-grid teams-grid">${event.teams.map((team) => renderTeam(team, event, vm))}</div>`
-        : html`<p class="mw-card mw-muted">${t('teams.noTeam', 'No team yet for this event.')}</p>`
+        : emptyState({ icon: renderIcon('teams'), title: t('teams.noTeam', 'No team yet for this event.') })
     }
     ${renderLoose(event, vm)}`
 }
@@ -174,10 +176,11 @@ function renderContent(vm: TeamsViewModel): Html {
   const { events } = vm.state
   const shown = vm.shown()
   if (!shown) {
-    return html`
-      <section class="mw-card mw-empty">
-        <p class="mw-empty__text">${t('teams.noEvents', 'This competition has no team event (Competition › Events).')}</p>
-      </section>`
+    return emptyState({
+      icon: renderIcon('teams'),
+      title: t('teams.noEvents', 'This competition has no team event (Competition › Events).'),
+      action: eventsLink(vm.i18n),
+    })
   }
   const total = (count: keyof TeamEventView['counts']) => events.reduce((sum, { counts }) => sum + counts[count], 0)
   const figures = [

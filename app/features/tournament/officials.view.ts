@@ -5,6 +5,7 @@ import { JUDGE_TYPES, OFFICIAL_TYPES } from '../../core/engine/tournaments/offic
 import type { Official } from '../../core/engine/tournaments/officials.store'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { on } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
 import { html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { openOfficial } from './official-dialog'
@@ -86,11 +87,14 @@ export function officialsView(vm: TournamentViewModel): TournamentView {
       const { allJudges } = state.officials
       if (allJudges.length)
         return html`<ul class="mw-card mw-card--flush mw-list">${allJudges.map(renderOfficial)}</ul>`
-      return html`
-        <section class="mw-card mw-empty">
-          ${icon(officialsIcon)}
-          <p class="mw-empty__text">${t('tournaments.cockpit.officials.tip', 'For an official competition, a responsible official is required.')}</p>
-        </section>`
+      return emptyState({
+        icon: icon(officialsIcon),
+        title: t(
+          'tournaments.cockpit.officials.tip',
+          'For an official competition, a responsible official is required.',
+        ),
+        action: addButton(),
+      })
     },
     bind(root) {
       on(root, 'click', '[data-role=add-official]', async () => open())

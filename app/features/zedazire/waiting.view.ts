@@ -1,4 +1,5 @@
 import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { ZedazireViewModel } from './zedazire.vm'
@@ -9,11 +10,14 @@ export function renderWaiting(vm: ZedazireViewModel): Html {
   if (!vm.isUnanswered()) {
     return html`<p class="mw-waiting" role="status">${t('zedazire.state.loading', 'Loading')}</p>`
   }
-  return html`
-    <section class="mw-empty" role="alert">
-      ${icon(offlineIcon)}
-      <h2 class="mw-empty__title">${t('zedazire.offline.title', 'No network')}</h2>
-      <p class="mw-empty__text">${t('zedazire.offline.text', 'What you have typed is kept and goes out by itself. A scanned code waits under “Recent scans”.')}</p>
-      <button class="mw-btn mw-btn--primary" type="button" data-role="refresh">${t('common.retry', 'Retry')}</button>
-    </section>`
+  return emptyState({
+    icon: icon(offlineIcon),
+    isAlert: true,
+    title: t('zedazire.offline.title', 'No network'),
+    text: t(
+      'zedazire.offline.text',
+      'What you have typed is kept and goes out by itself. A scanned code waits under “Recent scans”.',
+    ),
+    action: html`<button class="mw-btn mw-btn--primary" type="button" data-role="refresh">${t('common.retry', 'Retry')}</button>`,
+  })
 }

@@ -12,11 +12,13 @@ export interface Column<Row> {
   searched?: (row: Row) => string
   /** Drawn in place of the value, on one line. */
   draw?: (row: Row) => Html
-  /** The least width, in `em`. Columns of text share what is left in proportion to it. */
+  /** In `em`. */
   width?: number
+  /** Names and clubs share the room that is left, in proportion to their width; the first column always does. */
+  grows?: boolean
   /** Figures stand to the right. */
   numeric?: boolean
-  /** Where it stands on a phone's card: below the name, unless it is said here. */
+  /** Where it stands on a phone's card: below the name, unless it is said here. A tablet hides what a phone does. */
   onPhone?: 'beside-name' | 'hidden'
 }
 

@@ -1,7 +1,10 @@
+import searchIcon from 'lucide-static/icons/search-x.svg?raw'
 import { normalizeSearchText, searchFor } from '../../search'
 import { createMenu } from '../actions-menu/menu'
 import { find, on, redraw } from '../dom'
+import { emptyState } from '../empty-state'
 import { html } from '../html'
+import { icon } from '../icons/icons'
 import { createItems, setChildren } from '../items'
 import { placeBeside } from '../placement'
 import { between, sortRows } from './rows'
@@ -109,7 +112,7 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
     }
 
     const none = entries.length
-      ? html`<p class="mw-datatable__none">${i18n.t('table.noneFound', 'Nothing matches the search.')}</p>`
+      ? emptyState({ icon: icon(searchIcon), title: i18n.t('table.noneFound', 'Nothing matches the search.') })
       : empty
     redraw(find(place, 'none'), html`${!shown.length && none}`)
     setCurrent(shown.find(({ id }) => id === current?.id) ?? shown[0])

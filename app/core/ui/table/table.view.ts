@@ -48,14 +48,19 @@ export interface Table<Row> {
 
 /** Every row has the same tracks, whatever stands in it, so that none needs to know the others. */
 export function layoutOf<Row>({ columns, actions, rowActions }: Table<Row>): Record<string, string> {
-  const widths = columns.map(({ width, numeric }) => width ?? (numeric ? 5.5 : 8))
-  const tracks = columns.map(({ numeric }, at) =>
-    numeric ? `${widths[at]}em` : `minmax(${widths[at]}em, ${widths[at]}fr)`,
-  )
   const [tick, more] = [actions ? 'var(--tick)' : '', rowActions ? 'var(--more)' : '']
+  function measure(shown: readonly Column<Row>[]) {
+    const widths = shown.map(({ width, numeric }) => width ?? (numeric ? 5.5 : 8))
+    const tracks = widths.map((width, at) =>
+      !at || shown[at]!.grows ? `minmax(${width}em, ${width}fr)` : `${width}em`,
+    )
+    return [`${tick} ${tracks.join(' ')} ${more}`, `calc(${sum(widths)}em + ${tick || '0px'} + ${more || '0px'})`]
+  }
+  const [all, leastForAll] = measure(columns)
+  const [few, leastForFew] = measure(columns.filter(({ onPhone }) => onPhone !== 'hidden'))
   return {
-    '--columns': `${tick} ${tracks.join(' ')} ${more}`,
-    '--least-width': `calc(${sum(widths)}em + ${tick || '0px'} + ${more || '0px'})`,
+    ...{ '--columns': all!, '--least-width': leastForAll! },
+    ...{ '--few-columns': few!, '--few-least-width': leastForFew! },
     '--fields': String(columns.length),
   }
 }
@@ -66,7 +71,7 @@ const classOf = <Row>({ numeric, onPhone }: Column<Row>) =>
 export function renderHead<Row>({ columns, state: { sort }, actions, rowActions, pages, i18n }: Table<Row>): Html {
   const directionOf = (id: string) => (sort?.column !== id ? 'none' : sort.descending ? 'descending' : 'ascending')
   return html`
-    <tr role="row">
+    <tr role="row" data-sort-label="${i18n.t('table.sortBy', 'Sort by')}">
       ${actions && html`<td class="mw-datatable__tick" role="cell"><label class="mw-check"><input type="checkbox" data-role="tick-all" aria-label="${i18n.t('table.tickAll', 'Select all that are shown')}"></label></td>`}
       ${columns.map((column) =>
         pages

@@ -4,8 +4,9 @@ import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { operations } from '../../../core/engine/operations/domains'
 import { on } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
-import { icon } from '../../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../../core/ui/icons/icons'
 import { lockScope } from '../../../core/ui/lock/lock-scope'
 import { drawNotes } from '../draw-notes'
 import type { FinalsViewModel } from '../finals.vm'
@@ -64,7 +65,10 @@ export function renderGroups(vm: FinalsViewModel): Html {
         ${
           groups.length
             ? html`<ul class="mw-list">${groups.map((group) => renderGroup(vm, group))}</ul>`
-            : html`<p class="mw-empty mw-empty__text">${t('finals.config.noGroups', 'No finals group configured yet.')}</p>`
+            : emptyState({
+                icon: renderIcon('finals'),
+                title: t('finals.config.noGroups', 'No finals group configured yet.'),
+              })
         }
       </section>
     </div>`

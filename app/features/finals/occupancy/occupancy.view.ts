@@ -4,7 +4,9 @@ import { operations } from '../../../core/engine/operations/domains'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { find, on } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
+import { renderIcon } from '../../../core/ui/icons/icons'
 import type { FinalsViewModel } from '../finals.vm'
 import { changedText } from '../set-up/store-change'
 import {
@@ -78,10 +80,11 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   if (!occupancy) return html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
   const rounds = groupBy(plannedMatches(occupancy), ({ phase }) => phase)
   if (!rounds.size) {
-    return html`
-      <section class="mw-card mw-empty">
-        <p class="mw-empty__text">${t('finals.schedule.empty', 'No bracket drawn yet: draw one first, and its matches appear here.')}</p>
-      </section>`
+    return emptyState({
+      icon: renderIcon('finals'),
+      title: t('finals.schedule.empty', 'No bracket drawn yet: draw one first, and its matches appear here.'),
+      action: html`<button class="mw-btn mw-btn--primary" type="button" data-tab="brackets">${t('finals.tabs.brackets', 'Individual brackets')}</button>`,
+    })
   }
   const draft = draftOf(vm)
   const phases = [...rounds.keys()].sort((a, b) => b - a)

@@ -8,8 +8,9 @@ import { formatOf } from '../../../core/engine/finals/match'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { on, redraw } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
-import { icon } from '../../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
 import { lackText } from '../../../core/ui/match/match-texts'
 import { renderNoEvents } from '../brackets.view'
@@ -98,7 +99,10 @@ function renderBrackets(vm: FinalsViewModel): Html {
   const { detail } = vm.state.brackets!
   if (!detail) return renderNoEvents(vm)
   if (detail.event.EvShootOff !== 1) {
-    return html`<p class="mw-card mw-empty mw-empty__text">${t('finals.scoring.notDrawn', 'This bracket is not drawn yet: draw it in its own tab first.')}</p>`
+    return emptyState({
+      icon: renderIcon('finals'),
+      title: t('finals.scoring.notDrawn', 'This bracket is not drawn yet: draw it in its own tab first.'),
+    })
   }
   const places = new Map(detail.classification.map(({ event, from, to }) => [event.EvCode, { from, to }]))
   return html`

@@ -2,7 +2,9 @@ import changeIcon from 'lucide-static/icons/pencil.svg?raw'
 import { archerName, placeLabel } from '../../../core/engine/names'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { find, on, redraw } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
+import { renderIcon } from '../../../core/ui/icons/icons'
 import { lockedPhase } from '../../../core/ui/lock/lock-state'
 import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
@@ -91,7 +93,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             draw: (one) => html`
               ${archerName(one)}
               ${!!one.EnStatus && html`<span class="mw-pill ${one.EnStatus > 1 && 'mw-pill--danger'}">${statuses[one.EnStatus] ?? one.EnStatus}</span>`}`,
-            width: 13,
+            width: 11,
           },
           {
             id: 'session',
@@ -118,7 +120,8 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'club',
             label: t('registrations.club', 'Club'),
             value: ({ clubShortName, clubName, clubCode }) => clubShortName || clubName || clubCode,
-            width: 9,
+            width: 13,
+            grows: true,
           },
           ...lastColumns(i18n),
         ],
@@ -138,7 +141,11 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
               },
             ]
           : undefined,
-        empty: html`<p class="mw-datatable__none">${t('participants.nobody', 'Nobody is registered yet.')}</p>`,
+        empty: emptyState({
+          icon: renderIcon('registrations'),
+          title: t('participants.nobody', 'Nobody is registered yet.'),
+          action: html`<a class="mw-btn mw-btn--primary" href="#/registrations">${t('registrations.title', 'Registrations')}</a>`,
+        }),
       }))
 
       on(root, 'input', '[data-role=search]', ({ value }) => table.search(value))

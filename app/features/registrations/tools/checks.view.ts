@@ -4,6 +4,7 @@ import { participantOperations } from '../../../core/engine/registrations/partic
 import { checkRegistrations } from '../../../core/engine/registrations/registration-checks'
 import { failureText } from '../../../core/i18n/failures'
 import { find, on, redraw } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { createTableState } from '../../../core/ui/table/rows'
@@ -106,20 +107,18 @@ export function checksView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('participants.checks.entered', 'Entered'),
             value: ({ entered }) => entered,
             width: 13,
+            grows: true,
           },
           {
             id: 'expected',
             label: t('participants.checks.expected', 'Should be'),
             value: ({ expected }) => expected,
             width: 11,
+            grows: true,
           },
         ],
         open: vm.open,
-        empty: html`
-          <div class="mw-empty">
-            ${icon(checkedIcon)}
-            <p class="mw-empty__text">${t('participants.checks.none', 'Nothing to correct.')}</p>
-          </div>`,
+        empty: emptyState({ icon: icon(checkedIcon), title: t('participants.checks.none', 'Nothing to correct.') }),
       }))
 
       function draw() {

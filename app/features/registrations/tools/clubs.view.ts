@@ -1,7 +1,9 @@
 import type { ParticipantClub } from '../../../core/engine/registrations/participants'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { find, on } from '../../../core/ui/dom'
+import { emptyState } from '../../../core/ui/empty-state'
 import { html } from '../../../core/ui/html'
+import { renderIcon } from '../../../core/ui/icons/icons'
 import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
@@ -51,6 +53,7 @@ export function clubsView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('participants.clubs.nameComplete', 'Full name'),
             value: ({ nameComplete }) => nameComplete,
             width: 14,
+            grows: true,
             onPhone: 'hidden',
           },
           {
@@ -58,6 +61,7 @@ export function clubsView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('participants.clubs.parents', 'Belongs to'),
             value: ({ parent1, parent2 }) => [parent1, parent2].filter(Boolean).map(nameOf).join(', '),
             width: 11,
+            grows: true,
           },
           {
             id: 'archers',
@@ -74,8 +78,11 @@ export function clubsView(vm: ParticipantsViewModel): ParticipantsView {
             }
           : undefined,
         empty: clubs
-          ? html`<p class="mw-datatable__none">${t('participants.clubs.none', 'The competition has no club yet.')}</p>`
-          : html`<p class="mw-datatable__none" role="status">${t('common.loading', 'Loading…')}</p>`,
+          ? emptyState({
+              icon: renderIcon('archers'),
+              title: t('participants.clubs.none', 'The competition has no club yet.'),
+            })
+          : html`<div class="mw-empty"><p class="mw-waiting" role="status">${t('common.loading', 'Loading…')}</p></div>`,
       }))
 
       async function read() {

@@ -1,3 +1,4 @@
+import { emptyState } from '../../../core/ui/empty-state'
 import './planner.css'
 import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
 import copyIcon from 'lucide-static/icons/copy.svg?raw'
@@ -72,9 +73,8 @@ export function planningView(vm: TournamentViewModel): TournamentView {
     const board: Board = { i18n, blocks: plan.blocks(), dates: plan.dates(), edit, mayEdit }
     const menu = html`<div data-role="menu" data-kept></div>`
     if (!board.blocks.length) {
-      return html`
-        <div class="mw-card mw-empty">${icon(calendarIcon)}<p class="mw-empty__text">${t('tournaments.cockpit.planner.empty', 'No planner item yet.')}</p></div>
-        ${menu}`
+      const none = { icon: icon(calendarIcon), title: t('tournaments.cockpit.planner.empty', 'No planner item yet.') }
+      return html`${emptyState(none)}${menu}`
     }
     if (NARROW.matches) return html`${renderTimeline(board)}${menu}`
     return html`

@@ -1,7 +1,9 @@
 import type { I18n } from '../../../core/i18n/i18n'
+import { emptyState } from '../../../core/ui/empty-state'
 import { textField } from '../../../core/ui/form/fields'
 import { submitButton } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
+import { renderIcon } from '../../../core/ui/icons/icons'
 import type { SetExport } from '../application/set-export'
 
 /** The earlier export that the rules join, or the way to choose one. */
@@ -43,11 +45,11 @@ export function renderExport(exporter: SetExport, i18n: I18n): Html {
   const { tables, base, set, isReading, error } = state
   if (!tables) {
     if (isReading) return html`<p class="mw-waiting" role="status">${t('ianseoSets.loading', 'Loading…')}</p>`
-    return html`
-      <section class="mw-empty">
-        <p class="mw-empty__text">${error || t('ianseoSets.export.none', 'Open a competition first: its rules are what gets exported.')}</p>
-        <a class="mw-btn mw-btn--primary" href="#/dashboard">${t('ianseoSets.export.choose', 'Choose a competition')}</a>
-      </section>`
+    return emptyState({
+      icon: renderIcon('tournament'),
+      title: error || t('ianseoSets.export.none', 'Open a competition first: its rules are what gets exported.'),
+      action: html`<a class="mw-btn mw-btn--primary" href="#/dashboard">${t('ianseoSets.export.choose', 'Choose a competition')}</a>`,
+    })
   }
   const { Tournament, Divisions, Classes, Events, TargetFaces } = tables
   const counts = {
