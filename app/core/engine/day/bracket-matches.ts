@@ -120,9 +120,10 @@ export function bracketMatches(
 ): BracketMatch[] {
   const slots = new Map(finals.map((row) => [row.FinMatchNo, row]))
   const people = new Map(entrants.map((entrant) => [entrant.id, entrant]))
+  const code = folded(event.EvCode)
   const planned = new Map(
     schedule
-      .filter((row) => row.FSTeamEvent === Number(team) && folded(row.FSEvent) === folded(event.EvCode))
+      .filter((row) => row.FSTeamEvent === Number(team) && folded(row.FSEvent) === code)
       .map((row) => [row.FSMatchNo, row]),
   )
   return finals

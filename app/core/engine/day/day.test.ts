@@ -5,6 +5,7 @@ import { insertRow, updateRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
 import { publicationChoice } from '../registrations/entry-privacy.store'
 import { classificationEvents } from '../rules/classification-events'
+import { bracketMatches } from './bracket-matches'
 import { createDayStore } from './day.store'
 import { participantRows } from './participants'
 
@@ -47,6 +48,8 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
     for (const { code, team, detail } of events) {
       expect(await (team ? teams : archers).detail(1, code, { archers: false })).toMatchObject(detail)
     }
+    const [match] = bracketMatches(events[0]!.detail)
+    expect(match).toMatchObject({ matchNo: 16, won: 'shooting', stored: expect.stringMatching(/^20\d\d-/) })
     expect(events.map(({ code, parent, status }) => [code, parent, status])).toEqual([
       [WOMEN, '', 'running'],
       ['CLS1FR05', WOMEN, 'waiting'],

@@ -6,6 +6,7 @@ import { loadStates, type StoredBrackets } from '../finals/bracket-state'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
+import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { readBundleLists } from '../tournaments/tournament-bundle'
 import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
 import { anonymousEvents } from './anonymous'
@@ -49,9 +50,6 @@ function eventOf({ state, main }: StoredBrackets, detail: EventBracket): Bracket
   }
 }
 
-/** Its events have the phases of races where others have brackets. */
-const RUN_ARCHERY = 48
-
 interface Choice {
   /** Whether teams come with the archers of their clubs, for which all entries are read once more. */
   archers?: boolean
@@ -65,7 +63,8 @@ export async function readBracketEvents(
   { ToId, ToType }: Pick<TournamentDetails, 'ToId' | 'ToType'>,
   { archers = false, optedOut = new Set() }: Choice = {},
 ): Promise<BracketEvent[]> {
-  if (ToType === RUN_ARCHERY) return []
+  // Races keep their phases where others have brackets.
+  if (ToType === RUN_ARCHERY_TYPE) return []
   const kinds = [false, true].map(async (team) => {
     const brackets = await loadStates(db, ToId, team)
     const details = await readBrackets(db, brackets, archers)
