@@ -46,6 +46,12 @@ type Named = Pick<EntriesRow, 'EnFirstName' | 'EnName'> & Partial<Pick<EntriesRo
 export const archerName = ({ EnFirstName, EnName, EnCode, EnId }: Named) =>
   listedName(EnFirstName, EnName) || EnCode?.trim() || (EnId ? `#${EnId}` : '')
 
+/** Whom somebody means who has typed a name: the family name comes first, as in lists. */
+export function readName(typed: string) {
+  const [lastName = '', ...firstNames] = typed.trim().split(/\s+/)
+  return { lastName, firstName: firstNames.join(' ') }
+}
+
 /** Begins the code of somebody without a licence. */
 export const NO_LICENCE = 'MANUAL-'
 

@@ -1,4 +1,5 @@
 import { makeArcherCode } from '../../core/engine/archers/archer'
+import { readName } from '../../core/engine/names'
 import { getAllowedAgeClasses } from '../../core/engine/registrations/eligibility'
 import { normalizeDisplayText } from '../../core/engine/registrations/names'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
@@ -9,12 +10,6 @@ import { html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { clubFields, clubIn, clubSource, nameClub } from './club-fields'
 import type { RegistrationsViewModel } from './registrations.vm'
-
-/** The first word that the desk has typed is the family name, as lists of archers have it. */
-function namesIn(typed: string) {
-  const [lastName = '', ...firstNames] = typed.trim().split(/\s+/)
-  return /\d/.test(typed) ? { archerCode: typed.trim() } : { lastName, firstName: firstNames.join(' ') }
-}
 
 export const sexChoices = ({ t }: Translator) => [
   { value: '1', label: t('archers.gender.F', 'Woman') },
@@ -37,7 +32,12 @@ export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Prom
     i18n,
     title: t('registrations.newArcher.title', 'New archer'),
     values: {
-      ...{ lastName: '', firstName: '', archerCode: '', ...namesIn(typed) },
+      ...{
+        lastName: '',
+        firstName: '',
+        archerCode: '',
+        ...(/\d/.test(typed) ? { archerCode: typed.trim() } : readName(typed)),
+      },
       sex: '',
       birthDate: '',
       club: null as Option | null,

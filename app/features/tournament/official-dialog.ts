@@ -1,4 +1,5 @@
 import leavesIcon from 'lucide-static/icons/user-round-minus.svg?raw'
+import { readName } from '../../core/engine/names'
 import { JUDGE_TYPES, type OfficialInput } from '../../core/engine/tournaments/official-input'
 import type { Official } from '../../core/engine/tournaments/officials.store'
 import { isCoded } from '../../core/errors'
@@ -23,6 +24,9 @@ interface Values {
   /** Comes along with whom the search has found. */
   gender: number
 }
+
+/** Stands before the name of somebody whom the search does not know. */
+const NEW_PERSON = 'new:'
 
 /** One letter finds half the licence base. */
 const LEAST_SEARCHED = 2
@@ -103,7 +107,7 @@ export async function openOfficial(
             'tournaments.cockpit.officials.searchHint',
             'Where the search finds nobody, fill in the fields below.',
           ),
-          attributes: html`placeholder="${t('tournaments.judges.searchPlaceholder', 'Search by license, name, or club')}"`,
+          attributes: html`data-kind="search" placeholder="${t('tournaments.judges.searchPlaceholder', 'Search by license, name, or club')}"`,
         })
       }
       <div class="mw-fields">
@@ -120,11 +124,18 @@ ${state.countries.length > 0 && comboboxField(form, 'country', t('tournaments.co
     if (typed.trim().length < LEAST_SEARCHED) return null
     const people = await tournamentService.searchJudges(ToId, { q: typed })
     found = people
-    return people.map(({ displayName, license, countryName }, place) => ({
-      value: String(place),
-      label: displayName,
-      note: [license, countryName].filter(Boolean).join(' - '),
-    }))
+    const newPerson = {
+      value: NEW_PERSON + typed,
+      label: t('tournaments.cockpit.officials.newPerson', { name: typed.trim() }, 'New person: {name}'),
+    }
+    return [
+      ...people.map(({ displayName, license, countryName }, place) => ({
+        value: String(place),
+        label: displayName,
+        note: [license, countryName].filter(Boolean).join(' - '),
+      })),
+      newPerson,
+    ]
   }
 
   /** Says below each field what somebody else has stored there meanwhile. */
@@ -190,8 +201,12 @@ ${state.countries.length > 0 && comboboxField(form, 'country', t('tournaments.co
       ),
     },
     change(name, values) {
-      const person = name === 'person' && values.person && found[Number(values.person.value)]
-      if (person) Object.assign(values, valuesOf(person))
+      if (name !== 'person' || !values.person) return
+      const { value } = values.person
+      const person = value.startsWith(NEW_PERSON)
+        ? { ...NOBODY, ...readName(value.slice(NEW_PERSON.length)) }
+        : found[Number(value)]!
+      Object.assign(values, valuesOf(person))
     },
     check: ({ firstName, lastName }) =>
       firstName || lastName

@@ -41,7 +41,8 @@ export function problemOf(field: Field, texts: FormTexts): string {
   const { validity, dataset, title } = field
   if (validity.valueMissing) return texts.t('form.errors.missing', 'Fill this in.')
   const value = valueIn(field, texts.getLocale())
-  if (value === undefined) return unreadable(field, texts)
+  // What is left in a search was no choice.
+  if (value === undefined) return dataset.kind === 'search' ? '' : unreadable(field, texts)
   if (dataset.kind && value !== null && value !== '') return outOfBounds(field, value, texts)
   if (validity.valid) return ''
   return title || texts.t('form.errors.mismatch', 'This does not look right.')
