@@ -34,6 +34,11 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
   const { i18n, state, toastService } = vm
   const { t } = i18n
 
+  async function showBackups() {
+    const { openBackups } = await i18n.withTexts(import('../../core/ui/backups/backups.view'))
+    openBackups(vm.backups())
+  }
+
   const menu = createFeatureActionsMenu({
     i18n,
     label: t('dashboard.actions.more', 'Tournament actions'),
@@ -43,11 +48,8 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
         id: 'backups',
         icon: copyIcon,
         label: t('dashboard.actions.backups', 'Backups'),
-        hidden: !state.selected || !vm.may(backupOperations.create, state.selected.tournament),
-        handler: async () => {
-          const { openBackups } = await i18n.withTexts(import('../../core/ui/backups/backups.view'))
-          openBackups(vm.backups())
-        },
+        hidden: !vm.may(backupOperations.create, state.selected?.tournament),
+        handler: showBackups,
       },
       {
         id: 'delete-current-tournament',
@@ -99,6 +101,8 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     const { openTournamentImport } = await i18n.withTexts(dialog)
     openTournamentImport({ ...vm, open: () => sendPageEvent('marwen:tournament-changed') })
   })
+
+  on(container, 'click', '[data-role=backups]', showBackups)
 
   on(container, 'input', '[data-role=search]', ({ value }) => {
     state.query = value

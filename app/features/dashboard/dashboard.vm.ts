@@ -72,9 +72,9 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     may: (operation: Operation, tournament?: TimedTournament) =>
       locator.get('featureAccessService').canAsk(operation, tournament?.ToCode),
 
-    /** The selected competition's copies. One that is restored brings its settings along, and this screen opens anew. */
+    /** The copies of the selected competition, else of all. One that is restored brings its settings along, and this screen opens anew. */
     backups() {
-      const { ToId: id, ToCode: code } = state.selected!.tournament
+      const { ToId: id, ToCode: code } = state.selected?.tournament ?? {}
       const [backupService, saveService, i18n, runtime, toastService] = [
         locator.get('backupService'),
         locator.get('saveService'),
@@ -84,7 +84,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       ]
       const reload = () => locator.get('settingsService').initialize()
       const services = { backupService, saveService, i18n, runtime, toastService }
-      return { services, tournament: { id, code }, reload }
+      return { services, tournament: id && code ? { id, code } : undefined, reload }
     },
 
     /** Makes a competition the one that all screens work on. Of choices in quick succession the last one counts. */

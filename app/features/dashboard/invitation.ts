@@ -1,8 +1,10 @@
+import copyIcon from 'lucide-static/icons/archive.svg?raw'
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import flagIcon from 'lucide-static/icons/flag.svg?raw'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
+import { backupOperations } from '../../core/backup/backup.operations'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { pageHeader } from '../../core/ui/page-header'
@@ -53,6 +55,7 @@ export function renderInvitation(vm: DashboardViewModel): Html {
       <div class="mw-row">
         <a class="mw-btn mw-btn--primary" ${leadsTo(vm, CREATION)}>${icon(plusIcon)}${create}</a>
         ${importButton(vm)}
+        ${vm.may(backupOperations.create) && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="backups">${icon(copyIcon)}${vm.i18n.t('dashboard.actions.backups', 'Backups')}</button>`}
       </div>
       <p class="mw-muted">${comingSoon(vm, CREATION) || hint}</p>
     </section>`

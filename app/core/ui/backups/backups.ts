@@ -1,8 +1,9 @@
 import { BACKUP_REASONS, type BackupSettings, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
+import type { I18n } from '../../i18n/i18n'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
-import { formatBackupDate, formatBackupSize } from './backup-labels'
+import { backupReason, formatBackupDate, formatBackupSize } from './backup-labels'
 
 interface BackupItem {
   id: string
@@ -16,8 +17,8 @@ interface BackupItem {
 /** The copies of a competition, as far as they are read. */
 export interface BackupRecord {
   loading: boolean
-  /** The code of the competition whose copies were read last, also in vain. */
-  loadedFor: string
+  /** The code of the competition whose copies were read last, also in vain; an empty one stands for all copies. */
+  loadedFor?: string
   items: BackupItem[]
   settings?: BackupSettings
   error: string
@@ -27,47 +28,51 @@ export interface BackupRecord {
   work?: 'copying' | 'restoring'
 }
 
-export const noBackups = (): BackupRecord => ({ loading: false, loadedFor: '', items: [], error: '' })
+export const noBackups = (): BackupRecord => ({ loading: false, items: [], error: '' })
 
-/** The copies of one competition and whatever shows them: a dialog, or the competition's own screen. */
+/** Copies and whatever shows them: a dialog, or the competition's own screen. */
 export interface HubBackups {
   services: Pick<Services, 'backupService' | 'saveService' | 'i18n' | 'toastService' | 'runtime'>
-  tournament: { id: number; code: string }
+  /** Without one, the copies of all competitions are meant, also of those that were deleted. */
+  tournament?: { id: number; code: string }
   backup: BackupRecord
   draw(): void
   /** Reads the competition anew once it was restored. */
   reload(): unknown
 }
 
-function itemOf(
-  { id, createdAt, size, reason, tournamentCode }: BackupEntry,
-  code: string,
-  locale: string,
-): BackupItem {
-  const label = formatBackupDate(createdAt, locale)
-  return { id, createdAt, label, sizeLabel: formatBackupSize(size), reason, tournamentCode: tournamentCode || code }
+function itemOf({ id, createdAt, size, reason, tournamentCode }: BackupEntry, code: string, i18n: I18n): BackupItem {
+  return {
+    id,
+    createdAt,
+    label: formatBackupDate(createdAt, i18n.getLocale()),
+    sizeLabel: formatBackupSize(size),
+    reason: backupReason(reason, i18n),
+    tournamentCode: tournamentCode || code,
+  }
 }
 
-/** Lists the competition's copies, unless they are known or being read already. */
+/** Lists the copies, unless they are known or being read already: all of them where each holds every competition. */
 export async function loadHubBackups(hub: HubBackups, { force = false } = {}) {
   const { backup, tournament, draw } = hub
   const { backupService, i18n, runtime } = hub.services
-  const { code } = tournament
-  if (!code || backup.loading || (!force && backup.loadedFor === code)) return
+  const { code } = tournament ?? { code: '' }
+  if ((tournament && !code) || backup.loading || (!force && backup.loadedFor === code)) return
+  backup.holdsAll = runtime === 'desktop'
+  const listed = backup.holdsAll ? '' : code
   backup.loading = true
   backup.error = ''
   draw()
   try {
     const [settings, entries] = await Promise.all([
       backupService.getBackupSettings(),
-      backupService.listBackups({ tournamentCode: code }),
+      backupService.listBackups({ tournamentCode: listed }),
     ])
     backup.settings = settings
-    backup.holdsAll = runtime === 'desktop'
     backup.items = entries
-      .filter(({ tournamentCode }) => !tournamentCode || tournamentCode === safeCode(code))
+      .filter(({ tournamentCode }) => !listed || !tournamentCode || tournamentCode === safeCode(listed))
       .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
-      .map((entry) => itemOf(entry, code, i18n.getLocale()))
+      .map((entry) => itemOf(entry, code, i18n))
   } catch {
     backup.items = []
     backup.error = i18n.t('tournament.backup.unavailable', 'Backups are not available here.')
@@ -94,7 +99,7 @@ async function working(hub: HubBackups, work: BackupRecord['work'], run: () => P
 
 export function makeHubBackup(hub: HubBackups) {
   const { backupService, i18n, toastService } = hub.services
-  const { code: tournamentCode, id: tournamentId } = hub.tournament
+  const { code: tournamentCode, id: tournamentId } = hub.tournament ?? {}
   return working(hub, 'copying', async () => {
     await backupService.createBackup({ reason: BACKUP_REASONS.MANUAL, tournamentCode, tournamentId })
     toastService.success(i18n.t('tournament.backup.done', 'Backup made.'))

@@ -1,3 +1,4 @@
+import { GLOBAL_CODE } from '../../backup/backup.constants'
 import './backups.css'
 import copyIcon from 'lucide-static/icons/archive.svg?raw'
 import doneIcon from 'lucide-static/icons/circle-check.svg?raw'
@@ -19,6 +20,7 @@ import {
 
 type Texts = HubBackups['services']['i18n']
 
+/** Of a competition; all copies are shown where one that was deleted may be looked for. */
 const MOST_SHOWN = 12
 
 function summary({ items, settings }: BackupRecord, { t }: Texts): Html {
@@ -56,7 +58,8 @@ function settingRows({ settings }: BackupRecord, { t }: Texts): Html {
     </section>`
 }
 
-function copies({ items, loading, error, holdsAll, work }: BackupRecord, { t }: Texts): Html {
+function copies({ items, loading, error, holdsAll, loadedFor, work }: BackupRecord, { t }: Texts): Html {
+  const isOfAll = holdsAll || loadedFor === ''
   const isEmpty = !items.length && !loading
   return html`
     <section>
@@ -73,13 +76,13 @@ function copies({ items, loading, error, holdsAll, work }: BackupRecord, { t }: 
       ${error && html`<p class="mw-alert mw-alert--warning">${icon(warningIcon)}${error}</p>`}
       ${isEmpty && !error && html`<p>${t('tournament.backup.empty', 'No copy yet.')}</p>`}
       <ul class="mw-list">
-        ${items.slice(0, MOST_SHOWN).map(
-          ({ id, label, reason, sizeLabel }) => html`
+        ${items.slice(0, isOfAll ? items.length : MOST_SHOWN).map(
+          ({ id, label, reason, sizeLabel, tournamentCode }) => html`
             <li class="mw-list__item">
               ${icon(doneIcon, { className: 'mw-icon backups__ok' })}
               <span class="mw-list__text">
                 <span class="mw-list__title">${label}</span>
-                <span class="mw-list__note">${[reason, sizeLabel].filter(Boolean).join(' · ')}</span>
+                <span class="mw-list__note">${[reason, isOfAll && tournamentCode !== GLOBAL_CODE && tournamentCode, sizeLabel].filter(Boolean).join(' · ')}</span>
               </span>
               <button class="mw-btn mw-btn--secondary" type="button" data-restore="${id}" ${work && html`disabled`}>
                 ${icon(restoreIcon)}${t('tournament.backup.restore', 'Restore')}
