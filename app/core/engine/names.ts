@@ -17,12 +17,6 @@ export const listedName = (familyName: Text, givenName: Text) => joined(familyNa
 /** Dupont Anne, or however the two are spelled. */
 export const storedName = (familyName: Text, givenName: Text) => joined(familyName, givenName)
 
-/** Anne Dupont, as answers about teams have it. */
-export const spokenName = (familyName: Text, givenName: Text) => joined(givenName, familyName)
-
-/** Anne DUPONT, as brackets and who calls archers have it. */
-export const calledName = (familyName: Text, givenName: Text) => joined(givenName, familyName?.toUpperCase())
-
 /** A., for given names. */
 export const initialOf = (givenName: Text) => givenName?.trim() && `${[...givenName.trim()][0]}.`
 

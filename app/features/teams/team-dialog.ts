@@ -1,10 +1,10 @@
 import removeIcon from 'lucide-static/icons/x.svg?raw'
 import { folded } from '../../core/db/folded'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { archerName, categoryCode } from '../../core/engine/names'
 import { checkTeam, type TeamCheck } from '../../core/engine/teams/team-checks'
 import {
   clubName,
-  entryName,
   eventGroups,
   groupOf,
   isShooting,
@@ -49,7 +49,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
     .filter((entry) => before.includes(entry.EnId) || (isShooting(entry) && groupOf(entry, groups)))
     .map((entry) => ({
       entry,
-      text: folded(`${entryName(entry)} ${entry.EnCode} ${clubs.get(entry.EnCountry)?.CoName}`),
+      text: folded(`${archerName(entry)} ${entry.EnCode} ${clubs.get(entry.EnCountry)?.CoName}`),
     }))
   let query = ''
   let isCodeTyped = Boolean(teamId)
@@ -77,8 +77,8 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       <label class="mw-check team-archer" data-key="${id}" ${!text.includes(folded(query)) && html`hidden`}>
         <input type="checkbox" name="members" value="${id}" ${chosen.includes(id) && html`checked`} data-lock-write>
         <span class="mw-list__text">
-          <span class="mw-list__title">${entryName(entry)}</span>
-          <span class="mw-list__note">${[entry.EnDivision.trim() + entry.EnClass.trim(), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
+          <span class="mw-list__title">${archerName(entry)}</span>
+          <span class="mw-list__note">${[categoryCode(entry), clubs.get(entry.EnCountry)?.CoName.trim()].filter(Boolean).join(' · ')}</span>
           ${other && html`<span class="mw-pill team-archer__other">${t('teams.inTeam', { team: other }, 'In « {team} »')}</span>`}
         </span>
         <span class="mw-num">${entry.QuScore || '—'}</span>
@@ -94,7 +94,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
           .filter(({ entry }) => chosen.includes(String(entry.EnId)))
           .map(
             ({ entry }) =>
-              html`<li data-key="${entry.EnId}"><button class="mw-chip" type="button" data-drop="${entry.EnId}" aria-label="${remove}: ${entryName(entry)}" data-lock-write>${entryName(entry)}${icon(removeIcon)}</button></li>`,
+              html`<li data-key="${entry.EnId}"><button class="mw-chip" type="button" data-drop="${entry.EnId}" aria-label="${remove}: ${archerName(entry)}" data-lock-write>${archerName(entry)}${icon(removeIcon)}</button></li>`,
           )}
       </ul>`
   }

@@ -6,7 +6,7 @@ import { hasBye, type Match, type MatchFormatColumns, type MatchRow, matchAt, ph
 import type { EventBracket } from '../finals/bracket-detail'
 import type { BracketStatus } from '../finals/bracket-list'
 import { type MatchStatus, matchStatus } from '../finals/bracket-rounds'
-import { entrantClub, entrantName } from '../finals/entrant-names'
+import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { arrowsParams } from '../finals/match'
 import { type NamedRound, namedRound } from '../finals/round-names'
@@ -84,7 +84,7 @@ export function matchFormat(event: MatchFormatColumns, phase: number) {
 function sideOf(row: MatchRow, match: Match, entrant: BracketEntrant | undefined, setMode: boolean): MatchSide {
   return {
     id: row.FinAthlete,
-    name: entrantName(entrant),
+    name: displayName(entrant),
     club: entrantClub(entrant),
     clubCode: entrant?.clubCode ?? '',
     seed: entrant?.rank ?? 0,

@@ -1,6 +1,6 @@
 import { groupBy } from '../../collections'
 import type { EventBracket } from '../finals/bracket-detail'
-import { entrantClub, entrantName } from '../finals/entrant-names'
+import { displayName, entrantClub } from '../finals/entrant-names'
 import { competitionRanks } from '../ranking/ranking'
 import { arrowValue } from '../scoring/arrows'
 
@@ -53,7 +53,7 @@ export function selectionRanking(
       const [qualRank, finalPlace] = [qualRanks.get(archer)!, finalPlaces.get(archer)!]
       const averageRank = averageRanks.get(archer)
       return {
-        name: entrantName(entrant),
+        name: displayName(entrant),
         club: entrantClub(entrant),
         qualRank,
         qualScore: entrant.score,

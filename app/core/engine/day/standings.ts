@@ -1,6 +1,6 @@
 import type { EventBracket } from '../finals/bracket-detail'
 import { finalRanking } from '../finals/bracket-rounds'
-import { entrantClub, entrantName } from '../finals/entrant-names'
+import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { compareText } from '../names'
 import { losesRank } from '../ranking/irm'
@@ -9,7 +9,7 @@ type Entrants = Pick<EventBracket, 'entrants'>
 
 const standingOf = (entrant: BracketEntrant, rank: number) => ({
   rank,
-  name: entrantName(entrant),
+  name: displayName(entrant),
   /** The club; of a team, who shoots for it. */
   club: entrantClub(entrant),
   clubCode: entrant.clubCode,
@@ -48,7 +48,7 @@ export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entran
 /** The archers of a team, those who count in its result first; none of an archer. */
 export const teamArcherRows = ({ archers = [] }: Pick<BracketEntrant, 'archers'>) =>
   archers.map((archer) => ({
-    name: entrantName(archer),
+    name: displayName(archer),
     score: archer.score,
     gold: archer.gold,
     xnine: archer.xnine,
@@ -60,7 +60,7 @@ export const eventRanking = ({ entrants }: Entrants) =>
   entrants
     .map((entrant) => ({
       rank: entrant.rank,
-      name: entrantName(entrant),
+      name: displayName(entrant),
       club: entrantClub(entrant),
       clubCode: entrant.clubCode,
       score: entrant.score,

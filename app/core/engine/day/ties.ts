@@ -1,6 +1,6 @@
 import type { EventBracket } from '../finals/bracket-detail'
 import type { BracketSummary } from '../finals/bracket-list'
-import { entrantClub, entrantName } from '../finals/entrant-names'
+import { displayName, entrantClub } from '../finals/entrant-names'
 
 /** The ties that keep an event's bracket from being drawn, with whoever stands in them. */
 export const tieGroups = ({ entrants, pendingTies }: Pick<EventBracket, 'entrants' | 'pendingTies'>) =>
@@ -10,7 +10,7 @@ export const tieGroups = ({ entrants, pendingTies }: Pick<EventBracket, 'entrant
       const entrant = entrants.find((one) => one.id === id)
       if (!entrant) return []
       const { score, gold, xnine } = entrant
-      return [{ name: entrantName(entrant), club: entrantClub(entrant), score, gold, xnine }]
+      return [{ name: displayName(entrant), club: entrantClub(entrant), score, gold, xnine }]
     }),
   }))
 

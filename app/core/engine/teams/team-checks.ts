@@ -1,10 +1,10 @@
 import { sum } from '../../collections'
 import { folded } from '../../db/folded'
+import { archerName } from '../names'
 import {
   type CompositionStatus,
   clubName,
   compositionStatus,
-  entryName,
   eventGroups,
   groupOf,
   isMixed,
@@ -61,7 +61,7 @@ interface CheckedTeam {
 const TEAM_CODE = /^[A-Z0-9-]{1,10}$/
 export const isTeamCode = (code: string) => TEAM_CODE.test(code)
 
-const namesOf = (members: readonly TeamArcher[]) => members.map(entryName).join(', ')
+const namesOf = (members: readonly TeamArcher[]) => members.map(archerName).join(', ')
 
 const ruleOf = (members: readonly TeamArcher[], groups: readonly TeamGroup[]) =>
   groups.map(({ group, number, classes }) => ({
@@ -99,7 +99,7 @@ export function checkTeam(rows: TeamRows, proposal: TeamProposal): CheckedTeam {
   const rule = ruleOf(members, groups)
   const ruleText = rule.map(({ have, need, label }) => `${have}/${need} ${label}`).join(' · ')
   if (!members.length) refuse('EMPTY')
-  for (const { member, group } of grouped) if (!group) refuse('CATEGORY', { name: entryName(member) })
+  for (const { member, group } of grouped) if (!group) refuse('CATEGORY', { name: archerName(member) })
   if (status === 'mix') refuse('MIX', { rule: ruleText })
   if (status === 'incomplete' && members.length) warn('INCOMPLETE', { rule: ruleText })
   if (status === 'reserve') warn('RESERVE', { size: sum(groups.map(({ number }) => number)) })
@@ -118,11 +118,11 @@ export function checkTeam(rows: TeamRows, proposal: TeamProposal): CheckedTeam {
   for (const member of members) {
     const before = member[field]
     if (before && before !== teamId && before !== member.EnCountry) {
-      warn('MOVED', { name: entryName(member), from: nameOf(before) })
+      warn('MOVED', { name: archerName(member), from: nameOf(before) })
     } else if (member.EnSubTeam) {
       // A club's second team is told apart by a number that a named team takes away, in all events.
       warn('MOVED', {
-        name: entryName(member),
+        name: archerName(member),
         from: `${nameOf(before || member.EnCountry)} ${member.EnSubTeam}`,
       })
     }

@@ -1,7 +1,7 @@
 import { groupBy, sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, QualificationsRow } from '../../db/schema'
-import { spokenName } from '../names'
+import { archerName, categoryCode } from '../names'
 import { teamCountry } from '../ranking/teams'
 import { isSameCode } from '../rules/codes'
 import { TEAM_MODES, type TeamMode } from './team-modes'
@@ -139,9 +139,6 @@ export const takesPart = (
 export const isShooting = ({ EnAthlete, EnStatus }: Pick<EntriesRow, 'EnAthlete' | 'EnStatus'>) =>
   EnAthlete === 1 && EnStatus <= 1
 
-export const entryName = ({ EnName, EnFirstName }: Pick<EntriesRow, 'EnName' | 'EnFirstName'>) =>
-  spokenName(EnFirstName, EnName)
-
 export const clubName = ({ CoName, CoCode }: Pick<TeamClub, 'CoName' | 'CoCode'>) => CoName.trim() || CoCode.trim()
 
 /** Whether members of these groups make a team. */
@@ -208,9 +205,9 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
   }
   const memberOf = (entry: TeamArcher): TeamMember => ({
     id: entry.EnId,
-    name: entryName(entry),
+    name: archerName(entry),
     licence: entry.EnCode.trim(),
-    category: entry.EnDivision.trim() + entry.EnClass.trim(),
+    category: categoryCode(entry),
     group: groupOf(entry, groups),
     score: entry.QuScore,
     flagOk: takesPart(entry, event),

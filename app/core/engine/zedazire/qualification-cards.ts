@@ -10,7 +10,7 @@ import type {
   TournamentRow,
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
-import { categoryCode, placeLabel, spokenName, storedName } from '../names'
+import { categoryCode, placeLabel, storedName } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { typedTotalOf } from '../results/score-card'
@@ -293,7 +293,7 @@ export function filterCards(rows: readonly CardRow[], filters: CardFilters): Car
   const target = Number.parseInt(targetNo, 10)
   const text = folded(search)
   const isCode = (stored: string, wanted?: string) => !wanted || isSameCode(stored, wanted)
-  const names = (row: CardRow) => [storedName(row.EnFirstName, row.EnName), spokenName(row.EnFirstName, row.EnName)]
+  const names = (row: CardRow) => [storedName(row.EnFirstName, row.EnName), storedName(row.EnName, row.EnFirstName)]
   return rows.filter(
     (row) =>
       (!(session > 0) || row.QuSession === session) &&
