@@ -5,7 +5,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
-const fieldOf = (page: Page) => page.locator('[data-role=saved-fields] [name=name]')
+const fieldOf = (page: Page) => page.locator('[data-role=saved-fields] [name=ToName]')
 const titleOf = (page: Page, name: string) => page.getByRole('heading', { level: 1 }).filter({ hasText: name })
 
 async function open(page: Page, screen: string) {

@@ -9,6 +9,7 @@ export const TEXT_SIZE_OPTIONS = ['compact', 'default', 'large', 'extraLarge']
 export function createDesignViewModel(locator: ServiceLocator) {
   const settingsService = locator.get('settingsService')
   return {
+    locator,
     /** Which of the screen's pages is shown: the look when none is named. */
     page: new URLSearchParams(location.hash.split('?')[1]).get('page') ?? '',
     entry: createScoreEntry(),
@@ -16,9 +17,6 @@ export function createDesignViewModel(locator: ServiceLocator) {
     toastService: locator.get('toastService'),
     onboardingService: locator.get('onboardingService'),
     authService: locator.get('authService'),
-    saveService: locator.get('saveService'),
-    sessionService: locator.get('sessionService'),
-    tournamentService: locator.get('tournamentService'),
     runtime: locator.get('runtime'),
     settingsService,
     settings: settingsService.getSettings(),

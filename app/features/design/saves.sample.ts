@@ -1,14 +1,12 @@
 import { codedError } from '../../core/errors'
 import type { Save } from '../../core/services/save.service'
-import { selectedTournamentOf } from '../../core/services/session.service'
+import { followCompetition } from '../../core/ui/competition-screen'
 import { find, on, redraw } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
-import { keepCurrent } from '../../core/ui/keep-current'
 import { renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import type { DesignViewModel } from './design.vm'
 
-const FIELDS = { name: 'ToName', location: 'ToWhere', venue: 'ToVenue' } as const
-type Values = Record<keyof typeof FIELDS, string>
+const FIELDS = ['ToName', 'ToWhere', 'ToVenue'] as const
 
 const changedByOther = codedError('CHANGED_MEANWHILE', 'errors.CHANGED_MEANWHILE', { stored: { score: 288 } })
 const waiting: Partial<Save>[] = [
@@ -33,48 +31,42 @@ export const render = ({ i18n }: DesignViewModel) => html`
     ${renderUnsaved(waiting as Save[], i18n)}
   </section>`
 
-/**
- * Shows what is stored, and over it what its user has changed since. A change goes out with the value that stood there
- * before.
- */
-export async function bind(container: HTMLElement, vm: DesignViewModel) {
-  const { saveService, tournamentService } = vm
-  const tournamentId = selectedTournamentOf(await vm.sessionService.load())
-  if (!tournamentId) return
+/** The small screen about a competition that the README shows, with three fields. */
+export async function bind(container: HTMLElement, { locator }: DesignViewModel) {
+  const tournamentService = locator.get('tournamentService')
+  const vm = await followCompetition(
+    locator,
+    async (tournamentId) => ({ tournament: await tournamentService.getTournamentById(tournamentId) }),
+    {
+      unsaved: {
+        tournament: {
+          updateTournament: ({ tournament }, _tournamentId, { was: _was, ...change }) => ({
+            tournament: Object.assign({}, tournament, change),
+          }),
+        },
+      },
+    },
+  )
+  if (!vm) return
+  const { saveService, tournamentId, state } = vm
   const place = find(container, 'saved-fields')
-  const read = () => tournamentService.getTournamentById(tournamentId)
-  let tournament = await read()
-
-  function valuesShown(): Values {
-    const stored = Object.entries(FIELDS).map(([name, column]) => [name, tournament?.[column]])
-    const unsaved = saveService.of('tournament', 'updateTournament').filter(({ args: [id] }) => id === tournamentId)
-    return Object.assign(Object.fromEntries(stored), ...unsaved.map(({ args: [, change] }) => change))
-  }
-
-  function draw() {
-    const values = valuesShown()
+  const draw = () =>
     redraw(
       place,
-      html`${Object.keys(FIELDS).map(
+      html`${FIELDS.map(
         (name) => html`
           <label class="mw-field">
             <span class="mw-field__label">${name}</span>
-            <input class="mw-input" name="${name}" value="${values[name as keyof Values]}">
+            <input class="mw-input" name="${name}" value="${state.tournament[name]}">
           </label>`,
       )}`,
     )
-  }
-
-  function show(current: typeof tournament) {
-    tournament = current
-    draw()
-  }
 
   on(place, 'change', 'input', ({ name, value }) => {
-    const change = { [name]: value, was: { [name]: valuesShown()[name as keyof Values] } }
-    saveService.save('tournament', 'updateTournament', [tournamentId, change], { label: value, onStored: show })
+    const change = { [name]: value, was: { [name]: state.tournament[name as (typeof FIELDS)[number]] } }
+    saveService.save('tournament', 'updateTournament', [tournamentId, change], { label: value })
   })
-  saveService.onChange(place, draw)
-  keepCurrent(place, { saveService, read, show })
+  vm.onChange(place, draw)
+  vm.follow(place)
   draw()
 }

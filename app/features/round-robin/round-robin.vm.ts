@@ -2,8 +2,6 @@ import { isD1 } from '../../core/engine/division-1/division-1'
 import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
 import { followCompetition } from '../../core/ui/competition-screen'
-import { keepCurrent } from '../../core/ui/keep-current'
-import { loadLocks } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
 import { newSetUp, previewGroups, type SetUp, settingsOf, withDrawn } from './set-up'
 
@@ -51,7 +49,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
     return { matches, standings }
   }
 
-  const competition = await followCompetition(locator, async (tournamentId) => {
+  async function read(tournamentId: number) {
     const [tournament, { events }] = await Promise.all([
       tournamentService.getTournamentById(tournamentId),
       service.context(tournamentId),
@@ -67,6 +65,10 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       readPlay(tournamentId, event.code),
     ])
     return { tournament, events, event, config, teams: withDrawn(teams, play.standings!), ...play }
+  }
+
+  const competition = await followCompetition(locator, read, {
+    readAgain: (tournamentId) => readPlay(tournamentId, selected),
   })
   if (!competition) return null
   const { tournamentId, state, saveService, show, refresh } = competition
@@ -189,15 +191,6 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
         shownIn,
       })
       show({ standings: await saving })
-    },
-
-    /** Shows what others enter. */
-    follow(screen: Element) {
-      const read = async () => {
-        const [play] = await Promise.all([readPlay(tournamentId, selected), loadLocks(tournamentId)])
-        return play
-      }
-      keepCurrent(screen, { saveService, read, show })
     },
   }
 }
