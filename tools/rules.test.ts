@@ -5,12 +5,12 @@ import { expect, test } from 'vitest'
 import { PUBLIC_FOLDER, RULE_FOLDERS, ruleFiles } from './rules'
 
 test('the files are those that the definitions give; `npm run rules` writes them anew', () => {
-  const paths = RULE_FOLDERS.flatMap((folder) =>
-    readdirSync(join(PUBLIC_FOLDER, folder), { recursive: true, encoding: 'utf8' }).map((name) => `${folder}/${name}`),
+  const standing = RULE_FOLDERS.flatMap((folder) =>
+    readdirSync(join(PUBLIC_FOLDER, folder)).map((name) => `${folder}/${name}`),
   ).filter((path) => /\.(json|gz)$/.test(path))
-  const texts = paths.map((path) => {
+  const texts = [...new Set([...standing, ...Object.keys(ruleFiles)])].map((path) => {
     const bytes = readFileSync(join(PUBLIC_FOLDER, path))
-    return [path.replaceAll('\\', '/'), (path.endsWith('.gz') ? gunzipSync(bytes) : bytes).toString()]
+    return [path, (path.endsWith('.gz') ? gunzipSync(bytes) : bytes).toString()]
   })
   expect(Object.fromEntries(texts)).toEqual(ruleFiles)
 })

@@ -7,14 +7,14 @@ import { summarizeRawSet } from '../app/core/engine/rules/rule-set'
 import english from '../app/core/i18n/locales/en/competition.json'
 import french from '../app/core/i18n/locales/fr/competition.json'
 import { type SetCatalog, type SetIndex, summaryOf } from '../app/modules/ianseo-sets/domain/set-catalog'
+import { mergeFederations, pretty, readData } from '../app/modules/ianseo-sets/tools/lib/set-index'
 import { catalog, sets } from '../app/rules/catalogue'
 import type { SetDefinition } from '../app/rules/definition'
 import { rawSetOf } from '../app/rules/raw-set'
 
 export const PUBLIC_FOLDER = join(import.meta.dirname, '../app/public')
-/** Which of its folders hold nothing else. */
-export const RULE_FOLDERS = ['rules/FR', 'modules/ianseo-sets/data'] as const
-const [BUILT_IN, MODULE_DATA] = RULE_FOLDERS
+const BUILT_IN = 'rules/FR'
+const MODULE_DATA = 'modules/ianseo-sets/data'
 
 const _source = 'Written by npm run rules from app/rules'
 
@@ -31,15 +31,22 @@ function format(value: unknown, margin = '\n'): string {
 
 const federation = { code: 'FR', folder: 'FR', noc: 'FRA', label: { en: 'France', fr: 'France' } }
 /** No Ianseo had a part in these sets. */
-const noBuild = { ianseoBuild: '', dbVersion: '' }
+const ianseoBuild = ''
 
-const index: SetIndex = { ...noBuild, federations: [{ ...federation, sets: sets.length }] }
+// What was collected from an Ianseo stays, be it other federations or the same one.
+const stored = <Content>(path: string) => readData<Content>(join(PUBLIC_FOLDER, MODULE_DATA), path)
+const isCollected = Boolean(stored<SetCatalog>(`${federation.code}/catalog.json`)?.ianseoBuild)
+const index = stored<SetIndex>('index.json') ?? { ianseoBuild, dbVersion: '', federations: [] }
+const federations = mergeFederations(index.federations, [{ ...federation, sets: sets.length }])
+
+/** The folders that hold nothing else. */
+export const RULE_FOLDERS = [BUILT_IN, ...(isCollected ? [] : [`${MODULE_DATA}/${federation.code}`])]
 
 const fileOf = ({ toType, toSubRule }: SetDefinition) => `${toType}-${toSubRule}.json.gz`
 
 const federationCatalog: SetCatalog = {
   ...federation,
-  ianseoBuild: noBuild.ianseoBuild,
+  ianseoBuild,
   types: catalog.toTypes.map(({ toType, labelKey }) => ({
     toType,
     label: { en: english[labelKey as keyof typeof english], fr: french[labelKey as keyof typeof french] },
@@ -61,21 +68,25 @@ const builtInCatalog = {
   sets: catalog.sets.map((entry, index) => ({ ...entry, summary: summarizeRawSet(rawSetOf(sets[index]!)) })),
 }
 
+const { code, folder, noc } = federation
+const moduleFiles = {
+  'index.json': pretty({ ...index, federations }),
+  [`${code}/catalog.json`]: pretty(federationCatalog),
+  ...Object.fromEntries(
+    sets.map((set) => [
+      `${code}/${fileOf(set)}`,
+      JSON.stringify({ _source, Federation: { code, folder, noc }, ...rawSetOf(set) }),
+    ]),
+  ),
+}
+
 /** The text of every file by its path below the public folder. */
 export const ruleFiles: Record<string, string> = {
   [`${BUILT_IN}/sets.catalog.json`]: `${format(builtInCatalog)}\n`,
-  [`${MODULE_DATA}/index.json`]: `${JSON.stringify(index, null, 2)}\n`,
-  [`${MODULE_DATA}/FR/catalog.json`]: `${JSON.stringify(federationCatalog, null, 2)}\n`,
-  ...Object.fromEntries(
-    sets.flatMap((set) => {
-      const rawSet = rawSetOf(set)
-      const { code, folder, noc } = federation
-      return [
-        [`${BUILT_IN}/${set.file}`, `${format({ _source, ...rawSet })}\n`],
-        [`${MODULE_DATA}/FR/${fileOf(set)}`, JSON.stringify({ _source, Federation: { code, folder, noc }, ...rawSet })],
-      ]
-    }),
-  ),
+  ...Object.fromEntries(sets.map((set) => [`${BUILT_IN}/${set.file}`, `${format({ _source, ...rawSetOf(set) })}\n`])),
+  ...(isCollected
+    ? {}
+    : Object.fromEntries(Object.entries(moduleFiles).map(([path, text]) => [`${MODULE_DATA}/${path}`, text]))),
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

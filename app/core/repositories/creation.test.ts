@@ -75,6 +75,13 @@ inBothEditions((create, db) => {
     }
   })
 
+  test('a column that only a newer Ianseo has is left out', async () => {
+    const { tables } = ruleTemplate
+    const Divisions = tables.Divisions.map((division) => ({ ...division, DivNewColumn: 1 }))
+    await creation({ ruleTemplate: { ...ruleTemplate, tables: { ...tables, Divisions } } })
+    expect((await create('tournament').getRuleTables(1)).Divisions).toHaveLength(Divisions.length)
+  })
+
   test('those that are created at once all get their own id', async () => {
     const born = await Promise.all(['A', 'B', 'C', 'D'].map((code) => creation({ code })))
     expect(born.map((tournament) => tournament?.ToId).sort()).toEqual([1, 2, 3, 4])
@@ -108,18 +115,14 @@ inBothEditions((create, db) => {
     test.each<[string, object, string | RegExp]>([
       ['without a template', { ruleTemplate: undefined }, 'Missing rule template'],
       ['without a name', { name: ' ' }, 'Missing required field: ToName'],
-      ['without a date', { start_date: '16/05/2026' }, 'Missing required field: ToWhenFrom'],
+      ['without a date', { start_date: '' }, 'Missing required field: ToWhenFrom'],
+      ['on a day in another form', { start_date: '16/05/2026' }, 'Invalid date: 16/05/2026'],
       ['under a code that is no code', { code: 'cup-26' }, 'Invalid tournament code'],
       ['under the code of another one', { code: 'test7' }, 'Tournament code already exists'],
       [
         'into a table that is none of a rule set',
         { ruleTemplate: { tables: { AclUsers: [{}] } } },
         'no table AclUsers',
-      ],
-      [
-        'into a column that does not exist',
-        { ruleTemplate: { tables: { Events: [{ EvNone: 1 }] } } },
-        'no column EvNone',
       ],
       [
         'when a row fails',

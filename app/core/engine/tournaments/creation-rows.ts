@@ -91,8 +91,6 @@ export function replacePlaceholders(row: object, variables: Variables): RowValue
 
 function enrichRuleTemplateRow(table: string, row: RowValues, tournament: TournamentDetails): RowValues {
   const columns = ianseoTables[table]!
-  const unknown = Object.keys(row).find((column) => !Object.hasOwn(columns, column))
-  if (unknown) throw badRequest(`The table ${table} has no column ${unknown}`)
   const columnOf = (ending: string) => Object.keys(columns).find((column) => column.endsWith(ending))
   const stamp = columnOf('TourRules')
   const values: RowValues = {

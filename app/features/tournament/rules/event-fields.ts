@@ -95,7 +95,10 @@ export const eventGroups =
                   label: t('tournaments.cockpit.rules.field.teamSize', 'Archers per team'),
                   value: String(STANDARD_TEAM),
                 }),
-                selectOf('EvElimType', formats, { label: t('tournaments.cockpit.rules.field.format', 'Format') }),
+                selectOf('EvElimType', formats, {
+                  label: t('tournaments.cockpit.rules.field.format', 'Format'),
+                  value: '0',
+                }),
               ]
             : []),
         ],
@@ -105,6 +108,7 @@ export const eventGroups =
         fields: [
           selectOf('EvFinalFirstPhase', firstRounds(isTeam, ['', 'FR'].includes(state.tournament.ToLocRule), i18n), {
             label: t('tournaments.cockpit.rules.field.firstFinalRound', 'First finals round'),
+            value: '0',
           }),
           numberOf('EvNumQualified', {
             label: t('tournaments.cockpit.rules.field.qualifiedCount', 'Qualified archers or teams'),

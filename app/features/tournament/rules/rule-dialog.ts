@@ -21,11 +21,12 @@ export const RULE_LISTS = [
   ...(['events', 'event_class'] as const),
 ]
 
-/** What another program has stored stays a choice. */
-const withStored = (choices: readonly Option[] = [], stored: RuleValues[string] = '') => {
-  const values = Array.isArray(stored) ? stored : [String(stored)]
+/** What another program has stored stays a choice. What a new event leaves open is taken from the others. */
+const withStored = (choices: readonly Option[] = [], stored: RuleValues[string] | undefined, { t }: Translator) => {
+  const values = Array.isArray(stored) ? stored : [String(stored ?? '')]
   const unknown = values.filter((value) => !choices.some((choice) => choice.value === value))
-  return [...choices, ...unknown.map((value) => ({ value, label: value }))]
+  const open = t('tournaments.cockpit.rules.likeSimilar', 'Like similar events')
+  return [...unknown.map((value) => ({ value, label: value || open })), ...choices]
 }
 
 function renderField(form: Form<RuleValues>, field: RuleField, shown: RuleValues): Html {
@@ -34,7 +35,7 @@ function renderField(form: Form<RuleValues>, field: RuleField, shown: RuleValues
   if (control === 'number') {
     return numberField(form as Form<Record<string, number | null>>, name, label, { hint, isWide, min: 0 })
   }
-  const choices = withStored(field.choices, shown[name])
+  const choices = withStored(field.choices, shown[name], form.i18n)
   if (control === 'codes') return choicesField(form as Form<Record<string, string[]>>, name, label, { hint, choices })
   const texts = form as Form<Record<string, string>>
   if (control === 'select') return selectField(texts, name, label, { hint, isWide, choices })

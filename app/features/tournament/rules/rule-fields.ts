@@ -240,6 +240,7 @@ const targetFaceGroups: GroupsOf = ({ i18n, state }) => {
       fields: distancesOf(state.tournament).flatMap((number) => [
         selectOf(`TfT${number}`, faceChoices(i18n), {
           label: t('tournaments.cockpit.rules.field.targetTypeNumber', { number }, 'Target type {number}'),
+          value: '0',
         }),
         numberOf(`TfW${number}`, {
           label: t('tournaments.cockpit.rules.field.targetSizeNumber', { number }, 'Diameter {number} in cm'),

@@ -1,12 +1,13 @@
 // Collects the rule sets of an Ianseo checkout into the module's data folder, through Ianseo's own code:
 // npx tsx app/modules/ianseo-sets/tools/collect.ts --ianseo=FOLDER
-import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import { type CatalogRule, type Federation, type SetCatalog, type SetIndex, summaryOf } from '../domain/set-catalog'
 import { CHECKOUT_OPTIONS, CHECKOUT_USAGE, type Checkout, collectOne, DATA_FOLDER } from './lib/checkout'
 import { buildSet, type RunResult } from './lib/collected-set'
+import { mergeFederations, pretty, readData } from './lib/set-index'
 
 /** What Ianseo offers for a new competition. */
 interface Offer {
@@ -57,8 +58,6 @@ function runOne(checkout: Checkout, set: Record<string, string | number>): RunRe
   return cleanError(`${stderr} ${stdout}`, checkout) || `collect-one exited with ${status}`
 }
 
-const pretty = (value: unknown) => `${JSON.stringify(value, null, 4)}\n`
-
 function write(file: string, content: string | Uint8Array) {
   mkdirSync(dirname(file), { recursive: true })
   writeFileSync(file, content)
@@ -95,17 +94,10 @@ function collectSet(
   return { ...entry, summary }
 }
 
-/** Puts the collected federations into the place that they have in an earlier index, and new ones behind. */
+/** Leaves the federations of an earlier index that were not asked for. */
 function mergeIndex(collected: SetIndex): SetIndex {
-  const file = join(options.out, 'index.json')
-  if (!options.only || !existsSync(file)) return collected
-  const earlier: SetIndex = JSON.parse(readFileSync(file, 'utf8'))
-  const codes = earlier.federations.map(({ code }) => code)
-  const added = collected.federations.filter(({ code }) => !codes.includes(code))
-  const standing = earlier.federations.map(
-    (each) => collected.federations.find(({ code }) => code === each.code) ?? each,
-  )
-  return { ...collected, federations: [...standing, ...added] }
+  const earlier = options.only ? readData<SetIndex>(options.out, 'index.json') : undefined
+  return { ...collected, federations: mergeFederations(earlier?.federations ?? [], collected.federations) }
 }
 
 if (!options.ianseo) stop(`usage: collect ${CHECKOUT_USAGE} [--out=FOLDER] [--only=CODE,…] [--quiet]`)
