@@ -1,0 +1,51 @@
+import { isSameCode } from '../rules/codes'
+import {
+  type BracketEvent,
+  type BracketMatch,
+  bracketMatches,
+  bracketRounds,
+  matchFormat,
+  type ScheduleRow,
+} from './bracket-matches'
+
+/** The round that is shot next in each event, all matches, or those of one phase of `Grids`. */
+export type CardChoice = 'next' | 'all' | number
+
+interface Choice {
+  /** Empty for all of them. */
+  event?: string
+  phase?: CardChoice
+}
+
+/** Whether both sides are there to shoot it. */
+const isToShoot = ({ status }: BracketMatch) => status === 'ready' || status === 'live'
+
+function chosenMatches(matches: readonly BracketMatch[], choice: CardChoice) {
+  // The last two matches are shot together.
+  if (choice === 'next') {
+    return (
+      bracketRounds(matches)
+        .find(({ matches }) => matches.some(isToShoot))
+        ?.matches.filter(isToShoot) ?? []
+    )
+  }
+  return matches.filter(({ status, phase }) => status !== 'bye' && (choice === 'all' || phase === choice))
+}
+
+/** The matches for which there is a score card, each with how it is shot. */
+export const matchCards = (
+  events: readonly Pick<BracketEvent, 'code' | 'name' | 'detail'>[],
+  schedule: readonly ScheduleRow[],
+  { event: code = '', phase = 'next' }: Choice = {},
+) =>
+  events
+    .filter((event) => !code || isSameCode(event.code, code))
+    .flatMap(({ name, detail }) =>
+      chosenMatches(bracketMatches(detail, schedule), phase).map((match) => ({
+        eventName: name,
+        match,
+        keypad: detail.keypad,
+        format: matchFormat(detail.event, match.phase),
+      })),
+    )
+export type MatchCard = ReturnType<typeof matchCards>[number]
