@@ -114,6 +114,8 @@ export async function followCompetition<Stored extends Read>(
     toastService: locator.get('toastService'),
     saveService,
     tournamentId,
+    /** The login of who works here; what others have typed and not saved waits for them. */
+    user: locator.get('authService').getState().user?.user ?? '',
     state,
 
     /** Whether the user may do this with the competition; without it, its control is not drawn. */

@@ -7,6 +7,7 @@ import { namedRound, prizeOf } from '../../core/engine/finals/round-names'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { scoreOf } from '../../core/ui/match/match-draft'
+import { keptMatch, matchDraftsOf } from '../../core/ui/match/match-drafts'
 import { irmName } from '../../core/ui/match/match-texts'
 import type { FinalsViewModel } from './finals.vm'
 
@@ -39,6 +40,7 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       </span>`
   }
 
+  const isTyped = keptMatch(matchDraftsOf(vm), state, match) !== undefined
   const isOpening = isScored || status === 'ready'
   const [a, b] = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)))
   return html`
@@ -49,5 +51,9 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       ${match.map(renderSide)}
       ${status === 'ready' && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
     </button>
-    ${status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`}`
+    ${
+      isTyped
+        ? html`<span class="finals-match__live is-typed">${t('scores.unsaved', 'not saved yet')}</span>`
+        : status === 'live' && html`<span class="finals-match__live">${t('finals.live', 'In progress')}</span>`
+    }`
 }

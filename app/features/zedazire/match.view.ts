@@ -6,6 +6,7 @@ import type { Translator } from '../../core/i18n/i18n'
 import { type Html, html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { matchDraftsOf, matchKey } from '../../core/ui/match/match-drafts'
 import { lackText } from '../../core/ui/match/match-texts'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { MATCHES } from './phases'
@@ -85,6 +86,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const isOpen = vm.isOpenDuel(duel)
   const phase = MATCHES[teamEvent]
   const isShot = status !== 'pending'
+  const isTyped = vm.hasTypedResult(duel) || matchDraftsOf(vm).get(matchKey(teamEvent === 1, duel.eventCode, pairBase))
   const saves = heldUp(vm.matchSaves()).filter(
     ({ args: [score] }) =>
       score.pairBase === pairBase && score.eventCode === duel.eventCode && score.teamEvent === teamEvent,
@@ -105,7 +107,11 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
               : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`
           }
         </span>
-        <span class="mw-pill ${TONES[status]}">${matchStatusLabel(status, i18n)}</span>
+        ${
+          isTyped
+            ? html`<span class="mw-pill mw-pill--warning">${t('scores.unsaved', 'not saved yet')}</span>`
+            : html`<span class="mw-pill ${TONES[status]}">${matchStatusLabel(status, i18n)}</span>`
+        }
       </button>
       ${
         isOpen &&

@@ -10,7 +10,7 @@ import type { ZedazireViewModel } from './zedazire.vm'
 
 /** The dialog of a match, over the operations that judges may use. */
 function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }: MatchDuel): MatchScreen {
-  const { i18n, tournamentId, saveService } = vm
+  const { i18n, tournamentId, user, saveService } = vm
   const entrants = new Map(detail.entrants.map((entrant) => [entrant.id, entrant]))
 
   function brackets(): ReadonlyMap<string, FinalsState> {
@@ -25,7 +25,7 @@ function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }
   }
 
   return {
-    ...{ i18n, tournamentId, saveService, brackets },
+    ...{ i18n, tournamentId, user, saveService, brackets },
     detail: () => detail,
     entrant: (id) => entrants.get(id),
     mayEnterMatches: () => vm.may(zedazireOperations.writeMatchScore),

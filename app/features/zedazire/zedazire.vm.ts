@@ -11,6 +11,7 @@ import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
 import { inTime } from '../../core/in-time'
 import type { Repositories } from '../../core/repositories/contracts'
 import { isLost, isPassing } from '../../core/services/save-failures'
+import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { createScoreEntry } from '../../core/ui/scores/entry'
@@ -100,12 +101,12 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
   const competition = await followCompetition(locator, read)
   if (!competition) return null
-  const { i18n, tournamentId, state, saveService, toastService, draw, show, refresh } = competition
+  const { i18n, tournamentId, user, state, saveService, toastService, draw, show, refresh } = competition
   const { t } = i18n
-  const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
+  const typed = typedScoresOf(tournamentId, user)
   const entry = createScoreEntry('card')
 
-  const results = new Map<string, TypedResult>()
+  const results = keptDrafts<TypedResult>('typed-results', tournamentId, user)
   let scanner: ScannerState = 'idle'
   let isCopied = false
   /** Whether nobody has answered when the list was asked for. */
@@ -319,7 +320,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
     /** What is typed of a match, until it is saved. */
     resultOf: (duel: MatchDuel) => results.get(duel.id) ?? storedResult(duel),
-    hasTypedResult: ({ id }: MatchDuel) => results.has(id),
+    hasTypedResult: ({ id }: MatchDuel) => results.get(id) !== undefined,
     typeResult(duel: MatchDuel, typed: TypedResult) {
       results.set(duel.id, typed)
       draw()
@@ -330,7 +331,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       if (!typed) return
       const request = resultRequest(typed, duel)
       if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
-      results.delete(duel.id)
+      results.set(duel.id, undefined)
       const label = `${duel.participantLabels.join(' – ')} ${typed.scores.join('–')}`
       saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
       draw()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, type Side } from '../../../../tests/support/brackets'
 import { BYE, type FinalsState, matchAt } from './bracket'
 import type { EntryMode } from './entry-modes'
-import { enterMatch } from './match-entry'
+import { enterMatch, entryOf, holds } from './match-entry'
 
 /** "6*-5": the scores, the winner's in front of his star where a shoot-off decided; who won stands behind. */
 function resultOf(state: FinalsState, matchNo = 4): string {
@@ -184,6 +184,15 @@ test('a code on both sides lets nobody through; taken back, the match counts aga
     return resultOf(state)
   })
   expect(results).toEqual(['4-0 open', '0 bye-6 first', '0-6 second'])
+})
+
+test('a result that both sides confirmed before anybody had won is known again', () => {
+  const state = drawnBracketOf(2, 4)
+  const scores = [3, 1].map((score, side) => ({ matchNo: 4 + side, score }))
+  enterMatch(state, 4, { mode: 'result', confirm: true, sides: scores })
+  expect(resultOf(state)).toBe('3-1 first')
+  const match = matchAt(state, 4)!
+  expect(holds(state, match, entryOf(state, match))).toBe(true)
 })
 
 test('a bye cannot be entered', () => {

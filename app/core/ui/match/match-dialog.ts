@@ -35,14 +35,20 @@ import {
   openMatch,
   setClosest,
 } from './match-draft'
+import { keptMatch, matchDraftsOf, matchKey } from './match-drafts'
 
 /** A save that takes longer goes on without the dialog, so that the next match can be entered. */
 const PATIENCE_MILLISECONDS = 600
+
+/** Why the dialog closes once nothing is left of what was typed in it. */
+const IS_OVER: readonly string[] = ['saved', 'dropped', 'unchanged']
 
 /** A screen that shows brackets, as far as the dialog of a match asks it. */
 export interface MatchScreen {
   i18n: Translator
   tournamentId: number
+  /** The login of who types here. */
+  user: string
   saveService: Pick<SaveService, 'isStored'>
   /** The event as it was read. */
   detail(): Pick<BracketDetail, 'team' | 'face'>
@@ -71,10 +77,11 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
   const detail = screen.detail()
   const bracket = screen.brackets().get(code)!
   const match = matchAt(bracket, matchNo)!
-  const opened = openMatch(bracket, match)
+  const kept = keptMatch(matchDraftsOf(screen), bracket, match)
+  const opened = { ...openMatch(bracket, match), ...(kept && { was: kept.was }) }
   return {
     ...{ i18n, opened, face: detail.face },
-    draft: draftMatch(opened),
+    draft: kept?.draft ?? draftMatch(opened),
     entry: createScoreEntry('match'),
     isReadOnly: !screen.mayEnterMatches() || lockedPhase(tournamentId, phaseFor(detail)),
     sides: match.map(({ FinAthlete }) => {
@@ -93,6 +100,8 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   const title = roundOf(screen, code, matchNo)
   const label = `${title}: ${shown.sides.map(({ name }) => name).join(' – ')}`
   const phase = phaseFor(screen.detail())
+  const drafts = matchDraftsOf(screen)
+  const key = matchKey(screen.detail().team, code, matchNo)
   let isSaving = false
   let problem = ''
   let theirs: MatchEntry | undefined
@@ -133,6 +142,8 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     // Behind the last arrow a shoot-off may have come up.
     entry.at ??= matchCells(shown).cells.find(isToFill) ?? null
     const grid = matchCells(shown)
+    // A phone may load its page anew at any time.
+    drafts.set(key, isChanged(draft, opened) ? { draft, was: opened.was } : undefined)
     find(modal, 'match').inert = isSaving
     redraw(find(modal, 'modes'), renderModes(shown))
     redraw(find(modal, 'sides'), renderSides(shown))
@@ -181,7 +192,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     isOfScreen: true,
     initialFocus: '[data-scores]',
     onBeforeClose(reason) {
-      if (['saved', 'dropped', 'unchanged'].includes(reason) || isReadOnly) return
+      if (IS_OVER.includes(reason) || isReadOnly) return
       if (!isSaving && !isChanged(draft, opened)) return
       if (!isSaving) {
         confirmDrop(i18n).then((isDropped) => {
@@ -190,7 +201,10 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       }
       return false
     },
-    onClose: () => modal.remove(),
+    onClose(reason) {
+      if (IS_OVER.includes(reason)) drafts.set(key, undefined)
+      modal.remove()
+    },
   })
 
   const scores = bindScores(find(modal, 'match'), () => ({

@@ -7,33 +7,31 @@ import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-sche
 import { formatOf } from '../../../core/engine/finals/match'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
+import { keptDrafts } from '../../../core/storage/kept-drafts'
 import { on, redraw } from '../../../core/ui/dom'
 import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
 import { icon, renderIcon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
+import { matchKey } from '../../../core/ui/match/match-drafts'
 import { lackText } from '../../../core/ui/match/match-texts'
 import { renderNoEvents } from '../brackets.view'
 import type { FinalsViewModel } from '../finals.vm'
 import type { Kind } from '../place'
 import { entryFor, type PaperResult, paperResult } from './paper-result'
 
-/** What is typed and not stored yet outlives the screen, by competition, event and match. */
-const drafts = new Map<string, PaperResult>()
+/** What is typed and not stored yet. */
+const draftsOf = ({ tournamentId, user }: FinalsViewModel) =>
+  keptDrafts<PaperResult>('typed-papers', tournamentId, user)
 
-window.addEventListener('beforeunload', (event) => {
-  if (drafts.size) event.preventDefault()
-})
-
-const keyOf = (vm: FinalsViewModel, { event }: FinalsState, [{ FinMatchNo }]: Match) =>
-  [vm.tournamentId, vm.kind(), event.EvCode, FinMatchNo].join('/')
+const keyOf = ({ team, event }: FinalsState, [{ FinMatchNo }]: Match) => matchKey(team, event.EvCode, FinMatchNo)
 
 /** Whether those for whom it was typed still stand in the match. */
 const isAbout = ({ was }: PaperResult, match: Match) =>
   was.sides.every(({ athlete }, side) => athlete === match[side]!.FinAthlete)
 
 function draftOf(vm: FinalsViewModel, state: FinalsState, match: Match): PaperResult | undefined {
-  const draft = drafts.get(keyOf(vm, state, match))
+  const draft = draftsOf(vm).get(keyOf(state, match))
   return draft && isAbout(draft, match) ? draft : undefined
 }
 
@@ -152,11 +150,12 @@ export function renderResults(vm: FinalsViewModel): Html {
 export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
   const { i18n } = vm
   const { t } = i18n
+  const drafts = draftsOf(vm)
 
   function opened(form: HTMLElement) {
     const state = vm.brackets().get(form.dataset.bracket!)!
     const match = matchAt(state, Number(form.dataset.paper))!
-    const key = keyOf(vm, state, match)
+    const key = keyOf(state, match)
     return { state, match, key, typed: draftOf(vm, state, match) ?? paperResult(state, match) }
   }
 
@@ -199,7 +198,7 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
 
     const label = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete))).join(' – ')
     const saving = vm.enterMatch(EvCode, FinMatchNo, { ...entry, was: typed.was }, label, form)
-    drafts.delete(key)
+    drafts.set(key, undefined)
     vm.draw()
     focusNext()
     try {
