@@ -14,19 +14,25 @@ import {
 
 const tie = { rank: 8, ids: [1, 2, 3], shootOff: true, places: [8, 9, 10] }
 
-test('the better arrow comes first, the closest of two equal ones before the other, and who has not shot last', () => {
+test('once all have shot, the better arrow comes first, and the closest of two equal ones before the other', () => {
   const drafts: TieDrafts = new Map()
   const draft = draftOf(drafts, tie)
   setClosest(draft, 3, true)
   expect(draft.order).toEqual([1, 2, 3])
   setArrows(draft, 2, 'J')
   setArrows(draft, 3, 'J')
+  expect(draft.order).toEqual([1, 2, 3])
+  setArrows(draft, 1, 'A')
   expect(draft.order).toEqual([3, 2, 1])
   move(draft, 2, 1)
   move(draft, 2, 1)
   expect(decisionOf([[tie, draft]])).toEqual({
     order: { 8: [3, 1, 2] },
-    tiebreaks: { 2: { arrows: 'J', closest: 0 }, 3: { arrows: 'J', closest: 1 } },
+    tiebreaks: {
+      1: { arrows: 'A', closest: 0 },
+      2: { arrows: 'J', closest: 0 },
+      3: { arrows: 'J', closest: 1 },
+    },
   })
 })
 

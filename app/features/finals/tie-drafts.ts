@@ -37,22 +37,25 @@ export function readArrows(text: string, keypad: readonly Key[]): string | undef
 export const writeArrows = (arrows: string, keypad: readonly Key[]) =>
   [...arrows].map((arrow) => keypad.find(({ letter }) => letter === arrow.toUpperCase())?.label ?? arrow).join(' ')
 
-/** The better shoot-off first; whoever has not shot stands below a miss. */
+/** Whether all of them have an arrow. */
+export const hasShotOff = ({ order, arrows }: TieDraft) => order.every((id) => arrows[id])
+
+/** The better shoot-off first. */
 function compare({ arrows, closest }: TieDraft, a: number, b: number): number {
-  const pointsOf = (id: number) => (arrows[id] ? arrowValue(arrows[id]) : -1)
+  const pointsOf = (id: number) => arrowValue(arrows[id]!)
   const isCloser = (id: number) => Number(closest.includes(id))
   return pointsOf(b) - pointsOf(a) || isCloser(b) - isCloser(a)
 }
 
+/** Once everybody has shot: a row that moved under the hand of whoever types would take the next arrow. */
 function sort(draft: TieDraft) {
-  if (Object.values(draft.arrows).some(Boolean)) draft.order.sort((a, b) => compare(draft, a, b))
+  if (hasShotOff(draft)) draft.order.sort((a, b) => compare(draft, a, b))
 }
 
 /** Whether anything but the order of a list decides between the first `places` and the others. */
 export function isDecided(draft: TieDraft, places: number): boolean {
   const [last, next] = draft.order.slice(places - 1) as [number, number]
-  const haveShot = draft.arrows[last] && draft.arrows[next]
-  return draft.isMoved || (Boolean(haveShot) && compare(draft, last, next) !== 0)
+  return draft.isMoved || (hasShotOff(draft) && compare(draft, last, next) !== 0)
 }
 
 export function setArrows(draft: TieDraft, id: number, arrows: string) {

@@ -10,7 +10,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { FinalsViewModel } from './finals.vm'
-import { type TieDraft, writeArrows } from './tie-drafts'
+import { hasShotOff, type TieDraft, writeArrows } from './tie-drafts'
 
 type Window = ReturnType<typeof windowOf>
 
@@ -71,6 +71,8 @@ function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, 
   const entrant = vm.entrant(id)!
   const place = tie.rank + index
   const isIn = first <= place && place <= last
+  // Where all of them get in, nobody has to shoot for that.
+  const isOpen = !draft.isMoved && !hasShotOff(draft) && placesIn(tie, { first, last }) < tie.ids.length
   const fixed = !vm.may(vm.operations().shootOff) && html`disabled`
   const name = displayName(entrant)
   const [example, most] = detail.team
@@ -80,13 +82,17 @@ function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, 
     <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-move="${by}" data-lock-write aria-label="${label}: ${name}" title="${label}"
       ${isEnd ? html`disabled` : fixed}>${icon(by < 0 ? arrowUpIcon : arrowDownIcon)}</button>`
   return html`
-    <li class="finals-tied ${!isIn && 'is-out'}" data-key="${id}" data-tied="${id}" data-tie="${tie.rank}">
+    <li class="finals-tied ${!isIn && !isOpen && 'is-out'}" data-key="${id}" data-tied="${id}" data-tie="${tie.rank}">
       <strong class="mw-num">${place}</strong>
       <span class="mw-list__text">
         <span class="mw-list__title">${name}</span>
         <span class="mw-list__note">${originText(entrant, i18n)}</span>
       </span>
-      <span class="mw-pill ${isIn ? 'mw-pill--success' : 'mw-pill--warning'}">${isIn ? t('finals.tie.in', 'qualified') : t('finals.tie.out', 'eliminated')}</span>
+      ${
+        isOpen
+          ? html`<span class="mw-pill">${t('finals.tbd', 'to be decided')}</span>`
+          : html`<span class="mw-pill ${isIn ? 'mw-pill--success' : 'mw-pill--warning'}">${isIn ? t('finals.tie.in', 'qualified') : t('finals.tie.out', 'eliminated')}</span>`
+      }
       <input class="mw-input finals-tied__arrows" name="arrows-${id}" value="${writeArrows(draft.arrows[id] ?? '', detail.keypad)}" maxlength="${most}" autocomplete="off" autocapitalize="characters"
         data-lock-write aria-label="${t('finals.tie.arrow', 'Shoot-off arrow')}: ${name}" placeholder="${example}" ${fixed}>
       <label class="mw-check">

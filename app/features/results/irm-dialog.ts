@@ -1,11 +1,15 @@
+import { archerName } from '../../core/engine/names'
 import { LONGEST_NOTE } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'
 import { openChoiceDialog } from '../../core/ui/modal/dialogs'
+import { targetLabel } from './score-texts'
 
 /** Asks for the mark of an archer's invalid result, with its reason; 0 takes it back. */
-export function askForMark(i18n: Translator, { QuIrmType, QuNotes }: ScoreRow) {
+export function askForMark(i18n: Translator, archer: ScoreRow) {
   const { t } = i18n
+  const { QuIrmType, QuNotes } = archer
+  const name = [targetLabel(archer), archerName(archer)].join(' ')
   const choices = [
     {
       value: 5,
@@ -35,8 +39,7 @@ export function askForMark(i18n: Translator, { QuIrmType, QuNotes }: ScoreRow) {
   ]
   return openChoiceDialog({
     i18n,
-    title: t('results.irm.title', 'IRM type'),
-    message: t('results.irm.message', 'Choose the IRM to apply to this archer.'),
+    title: t('results.irm.titleOf', { name }, 'IRM: {name}'),
     choices: QuIrmType ? choices : choices.slice(0, -1),
     note: { label: t('results.irm.note', 'Note (reason, judge decision…)'), value: QuNotes, maxLength: LONGEST_NOTE },
   })

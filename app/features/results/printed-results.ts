@@ -11,6 +11,7 @@ export const printCards = (vm: ResultsViewModel, printMode: PrintMode = 'complet
 /** Results to hang out and score cards to hand out, as the screen's menu offers them. */
 export function printedResults(vm: ResultsViewModel): ActionEntry {
   const { t } = vm.i18n
+  const { session } = vm.state.spot
   const results = (id: string, label: string, options: PdfOptions, icon?: string): ActionItem => ({
     id: `export-results-pdf-${id}`,
     label,
@@ -40,7 +41,7 @@ export function printedResults(vm: ResultsViewModel): ActionEntry {
     children: [
       {
         id: 'export-results-pdf',
-        label: t('results.actions.exportResultsPdf', 'Results'),
+        label: t('results.actions.sessionResults', { session }, 'Results of session {session}'),
         icon: printIcon,
         children: [
           results('all', t('results.actions.exportResultsPdfAll', 'All clubs'), {}),
@@ -60,13 +61,17 @@ export function printedResults(vm: ResultsViewModel): ActionEntry {
       ),
       results(
         'anonymized',
-        t('results.actions.exportResultsPdfAnonymized', 'Results for publication (anonymised)'),
+        t(
+          'results.actions.sessionAnonymized',
+          { session },
+          'Results of session {session} for publication (anonymised)',
+        ),
         { anonymize: true },
         printIcon,
       ),
       {
         id: 'scorecards',
-        label: t('results.actions.scorecards', 'Score cards'),
+        label: t('results.actions.sessionCards', { session }, 'Score cards of session {session}'),
         icon: printIcon,
         children: [
           cards('complete', t('results.actions.scorecardsComplete', 'Complete'), 'complete'),

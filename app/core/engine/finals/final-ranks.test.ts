@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, finalRanks, playRound } from '../../../../tests/support/brackets'
-import { IRM } from './bracket'
+import { IRM, treeOf } from './bracket'
+import { STANDARD_PHASES } from './phases'
 
 const countTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
 
@@ -17,6 +18,12 @@ test.each([
     expect(finalRanks(state)).toEqual(countTo(110))
   },
 )
+
+test.each([65, 72, 73, 79, 104])('where %i archers from 1/48 play for every place, none is left out', (archers) => {
+  const state = drawnBracketOf(48, archers, { places: 104 })
+  for (const event of treeOf(state)) for (const phase of STANDARD_PHASES) playRound(event, phase)
+  expect(finalRanks(state).sort((a, b) => a - b)).toEqual(countTo(archers))
+})
 
 test('the common rule ranks the losers of a round by their average arrow', () => {
   const state = drawnBracketOf(8, 16)

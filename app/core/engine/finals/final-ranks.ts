@@ -3,6 +3,7 @@ import { arrowValue } from '../scoring/arrows'
 import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, treeOf, winnerOf } from './bracket'
 import { arrowsParams, type MatchFormat } from './match'
 import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase, valueFirstPhase } from './phases'
+import { isAwaited } from './progression'
 
 const FIELD_CATEGORIES = [4, 8]
 
@@ -14,7 +15,17 @@ function losersOf(match: Match): MatchRow[] {
   )
 }
 
-const goldRank = ({ event }: FinalsState) => event.EvWinnerFinalRank || 1
+/**
+ * The place of whoever wins an event's gold match. A classification event begins behind those who have won the round
+ * whose losers it takes: where byes have left matches without anybody, these are fewer than the event was made for.
+ */
+function goldRank({ event, above }: FinalsState): number {
+  const first = event.EvWinnerFinalRank || 1
+  if (!above) return first
+  const isTaken = (match: Match) => match.some((side) => side.FinAthlete || isAwaited(above, side.FinMatchNo))
+  const ahead = matchesOf(above, 2 * valueFirstPhase(event.EvFinalFirstPhase)).filter(isTaken).length
+  return goldRank(above) + Math.min(ahead, first - (above.event.EvWinnerFinalRank || 1))
+}
 
 /** How many finish before the losers of a round. */
 function aheadOf({ event }: FinalsState, phase: number): number {

@@ -49,7 +49,7 @@ function isSwapped(state: FinalsState, matchNo: number): boolean {
 const playsOn = ({ FinIrmType }: MatchRow) => FinIrmType < IRM.disqualified
 
 /** Whether somebody may still come into an empty slot. */
-function isAwaited(state: FinalsState, matchNo: number): boolean {
+export function isAwaited(state: FinalsState, matchNo: number): boolean {
   const source = sourceOf(state, isSwapped(state, matchNo) ? opposite(matchNo) : matchNo)
   if (!source || winnerOf(source.match)) return false
   const mayCome = (side: MatchRow) => !side.FinAthlete && isAwaited(source.state, side.FinMatchNo)

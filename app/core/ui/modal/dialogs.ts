@@ -134,6 +134,14 @@ export async function openChoiceDialog<Value>({ choices, note, ...texts }: Choic
     {
       ...texts,
       body: html`
+        ${
+          note &&
+          html`
+            <label class="mw-field">
+              <span class="mw-field__label">${note.label}</span>
+              <textarea class="mw-input" rows="2" data-role="note" ${note.maxLength && html`maxlength="${note.maxLength}"`}>${note.value}</textarea>
+            </label>`
+        }
         <div class="mw-confirm__choices">
           ${choices.map(
             ({ label, description }, index) => html`
@@ -142,15 +150,7 @@ export async function openChoiceDialog<Value>({ choices, note, ...texts }: Choic
                 ${description && html`<span>${description}</span>`}
               </button>`,
           )}
-        </div>
-        ${
-          note &&
-          html`
-            <label class="mw-field">
-              <span class="mw-field__label">${note.label}</span>
-              <textarea class="mw-input" rows="2" data-role="note" ${note.maxLength && html`maxlength="${note.maxLength}"`}>${note.value}</textarea>
-            </label>`
-        }`,
+        </div>`,
       initialFocus: '[data-choice]',
     },
     (modal, close) =>
