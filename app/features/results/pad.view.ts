@@ -15,6 +15,8 @@ import type { Notice, ResultsViewModel } from './results.vm'
 import { distanceLabel, distanceName, IRM_CODES, targetLabel } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
 
+const PICKING_MILLISECONDS = 1_000
+
 function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
   if (!notice) return ''
   if ('missing' in notice) {
@@ -235,9 +237,27 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     draw()
     focus()
   })
+  // "04C" is typed key by key, and each of them already chooses somebody: the pad takes over once no other follows.
+  let picking: ReturnType<typeof setTimeout> | undefined
+  let isPickedByKey = false
+  function focusOnceQuiet() {
+    clearTimeout(picking)
+    picking = setTimeout(focus, isPickedByKey ? PICKING_MILLISECONDS : 0)
+  }
+  on<HTMLElement, 'keydown'>(pad, 'keydown', '[data-role=picker]', (_picker, { key }) => {
+    isPickedByKey = key !== 'Enter'
+    if (picking) focusOnceQuiet()
+  })
+  on(pad, 'pointerdown', '[data-role=picker]', () => {
+    isPickedByKey = false
+  })
+  on(pad, 'focusout', '[data-role=picker]', () => {
+    clearTimeout(picking)
+    picking = undefined
+  })
   on<HTMLSelectElement>(pad, 'change', '[data-role=picker]', ({ value }) => {
     vm.openArcher(Number(value))
-    focus()
+    focusOnceQuiet()
   })
   on(pad, 'click', '[data-role=previous]', () => {
     vm.previous()
