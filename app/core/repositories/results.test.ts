@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../tests/support/competition'
 import { inBothEditions } from '../../../tests/support/editions'
-import type { QualificationsRow } from '../db/schema'
+import type { EventsRow, QualificationsRow } from '../db/schema'
 import { type RowValues, updateRows } from '../db/statements'
 import type { ArrowsChange, ScoreChange, TieBreakItem } from '../engine/results/score-change'
 
@@ -159,7 +159,10 @@ inBothEditions((create, db) => {
     ]
     const former = { tieBreak1: 12, tieBreak2: 0, shootOffValue: 0, soArrows: [], closest: false }
     const answer = await results().saveTieBreaks(7, { items })
-    expect(answer).toEqual({ ok: true, items: 2, previous: expect.arrayContaining([{ ...former, QuId: FIRST }]) })
+    expect(answer).toMatchObject({
+      ...{ ok: true, items: 2 },
+      previous: expect.arrayContaining([{ ...former, QuId: FIRST }]),
+    })
     expect(await stored()).toMatchObject({ QuGold: 13, QuTieBreaker3: 29, QuTieBreak: 'KLJ' })
     expect(await stored(THIRD)).toMatchObject({ QuGold: 0, QuTieBreaker3: 28, QuTieBreak: '' })
     await set({ QuIrmType: 5 })
@@ -215,7 +218,11 @@ inBothEditions((create, db) => {
     await shootAll(2)
     const tie = { rank: 8, ids: [women[7], women[8]], shootOff: true, places: [8, 9] }
     expect(await results().tiedEvents(7)).toMatchObject([{ code: 'CLS1F', team: false, ties: [tie] }])
-    await update('Events', { EvShootOff: 1 }, { EvTournament: 7 })
+    await create('brackets').shootOff(7, 'CLS1F', { order: { 8: [women[8]!, women[7]!] } })
     expect(await results().tiedEvents(7)).toEqual([])
+    // Whoever corrects a card hears what becomes of the draw.
+    expect(await results().set(7, { QuId: women[11]!, QuD1Score: 200 })).toMatchObject({ takenBack: [] })
+    const [{ EvEventName }] = (await db.query<EventsRow>("SELECT * FROM Events WHERE EvCode = 'CLS1F'")) as [EventsRow]
+    expect(await results().set(7, { QuId: women[0]!, QuD1Score: 280 })).toMatchObject({ takenBack: [EvEventName] })
   })
 })

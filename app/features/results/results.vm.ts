@@ -32,6 +32,7 @@ const NOTICE_MILLISECONDS = 4_500
 export async function createResultsViewModel(locator: ServiceLocator) {
   const i18n = locator.get('i18n')
   const saveService = locator.get('saveService')
+  const toastService = locator.get('toastService')
   const featureAccessService = locator.get('featureAccessService')
   const results = locator.get('repositoryFactory').create('results')
   const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
@@ -136,7 +137,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const isReadOnly = () => !mayWrite || lockedPhase(tournamentId, PHASE)
   const current = () => book.row(state.spot.archer)
   const typing = createScoreTyping({
-    ...{ i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh },
+    ...{ i18n, saveService, toastService, rules, distances, labels, book, typed, isReadOnly, refresh },
   })
 
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
@@ -185,7 +186,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   return {
     i18n,
     saveService,
-    toastService: locator.get('toastService'),
+    toastService,
     pdfExportService: locator.get('pdfExportService'),
     tournamentId,
     rules,

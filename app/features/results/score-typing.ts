@@ -8,8 +8,10 @@ import { arrowsOf, arrowValue } from '../../core/engine/scoring/arrows'
 import { areAllGolds } from '../../core/engine/scoring/distance-rules'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SaveService } from '../../core/services/save.service'
+import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import type { ScoreColumn, TypedScores } from '../../core/ui/scores/typed-scores'
 import type { TypedSum } from '../../core/ui/scores/typed-sum'
+import type { ToastService } from '../../core/ui/toast/toast.service'
 import type { Spot } from './course'
 import { cardRules, isOfArrows, type ScoreBook, type ScoringRules } from './score-book'
 import { describeChange, type ScoreLabels, targetLabel } from './score-texts'
@@ -32,6 +34,7 @@ const END_MILLISECONDS = 100
 interface Typing {
   i18n: I18n
   saveService: SaveService
+  toastService: ToastService
   rules: ScoringRules
   distances: readonly Distance[]
   labels: ScoreLabels
@@ -50,7 +53,7 @@ const goldsBeside = (column: ScoreColumn) => column.replace(/Xnine$/, 'Gold') as
 
 /** Takes what is typed of the archers' cards, and saves it when its time has come. */
 export function createScoreTyping(context: Typing) {
-  const { i18n, saveService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
+  const { i18n, saveService, toastService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
   const tournamentId = rules.tournament.ToId
 
   const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${archerName(archer)}`
@@ -60,7 +63,10 @@ export function createScoreTyping(context: Typing) {
     if (!archer) return
     const options = {
       label: `${nameOf(archer)} · ${describeChange(change, labels, i18n)}`,
-      onStored: () => book.confirm(change),
+      onStored({ takenBack }: { takenBack: readonly string[] }) {
+        book.confirm(change)
+        tellTakenBack(takenBack, i18n, toastService)
+      },
     }
     const answer = isOfArrows(change)
       ? saveService.save('results', 'setArrowString', [tournamentId, change], options)

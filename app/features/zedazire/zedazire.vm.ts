@@ -16,6 +16,7 @@ import { followCompetition } from '../../core/ui/competition-screen'
 import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
+import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
 import { distanceOf, firstOpen, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
@@ -170,7 +171,8 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
     const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') : score
     const label = `${own.place} ${own.label} · ${t('results.grid.serieShort', { n: distance }, 'S{n}')} ${what}`
-    const take = () => {
+    const take = ({ takenBack }: { takenBack: readonly string[] }) => {
+      tellTakenBack(takenBack, i18n, toastService)
       const { list } = state
       if (list?.type !== 'qualification') return
       const contexts = (list.contexts as QualificationContext[]).map((card) => withChange(card, whole))

@@ -67,17 +67,34 @@ export const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
  * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes before
  * the write's own first read: taken later, two writers would wait for each other.
  */
-export const recomputeAfter = <T>(
+export const recomputeAfter = async <T>(
   db: Database,
   tournamentId: number,
   write: (db: Database) => Promise<T>,
-): Promise<T> =>
+): Promise<T> => (await rankAfter(db, tournamentId, write)).result
+
+/** The same, for those who tell their user which brackets are no longer drawn since their ranking has changed. */
+export const rankAfter = <T>(db: Database, tournamentId: number, write: (db: Database) => Promise<T>) =>
   db.exclusive(async (db) => {
     const result = await write(db)
     const competition = await loadCompetition(db, tournamentId)
-    if (competition) await db.transaction(rerank(competition))
-    return result
+    if (!competition) return { result, takenBack: [] }
+    await db.transaction(rerank(competition))
+    return { result, takenBack: await readTakenBack(db, competition) }
   }, rankingLock(tournamentId))
+
+/** The names of the events whose bracket was drawn before a re-ranking and is not any more. */
+async function readTakenBack(db: Database, { tournamentId, events }: StoredCompetition): Promise<string[]> {
+  const drawn = events.filter(isDrawn)
+  if (!drawn.length) return []
+  const left = await db.query<Pick<EventsRow, 'EvCode' | 'EvTeamEvent'>>(
+    'SELECT EvCode, EvTeamEvent FROM Events WHERE EvTournament = ? AND EvShootOff = 1',
+    [tournamentId],
+  )
+  const isLeft = (event: EventsRow) =>
+    left.some(({ EvCode, EvTeamEvent }) => EvCode === event.EvCode && EvTeamEvent === event.EvTeamEvent)
+  return drawn.filter((event) => !isLeft(event)).map(({ EvCode, EvEventName }) => EvEventName || EvCode)
+}
 
 /** Brings the stored ranks of a competition in line with its scores. */
 export const recomputeQualificationRanking = (db: Database, tournamentId: number) =>

@@ -6,7 +6,7 @@ import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { DISTANCES, type Distance } from '../ranking/distances'
-import { recomputeAfter } from '../ranking/qualification-ranking.store'
+import { rankAfter } from '../ranking/qualification-ranking.store'
 import { normalizeArrowString } from '../scoring/arrows'
 import { requireSeenScore } from '../scoring/placed-arrows'
 import { placeNumber } from '../sessions/session-places'
@@ -69,7 +69,7 @@ function requireSeenCard(
 export function createResultsStore(db: Database, { listed, fitsArrows, texts }: ResultsEdition = desktopResults) {
   /** Whoever locks the phase may have come first while a save waited for its turn. */
   const write = <Result>(tournamentId: number, work: (db: Database) => Promise<Result>) =>
-    recomputeAfter(db, tournamentId, async (db) => {
+    rankAfter(db, tournamentId, async (db) => {
       await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
       return work(db)
     })
@@ -104,7 +104,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
     async set(tournamentId: number, { was, ...values }: ScoreChange) {
       const QuId = integer(values.QuId)
       if (!QuId) throw new Error(texts.noId)
-      await write(tournamentId, async (db) => {
+      const { takenBack } = await write(tournamentId, async (db) => {
         const card = await requireCard(db, tournamentId, QuId)
         const changes = changeCard(card.row, values, card)
         if (was) requireSeenCard(card, changes, { ...values, was })
@@ -114,7 +114,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
           updateRows('Qualifications', { ...changes, QuTargetNo, QuTimestamp: card.now }, { QuId }),
         ])
       })
-      return answer(tournamentId, QuId)
+      return { ...(await answer(tournamentId, QuId)), takenBack }
     },
 
     /** Writes some arrows of a distance, or all of them, and scores it by them. */
@@ -122,7 +122,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
       const QuId = integer(change.QuId) || integer(change.EnId)
       const serie = integer(change.serie) ?? integer(change.distance)
       if (!QuId || !isDistance(serie)) throw new Error(texts.noDistance)
-      const arrowString = await write(tournamentId, async (db) => {
+      const { result: arrowString, takenBack } = await write(tournamentId, async (db) => {
         const { row, layoutOf, letters, now } = await requireCard(db, tournamentId, QuId)
         const { ends, arrows } = layoutOf(serie)
         if (!(ends * arrows) && (fitsArrows || change.arrows)) throw new Error('Invalid distance arrow layout')
@@ -133,7 +133,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
         await db.transaction([updateRows('Qualifications', changes, { QuId })])
         return shot
       })
-      return { ...(await answer(tournamentId, QuId)), serie, arrowString }
+      return { ...(await answer(tournamentId, QuId)), serie, arrowString, takenBack }
     },
 
     /** Writes the tie-break values of tied archers, all or none, and answers the former ones. */
@@ -141,13 +141,14 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
       if (!items.length) throw new Error(texts.noItems)
       const ids = items.map(tieBreakId)
       if (ids.includes(0)) throw new Error(texts.noId)
-      return write(tournamentId, async (db) => {
+      const { result, takenBack } = await write(tournamentId, async (db) => {
         const stored = await readTieBreaks(db, tournamentId, ids)
         if (stored.length !== items.length) throw new Error(texts.itemsNotFound)
         const [{ now } = { now: '' }] = await db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
         await db.transaction(items.flatMap((item) => tieBreakStatements(db.dialect, item, { QuTimestamp: now })))
         return { ok: true as const, items: items.length, previous: stored.map(tieBreakRecord) }
       })
+      return { ...result, takenBack }
     },
   }
 }

@@ -14,7 +14,7 @@ import { type Propagation, propagateResult } from '../finals/propagation'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { DISTANCES, type Distance } from '../ranking/distances'
-import { recomputeAfter } from '../ranking/qualification-ranking.store'
+import { rankAfter } from '../ranking/qualification-ranking.store'
 import { type Card, readCard } from '../results/card.store'
 import { enterArrows } from '../results/entered-arrows'
 import { changeCard, changeDistance, typedTotalOf } from '../results/score-card'
@@ -225,7 +225,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
       const { tournamentId, confirm } = score
       const { QuId, distance } = cardNamed(score)
       if (!QuId || !DISTANCES.includes(distance)) throw refuse('Invalid qualification score payload')
-      const points = await recomputeAfter(db, tournamentId, async (db) => {
+      const { result: points, takenBack } = await rankAfter(db, tournamentId, async (db) => {
         await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
         const card = await readCard(db, tournamentId, QuId)
         if (!card) {
@@ -239,7 +239,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
         return row[`QuD${distance}Score`]
       })
       const context = answersContext ? await cardContext(tournamentId, QuId) : undefined
-      return { ok: true as const, ...(context ?? { qualificationId: QuId, distance, score: points }) }
+      return { ok: true as const, ...(context ?? { qualificationId: QuId, distance, score: points }), takenBack }
     },
 
     /**
