@@ -148,6 +148,10 @@ export function renderSettings(vm: LeagueViewModel): Html {
           <label class="mw-field"><span class="mw-field__label">${t('league.fields.leagueName', 'League name')}</span><input class="mw-input" name="leagueName" value="${leagueName}" placeholder="Division Régionale 2027"></label>
           <label class="mw-field"><span class="mw-field__label">${t('league.fields.masterCode', 'Master code')}</span><input class="mw-input" name="masterCode" maxlength="10" value="${masterCode}" placeholder="2027DR"></label>
         </div>
+        ${
+          vm.may(leagueOperations.createLeague) &&
+          html`<div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="create">${icon(plusIcon)}${t('league.setup.createNew', 'Create from scratch')}</button></div>`
+        }
       </section>
       <section class="mw-card">
         <header class="mw-card__header">

@@ -6,7 +6,7 @@ import { type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
 import type { Fields } from '../../records'
-import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
+import { rankingLock, recomputeAfter, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { parametersOf } from '../settings/parameters'
 import {
   buildLeagueStandingsGroups,
@@ -20,6 +20,7 @@ import {
   normalizeLeagueSettings,
   validateLeagueSettings,
 } from './league-settings'
+import { followLegs } from './leg-history'
 import { type MatchedTeam, matchLegTeams, readLegTeams } from './leg-teams'
 
 const SETTINGS = 'league.settings'
@@ -49,6 +50,20 @@ async function readParameters(db: Database, masterId: number) {
 /** The settings as stored: teams that were matched by hand stand beside them. */
 const settingsRow = (db: Database, masterId: number, settings: LeagueSettings) =>
   parameters(db, masterId).set(SETTINGS, { ...settings, manualMappings: {} })
+
+/** Stores settings. Points of a competition that is no leg any more go, unless somebody has shot in the master. */
+const storeSettings = (db: Database, masterId: number, given: LeagueSettings) =>
+  db.exclusive(async (db) => {
+    const { settings: stored } = await readParameters(db, masterId)
+    const { settings, left } = followLegs(given, stored)
+    const isCleared = left.length > 0 && !(await hasOwnScores(db, masterId, stored))
+    await db.transaction([
+      ...(isCleared ? pointStatements(masterId, left.map(withoutTeams), getEnabledLeagueStages(settings)) : []),
+      settingsRow(db, masterId, settings),
+    ])
+    if (isCleared) await recomputeQualificationRanking(db, masterId)
+    return settings
+  }, rankingLock(masterId))
 
 async function requireCompetition(db: Database, masterId: number) {
   const [tournament] = await db.query('SELECT ToId FROM Tournament WHERE ToId = ?', [masterId])
@@ -138,6 +153,8 @@ async function hasOwnScores(db: Database, masterId: number, { stages }: LeagueSe
 
 const both = (order: number) => [2 * order - 1, 2 * order]
 const COLUMNS = ['Score', 'Hits', 'Gold', 'Xnine', 'TieBreaker3', 'Status']
+
+const withoutTeams = ({ order }: { order: number }) => ({ order, matched: [] })
 
 /** The points of the legs that were read, and the sums over all that count. */
 function pointStatements(
@@ -240,16 +257,20 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
     async function run(db: Database) {
       const legs = await readLegs(db, masterId, settings, stages)
       if (dryRun) return { legs, isWritten: false }
-      if (await hasOwnScores(db, masterId, stored)) {
+      const { settings: before } = await readParameters(db, masterId)
+      if (await hasOwnScores(db, masterId, before)) {
         throw codedError('LEAGUE_MASTER_SHOT', 'errors.LEAGUE_MASTER_SHOT', { status: 409 })
       }
+      const followed = followLegs(settings, before)
       // A leg that has no results yet keeps the points that it had.
       const processed = legs.filter(({ hasTeams }) => hasTeams)
-      if (processed.length) {
-        await db.transaction(pointStatements(masterId, processed, getEnabledLeagueStages(settings)))
+      const left = followed.left.filter(({ order }) => !processed.some((leg) => leg.order === order))
+      const written = [...processed, ...left.map(withoutTeams)]
+      if (written.length) {
+        await db.transaction(pointStatements(masterId, written, getEnabledLeagueStages(settings)))
       }
       const lastSyncAt = new Date().toISOString()
-      const synced = settings.stages.map((stage) => {
+      const synced = followed.settings.stages.map((stage) => {
         const leg = legs.find(({ order, tournamentId }) => order === stage.order && tournamentId === stage.tournamentId)
         if (!leg) return stage
         const counts = { lastSyncMatched: leg.matched.length, lastSyncUnmatched: leg.unmatched.length }
@@ -286,8 +307,7 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
       await requireCompetition(db, masterId)
       requireValid(masterId, given)
       await requireOpen(getEnabledLeagueStages(given))
-      const settings = normalizeLeagueSettings(given)
-      await db.exclusive((db) => db.transaction([settingsRow(db, masterId, settings)]), rankingLock(masterId))
+      const settings = await storeSettings(db, masterId, normalizeLeagueSettings(given))
       const { mappings } = await readParameters(db, masterId)
       return { masterTournamentId: masterId, settings: { ...settings, manualMappings: mappings }, saved: true }
     },
@@ -369,7 +389,7 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
         await requireCompetition(db, masterId)
         if (!(await access.mayChange(masterId))) throw codedError('FORBIDDEN', 'errors.FORBIDDEN', { status: 403 })
         const settings = normalizeLeagueSettings({ ...league, stages: stages.map(({ stage }) => stage) })
-        await db.exclusive((db) => db.transaction([settingsRow(db, masterId, settings)]), rankingLock(masterId))
+        await storeSettings(db, masterId, settings)
       }
       const existingCodes = stages.flatMap(({ code }) => code ?? [])
       return {

@@ -200,6 +200,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(winner.tieBreak.level1).toBe(5)
     expect(league.settings.stages.map(({ status }) => status)).toEqual(['synced', 'synced', 'linked'])
 
+    // A leg that goes takes its points along, and so does a competition that makes room for another one.
+    const totals = async () => (await store.getSettings(MASTER)).teams.reduce((sum, { total }) => sum + total, 0)
+    await store.saveSettings(MASTER, { ...settings, stages: [settings.stages[0]] })
+    expect(await totals()).toBe(2 * 31)
+    const moved = { ...settings, stages: [{ order: 1, tournamentId: 2, lastSyncAt: 'once' }] }
+    expect((await store.saveSettings(MASTER, moved)).settings.stages).toMatchObject([{ lastSyncAt: null }])
+    expect(await totals()).toBe(0)
+    await store.syncQualification(MASTER, { settings: moved })
+    expect(await totals()).toBe(2 * 31)
+
     const [key] = Object.keys(mappings)
     expect((await store.saveMappings(MASTER, { mappings: { [key!]: null } })).mappings).not.toHaveProperty(key!)
 
