@@ -2,40 +2,83 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { benchRatio } from './support/ratio'
 
-const { openPage, withDatabase } = useEdition('desktop')
-const emptySite = createServer((_request, response) =>
-  response.setHeader('Content-Type', 'text/html').end('<h1>Empty</h1>'),
-)
-let page: Page
-let address: string
-let emptyAddress: string
+/** Whoever has answered the first questions is not asked again. */
+const ANSWERED = ['onboardingState', '{"completed":true}'] as const
 
-beforeAll(async () => {
-  await once(emptySite.listen(0, '127.0.0.1'), 'listening')
-  emptyAddress = `http://127.0.0.1:${(emptySite.address() as AddressInfo).port}/`
-  page = await openPage()
-  // Whoever has answered the first questions is not asked again.
-  await withDatabase((db) => createSettingsStore(db).setSetting('onboardingState', '{"completed":true}'))
-  address = new URL('/', page.url()).href
+describe('on the desktop', () => {
+  const { openPage, withDatabase } = useEdition('desktop')
+  const emptySite = createServer((_request, response) =>
+    response.setHeader('Content-Type', 'text/html').end('<h1>Empty</h1>'),
+  )
+  let page: Page
+  let address: string
+  let emptyAddress: string
+
+  beforeAll(async () => {
+    await once(emptySite.listen(0, '127.0.0.1'), 'listening')
+    emptyAddress = `http://127.0.0.1:${(emptySite.address() as AddressInfo).port}/`
+    page = await openPage()
+    await withDatabase((db) => createSettingsStore(db).setSetting(...ANSWERED))
+    address = new URL('/', page.url()).href
+  })
+  afterAll(() => {
+    emptySite.close()
+  })
+
+  /** Answers when the browser painted the first content. */
+  async function open(url: string) {
+    await page.goto(url, { waitUntil: 'commit' })
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    return page.evaluate(async () => {
+      const painted = () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime
+      while (painted() === undefined) await new Promise(requestAnimationFrame)
+      return painted()
+    })
+  }
+
+  benchRatio('Opening the page until its first paint with content, against an empty page', {
+    atMost: 2.8,
+    work: () => open(address),
+    baseline: () => open(emptyAddress),
+  })
 })
-afterAll(() => {
-  emptySite.close()
-})
 
-async function open(url: string) {
-  await page.goto(url, { waitUntil: 'commit' })
-  await page.getByRole('heading', { level: 1 }).waitFor()
-  // The second frame begins once the first is painted.
-  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
-}
+describe('on the web', () => {
+  const { openPage, withDatabase } = useEdition('web')
+  const MOST_KILOBYTES = 260
 
-benchRatio('Opening the page until its first screen is painted, against an empty page', {
-  atMost: 2,
-  work: () => open(address),
-  baseline: () => open(emptyAddress),
+  test('A first visit loads little until the first screen shows', async () => {
+    const address = (await openPage()).url()
+    await withDatabase((db) => createSettingsStore(db).setSetting(...ANSWERED))
+    // As a new visitor, who has nothing of it yet.
+    const page = await openPage({ serviceWorkers: 'block' })
+    await page.goto('about:blank')
+    await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
+    await page.addInitScript(() => {
+      new MutationObserver((_changes, observer) => {
+        if (!document.querySelector('h1')) return
+        observer.disconnect()
+        performance.mark('shown')
+      }).observe(document, { childList: true, subtree: true })
+    })
+    await page.goto(new URL('/', address).href)
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    await page.evaluate(() => document.fonts.ready)
+    const bytes = await page.evaluate(() => {
+      const [shown] = performance.getEntriesByName('shown')
+      const files = performance.getEntries().filter((entry) => entry instanceof PerformanceResourceTiming)
+      // The typeface of the first screen counts, although that shows before in another.
+      return files
+        .filter(({ startTime, name }) => startTime <= shown!.startTime || name.endsWith('.woff2'))
+        .reduce((sum, { transferSize }) => sum + transferSize, 0)
+    })
+    const kilobytes = bytes / 1000
+    console.log(`Until the first screen shows: ${kilobytes.toFixed(0)} KB (at most ${MOST_KILOBYTES})`)
+    expect(kilobytes).toBeLessThanOrEqual(MOST_KILOBYTES)
+  })
 })

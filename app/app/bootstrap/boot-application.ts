@@ -5,7 +5,7 @@ import { createI18n } from '../../core/i18n/i18n'
 import { once } from '../../core/once'
 import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
-import { createRepositoryFactory } from '../../core/repositories/factory'
+import { createRepositoryFactory, loadStores } from '../../core/repositories/factory'
 import { keepFormerChoices } from '../../core/services/former-choices'
 import { createServiceLocator } from '../../core/services/locator'
 import { readPreference } from '../../core/storage/shell-preferences'
@@ -43,9 +43,9 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const apiClient = createApiClient(createEnvironmentConfig())
   const passGates = approachGates({ runtime, apiClient })
   const features = createFeatureRegistry()
-  screenAt(location.hash, features)
-    .load()
-    .catch(() => {})
+  // What follows needs this code soon. One that does not come is asked for again then.
+  const early = [screenAt(location.hash, features).load(), runtime === 'desktop' && loadStores()]
+  Promise.allSettled(early)
 
   const i18n = createI18n()
   const [releaseInfo] = await Promise.all([
@@ -53,7 +53,6 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     i18n.setLocale(readPreference('locale') ?? i18n.detectBrowserLocale()),
   ])
   initFormControls(i18n)
-  if (!(await passGates({ mountElementId, i18n }))) return
 
   const environmentConfig = createEnvironmentConfig({ releaseInfo })
   const appConfig = createAppConfig({ runtime, environmentConfig })
@@ -73,6 +72,11 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     savingRepositories,
   }
   const services = createServices(foundation, environmentConfig)
+  const initialized = Promise.all([services.settingsService.initialize(), services.authService.initialize()])
+  // Where the gates stay shut, they say why.
+  initialized.catch(() => {})
+  if (!(await passGates({ mountElementId, i18n }))) return
+
   const locator = createServiceLocator<Services>(services)
   /** Loads what all screens need but the first ones. */
   const loadRest = once(async () => {
@@ -92,7 +96,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
       message: i18n.t('toast.fileSaved', { name }, '{name} is in your downloads.'),
     }),
   )
-  await Promise.all([services.settingsService.initialize(), services.authService.initialize()])
+  await initialized
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
   services.saveService.start()
@@ -102,8 +106,12 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     await loadRest()
     locator.get('commandPalette').open()
   })
-  // By the time that somebody has read the first screen, the next one opens at once.
-  router.start().then(loadRest, () => {})
+  // Once the first screen is whole: by the time that somebody has read it, the next one opens at once.
+  router
+    .start()
+    .then(() => document.fonts.ready)
+    .then(loadRest)
+    .catch(() => {})
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     services.backupService.runStartupBackupIfEnabled()
   }

@@ -5,6 +5,9 @@ import type { HostBackups, RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
 import type { Repositories } from './contracts'
 
+/** The stores are most of the system's rules, which a browser on the web leaves to the server. */
+export const loadStores = () => import('./sqlite')
+
 /** Gives the repositories of the edition that runs: the desktop has a local database, the web has none. */
 export async function createRepositoryFactory({
   apiClient,
@@ -22,9 +25,8 @@ export async function createRepositoryFactory({
   /** Where the desktop finds the logos of clubs. */
   clubLogosUrl?: string
 }) {
-  // The stores are most of the system's rules, which a browser on the web leaves to the server.
   const builders = sqliteClient
-    ? (await import('./sqlite')).makeSqliteBuilders(sqliteClient, host)
+    ? (await loadStores()).makeSqliteBuilders(sqliteClient, host)
     : makeWebBuilders(apiClient)
   return {
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {

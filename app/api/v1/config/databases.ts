@@ -64,7 +64,7 @@ export function createDatabases(appFolder: string, folder = appFolder) {
 
     tenant(config: ApiConfig, id: string) {
       const connection = config.dbTenants[tenantNamed(config, id)]
-      if (!connection) throw new Error('No database is configured')
+      if (!connection) throw codedError('NO_DATABASE', 'No database is configured', { status: 503 })
       if (closed.size && closed.has(databaseOf(connection))) throw beingReplaced()
       const name = names.get(connection) ?? JSON.stringify(connection)
       names.set(connection, name)
