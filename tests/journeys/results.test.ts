@@ -33,7 +33,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/results', 'Results')
-    await onPad(page, '01A')
+    await onPad(page, '1A')
     await expectAccessible(page)
 
     for (const [index, number] of ['287', '12', '4'].entries()) {
@@ -41,7 +41,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.keyboard.type(number)
     }
     await page.keyboard.press('Enter')
-    await onPad(page, '01B')
+    await onPad(page, '1B')
     await page.keyboard.type('2999')
     await page.keyboard.press('Enter')
     await page.getByText('At most 360 here.').waitFor()
@@ -51,20 +51,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Enter')
 
     // What is half typed waits for its user, wherever he goes.
-    await onPad(page, '01C')
+    await onPad(page, '1C')
     await page.keyboard.type('27')
     await page.getByRole('button', { name: 'Previous' }).click()
     await page.getByText('Typed, but not confirmed with Enter').waitFor()
     await expectAccessible(page)
     await page.getByRole('button', { name: 'Go back to it' }).click()
-    await onPad(page, '01C')
+    await onPad(page, '1C')
     await page.reload()
     await page.getByRole('gridcell', { name: 'Score, 27' }).waitFor()
     await page.keyboard.type('1')
     await page.keyboard.press('Enter')
     await page.keyboard.press('Enter')
 
-    await onPad(page, '01D')
+    await onPad(page, '1D')
     await page.keyboard.type('25')
     await withDatabase((db) =>
       db.execute("UPDATE Qualifications SET QuD1Score = 250, QuD1Status = 1 WHERE QuTargetNo = '10001D'"),
@@ -76,10 +76,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
     await page.getByRole('button', { name: 'Save mine' }).click()
 
-    await onPad(page, '02A')
+    await onPad(page, '2A')
     await page.getByRole('button', { name: 'IRM' }).click()
     await page.getByRole('button', { name: 'DNS' }).click()
-    await onPad(page, '02B')
+    await onPad(page, '2B')
     await expect.poll(stored).toEqual(['287/12/4/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
   })
 
@@ -92,8 +92,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await pad.getByRole('button', { name: 'By arrow' }).tap()
     // His target opens the list of all archers, which a phone shows on its own wheel.
     const archers = pad.getByLabel('Change the current target')
-    await archers.selectOption((await archers.locator('option', { hasText: '02B' }).getAttribute('value'))!)
-    await onPad(page, '02B')
+    await archers.selectOption((await archers.locator('option', { hasText: '2B' }).getAttribute('value'))!)
+    await onPad(page, '2B')
     for (const key of ['X', '10', '9', 'M', '9', '7']) await pad.getByRole('button', { name: key, exact: true }).tap()
     expect(await pad.getByRole('row').first().textContent()).toContain('45')
     await expectAccessible(page)

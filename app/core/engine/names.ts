@@ -1,4 +1,4 @@
-import type { EntriesRow, QualificationsRow } from '../db/schema'
+import type { ClassesRow, DivisionsRow, EntriesRow, QualificationsRow } from '../db/schema'
 
 // How an archer's name, place and category are written, wherever they stand. Screens and lists have the family name in
 // capitals; phones, cards and files carry names as they are stored.
@@ -77,6 +77,12 @@ export function targetLabel(row: Pick<QualificationsRow, 'QuTarget' | 'QuLetter'
 /** A category by its codes: CL S1F. */
 export const categoryCode = ({ EnDivision, EnClass }: Pick<EntriesRow, 'EnDivision' | 'EnClass'>) =>
   joined(EnDivision, EnClass)
+
+/** The same by its names, where there is room: Arc classique Senior 1 Femme. */
+export const categoryName = (
+  { DivId, DivDescription }: Partial<Pick<DivisionsRow, 'DivId' | 'DivDescription'>>,
+  { ClId, ClDescription }: Partial<Pick<ClassesRow, 'ClId' | 'ClDescription'>>,
+) => joined(DivDescription || DivId, ClDescription || ClId)
 
 const collator = new Intl.Collator('fr', { sensitivity: 'base', numeric: true })
 

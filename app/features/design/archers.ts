@@ -13,7 +13,7 @@ export interface SampleArcher {
   tens: number
 }
 
-const CATEGORIES = ['Senior 1 Femme', 'Senior 1 Homme', 'Senior 2 Femme', 'Senior 2 Homme', 'U18 Femme', 'U18 Homme']
+const CATEGORIES = ['CL S1F', 'CL S1H', 'CL S2F', 'CL S2H', 'CL U18F', 'CL U18H']
 const PLACES = 125
 
 /** Spreads neighbouring numbers over a list; the same archers come at each start. */
@@ -23,7 +23,7 @@ export const createArchers = (count: number): SampleArcher[] =>
   Array.from({ length: count }, (_, index) => {
     const id = index + 1
     const category = pick(CATEGORIES, id)
-    const givenName = pick(category.endsWith('Femme') ? WOMEN : MEN, id * 3)
+    const givenName = pick(category.endsWith('F') ? WOMEN : MEN, id * 3)
     const place = index % (PLACES * 4)
     return {
       id,

@@ -18,7 +18,7 @@ test('shows the chosen settings, and hands a new choice to the settings service'
     setDensity: vi.fn(),
     setTextSize: vi.fn(),
   }
-  const i18n = { t: (key: string) => key }
+  const i18n = { t: (key: string) => key, getLocale: () => 'en' }
   const services = { i18n, settingsService, toastService: {} }
 
   const vm = screen.createViewModel(locatorOf(services))

@@ -1,5 +1,6 @@
 import type { I18n } from '../../core/i18n/i18n'
 import { pageHeader } from '../../core/ui/page-header'
+import { writtenForms } from './written.sample'
 import './design.css'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -136,6 +137,14 @@ function pageLinks({ i18n: { t }, page }: DesignViewModel) {
 
 const header = ({ i18n: { t } }: DesignViewModel) =>
   pageHeader({
+    actions: html`<button class="mw-btn mw-btn--secondary" type="button" data-toast="info">${t('design.sample.secondaryAction', 'Secondary action')}</button>`,
+    help: {
+      label: t('design.header.help', 'How a screen begins'),
+      text: t(
+        'design.header.text',
+        'pageHeader draws this header, and competitionPage one with the padlock of what the screen writes. Lists take mw-page--wide, or mw-page--full where they fill the window.',
+      ),
+    },
     title: t('design.title', 'Marwen design tokens'),
     lead: html`${t('design.subtitle', 'The one visual reference that every screen converges to, drawn live from the styles of the application.')} ${t('design.eyebrow', 'Dev only — never shipped in a release')}.`,
   })
@@ -158,6 +167,10 @@ function renderLook(vm: DesignViewModel): Html {
       ${header(vm)}
       ${pageLinks(vm)}
       ${toolbar(vm)}
+      <div class="mw-grid design-halves">
+        ${section(t('design.sections.written', 'How things are written'), writtenForms(vm.i18n))}
+        ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
+      </div>
       ${section(
         t('design.sections.semanticColors', 'Semantic colors (active theme)'),
         swatches(SEMANTIC_COLOR_TOKENS, vm.i18n),
@@ -191,7 +204,6 @@ function renderLook(vm: DesignViewModel): Html {
       <div class="mw-grid design-halves">
         ${samples.list(t)}
         ${section(t('design.sections.loading', 'Loading'), samples.loading(t))}
-        ${section(t('design.sections.empty', 'Nothing there yet'), samples.empty(t))}
         <div class="mw-grid design-halves">
           ${section(t('design.sections.help', 'Help'), samples.help(t))}
           ${section(t('design.sections.dialogs', 'Dialogs and toasts'), samples.dialogs(t))}

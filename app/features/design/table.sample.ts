@@ -47,7 +47,7 @@ export function bind(root: HTMLElement, { i18n, toastService }: DesignViewModel)
     columns: [
       { id: 'name', label: t('design.sample.archer', 'Archer'), value: ({ name }) => name, width: 13 },
       { id: 'target', label: t('design.sample.target', 'Target'), value: ({ target }) => target, width: 5 },
-      { id: 'category', label: t('design.sample.category', 'Category'), value: ({ category }) => category, width: 9 },
+      { id: 'category', label: t('design.sample.category', 'Category'), value: ({ category }) => category, width: 6 },
       { id: 'club', label: t('design.sample.club', 'Club'), value: ({ club }) => club, width: 12, grows: true },
       {
         id: 'licence',

@@ -1,3 +1,4 @@
+import { categoryCode } from '../../core/engine/names'
 import {
   type ClassRule,
   type DivisionRule,
@@ -91,10 +92,12 @@ export const categoryOf = (entry: CategoryColumns): Category => ({
   targetFaceId: entry.EnTargetFace,
 })
 
-/** A category in short: "S1H / CL", with the class in which somebody shoots above his age. */
-export const formatCategory = ({
+/** A category in short: "CL S1H", and "CL S1H (U21H)" for who shoots above his age. */
+export function formatCategory({
   ageClassCode,
   classCode,
   divisionCode,
-}: Omit<Category, 'subClassCode' | 'targetFaceId'>) =>
-  [...new Set([ageClassCode, classCode]), divisionCode].filter(Boolean).join(' / ')
+}: Omit<Category, 'subClassCode' | 'targetFaceId'>) {
+  const code = categoryCode({ EnDivision: divisionCode, EnClass: classCode || ageClassCode })
+  return classCode && ageClassCode && classCode !== ageClassCode ? `${code} (${ageClassCode})` : code
+}

@@ -3,13 +3,13 @@ import { LONGEST_NOTE } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'
 import { openChoiceDialog } from '../../core/ui/modal/dialogs'
-import { targetLabel } from './score-texts'
+import { placeOf } from './score-texts'
 
 /** Asks for the mark of an archer's invalid result, with its reason; 0 takes it back. */
 export function askForMark(i18n: Translator, archer: ScoreRow) {
   const { t } = i18n
   const { QuIrmType, QuNotes } = archer
-  const name = [targetLabel(archer), archerName(archer)].join(' ')
+  const name = [placeOf(archer), archerName(archer)].join(' ')
   const choices = [
     {
       value: 5,

@@ -1,5 +1,5 @@
 import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
-import { archerName } from '../../core/engine/names'
+import { archerName, categoryCode } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -12,7 +12,7 @@ import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
-import { distanceLabel, distanceName, IRM_CODES, targetLabel } from './score-texts'
+import { distanceLabel, distanceName, IRM_CODES, placeOf } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
 
 const PICKING_MILLISECONDS = 1_000
@@ -39,8 +39,8 @@ function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n'])
 }
 
 function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
-  const { QuIrmType, QuNotes, EnDivision, EnClass, CoName, CoCode } = archer
-  const notes = [[EnDivision, EnClass].filter(Boolean).join(' · '), CoName || CoCode].filter(Boolean)
+  const { QuIrmType, QuNotes, CoName, CoCode } = archer
+  const notes = [categoryCode(archer), CoName || CoCode].filter(Boolean)
   return html`
     <div class="results-pad__who">
       <h2 class="results-pad__name">${archerName(archer)}</h2>
@@ -131,7 +131,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   function drawPicker() {
     const options = vm.sessionArchers().map(
       (archer) => html`
-        <option value="${archer.QuId}">${targetLabel(archer)} — ${archerName(archer)}</option>`,
+        <option value="${archer.QuId}">${placeOf(archer)} — ${archerName(archer)}</option>`,
     )
     show('picker', html`${options}`)
     find<HTMLSelectElement>(pad, 'picker').value = String(state.spot.archer)
@@ -174,7 +174,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const spot = [state.spot.archer, state.spot.distance, padSettings.mode, grid.cells.length, isClosed].join(' ')
     if (spot !== begun) begin(grid)
     begun = spot
-    show('badge', html`${archer ? targetLabel(archer) : '--'}`)
+    show('badge', html`${archer ? placeOf(archer) : '--'}`)
     show('moves', renderMoves())
     show('notice', html`${noticeText(state.notice, i18n)}`)
     drawKeypad(grid.keys)

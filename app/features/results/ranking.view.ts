@@ -1,12 +1,12 @@
 import { compareCodes } from '../../core/collections'
-import { archerName } from '../../core/engine/names'
+import { archerName, categoryCode, categoryName } from '../../core/engine/names'
 import { liveRanking } from '../../core/engine/ranking/live-ranking'
 import { categoryOf } from '../../core/engine/ranking/ranking'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
 import type { ResultsViewModel } from './results.vm'
-import { countText, distanceLabel, IRM_CODES, targetLabel } from './score-texts'
+import { countText, distanceLabel, IRM_CODES, placeOf } from './score-texts'
 import { sessionLabel } from './timeline.view'
 
 const TOP = 3
@@ -47,7 +47,7 @@ function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
       <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
       <span class="results-rank__name">${archerName(archer)}${hasBoth && html` <span class="mw-pill">${IRM_CODES[QuIrmType]}</span>`}</span>
       <strong class="results-rank__total">${(QuIrmType !== DQB && vm.typing.shownText(archer, 'QuScore')) || '—'}</strong>
-      <span class="results-rank__target">${targetLabel(archer)}</span>
+      <span class="results-rank__target">${placeOf(archer)}</span>
       <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>
     </button></li>`
 }
@@ -66,10 +66,10 @@ type Names = ReadonlyMap<string, { order: number; label: string }>
 /** The names of all categories, in the order of the competition's rules. */
 function categoryNames({ lists: { divisions, classes } }: ResultsViewModel): Names {
   const names = new Map<string, { order: number; label: string }>()
-  for (const { DivId, DivDescription } of divisions) {
-    for (const { ClId, ClDescription } of classes) {
-      const label = `${ClDescription || ClId} · ${DivDescription || DivId}`
-      names.set(categoryOf(DivId, ClId), { order: names.size, label })
+  for (const division of divisions) {
+    for (const archerClass of classes) {
+      const label = categoryName(division, archerClass)
+      names.set(categoryOf(division.DivId, archerClass.ClId), { order: names.size, label })
     }
   }
   return names
@@ -84,7 +84,7 @@ function rankingLists({ state, isBeursault, i18n: { t } }: ResultsViewModel, nam
       return {
         key,
         order: names.size,
-        label: [archerClass, division].filter(Boolean).join(' · '),
+        label: categoryCode({ EnDivision: division, EnClass: archerClass }),
         ...names.get(key),
         category,
       }

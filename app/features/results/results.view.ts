@@ -15,7 +15,7 @@ import { bindPlacement } from './pad-placement'
 import { printCards, printedResults } from './printed-results'
 import { createRankingList, ranking } from './ranking.view'
 import { createResultsViewModel, type ResultsViewModel } from './results.vm'
-import { targetLabel } from './score-texts'
+import { placeOf } from './score-texts'
 import { bindTimeline, renderTimeline } from './timeline.view'
 import { bindUnsavedScores, renderUnsavedScores } from './unsaved-scores'
 
@@ -124,7 +124,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel) {
 
   function draw() {
     pad.draw()
-    redraw(place('open-pad'), html`${icon(typeIcon)}${vm.current() && targetLabel(vm.current()!)}`)
+    redraw(place('open-pad'), html`${icon(typeIcon)}${vm.current() && placeOf(vm.current()!)}`)
     drawRestLater()
   }
 

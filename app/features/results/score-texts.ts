@@ -1,12 +1,12 @@
+import { placeLabel } from '../../core/engine/names'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'
 import { printOf } from '../../core/ui/scores/face-keys'
 import { isOfArrows } from './score-book'
 
-/** A place as the target shows it: 07B. */
-export const targetLabel = ({ QuTarget, QuLetter }: Pick<ScoreRow, 'QuTarget' | 'QuLetter'>) =>
-  (QuTarget > 0 ? String(QuTarget).padStart(2, '0') : '--') + QuLetter.trim().toUpperCase()
+/** "7B", or a sign that somebody has no place. */
+export const placeOf = (archer: ScoreRow) => placeLabel(archer) || '--'
 
 /** "S1", as on the chips of the distances. */
 export const distanceLabel = (distance: number, { t }: Translator) =>

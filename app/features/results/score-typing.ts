@@ -14,7 +14,7 @@ import type { TypedSum } from '../../core/ui/scores/typed-sum'
 import type { ToastService } from '../../core/ui/toast/toast.service'
 import type { Spot } from './course'
 import { cardRules, isOfArrows, type ScoreBook, type ScoringRules } from './score-book'
-import { describeChange, type ScoreLabels, targetLabel } from './score-texts'
+import { describeChange, placeOf, type ScoreLabels } from './score-texts'
 
 /** How scores are typed: a sum for each distance, one for all of them, or each arrow. */
 export type Mode = 'serie' | 'total' | 'arrow'
@@ -56,7 +56,7 @@ export function createScoreTyping(context: Typing) {
   const { i18n, saveService, toastService, rules, distances, labels, book, typed, isReadOnly, refresh } = context
   const tournamentId = rules.tournament.ToId
 
-  const nameOf = (archer: ScoreRow) => `${targetLabel(archer)} ${archerName(archer)}`
+  const nameOf = (archer: ScoreRow) => `${placeOf(archer)} ${archerName(archer)}`
 
   function save(change: ScoreChange | ArrowsChange) {
     const archer = book.row(change.QuId!)

@@ -1,5 +1,6 @@
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import { groupBy } from '../../core/collections'
+import { writePlace } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
 import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
@@ -29,7 +30,7 @@ function renderTarget(vm: ResultsViewModel, archers: readonly ScoreRow[]): Html 
   const { i18n, state } = vm
   const { archer, distance } = state.spot
   const target = archers[0]!.QuTarget
-  const label = target > 0 ? String(target).padStart(2, '0') : '--'
+  const label = writePlace(target, '') || '--'
   const statuses = archers.map((row) => state.course.statusOf(row, distance))
   const status = joinStatus(statuses)
   if (!archers.some(({ QuId }) => QuId === archer)) {

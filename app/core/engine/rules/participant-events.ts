@@ -1,4 +1,5 @@
 import { compareCodes, groupBy } from '../../collections'
+import { categoryName } from '../names'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { isSameCode } from './codes'
 import { linksOf } from './event-format'
@@ -57,7 +58,7 @@ export function participantEvents({ entries, events, event_class, divisions, cla
         code,
         division: division?.DivId ?? EnDivision.trim(),
         class: archerClass?.ClId ?? EnClass.trim(),
-        name: `${division?.DivDescription || EnDivision} ${archerClass?.ClDescription || EnClass}`,
+        name: categoryName({ DivId: EnDivision, ...division }, { ClId: EnClass, ...archerClass }),
         isPara: Number(Boolean(division?.DivIsPara && archerClass?.ClIsPara)),
         archers: group.length,
         order: [division?.DivViewOrder ?? 0, archerClass?.ClViewOrder ?? 0] as const,
