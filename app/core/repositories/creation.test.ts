@@ -47,6 +47,7 @@ inBothEditions((create, db) => {
     expect(Session).toMatchObject([
       { SesName: 'Départ 1', SesTar4Session: 12, SesAth4Target: 4, SesDtStart: '2026-05-16 00:00:00' },
     ])
+    expect((await create('tournament').getTournamentBundle(1)).available_targets).toHaveLength(12 * 4)
     for (const [table, rows] of Object.entries(rules)) {
       expect([table, rows.length]).toEqual([table, ruleTemplate.tables[table as keyof typeof rules]?.length ?? 0])
     }

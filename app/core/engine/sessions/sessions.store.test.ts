@@ -34,8 +34,8 @@ const arrangementsOf = (letters: string): string[] =>
 const BELONGINGS = `
   SELECT 'archer' AS kind, EnName AS name, QuSession AS session FROM Entries JOIN Qualifications ON QuId = EnId
   UNION ALL SELECT 'target', EnName, SUBSTR(QuTargetNo, 1, 1) FROM Entries JOIN Qualifications ON QuId = EnId
-  UNION ALL SELECT 'place', AtLetter, AtSession FROM AvailableTarget
-  UNION ALL SELECT 'place number', AtLetter, SUBSTR(AtTargetNo, 1, 1) FROM AvailableTarget
+  UNION ALL SELECT 'place', AtLetter, AtSession FROM AvailableTarget WHERE AtTargetNo LIKE '%7B'
+  UNION ALL SELECT 'place number', AtLetter, SUBSTR(AtTargetNo, 1, 1) FROM AvailableTarget WHERE AtTargetNo LIKE '%7B'
   UNION ALL SELECT 'plan', DiTargets, DiSession FROM DistanceInformation WHERE DiTargets <> ''
   UNION ALL SELECT 'programme line', SchTitle, SchSesOrder FROM Scheduler
   UNION ALL SELECT 'staged score', IskDtDevice, IskDtSession FROM IskData
@@ -60,6 +60,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   beforeEach(async () => {
     await db.transaction([insertRow('Tournament', rowOf(Tournament, { ToId: 1 }))])
     await store.replaceTournamentSessions(1, { sessions: [{ name: 'A' }, { name: 'B' }, { name: 'C' }] })
+    await db.execute('DELETE FROM AvailableTarget')
     for (const [index, name] of [...NAMES].entries()) {
       const session = index + 1
       const place = `${session}0007B`
@@ -223,6 +224,22 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const refused = store.saveSessionLayout(1, 2, { ...layout, targetsCount: 9999 })
     await expect(refused).rejects.toThrow('Target numbers end at 9999')
     await expect(store.saveSessionLayout(1, 4, layout)).rejects.toThrow('sessions.errors.changed')
+  })
+
+  test('a session that is new or changes its size gets its places; those that somebody took out of others stay away', async () => {
+    const places = async () => {
+      const rows = await db.query<{ AtTargetNo: string }>('SELECT AtTargetNo FROM AvailableTarget ORDER BY AtTargetNo')
+      return rows.map(({ AtTargetNo }) => AtTargetNo).join(' ')
+    }
+    const size = { targetsCount: 1, archersPerTarget: 2 }
+    const [first, second, third] = listOf('ABC')
+    const sessions = [{ ...first, name: 'Morning' }, { ...second, ...size }, third!, { name: 'D', ...size }]
+    await store.replaceTournamentSessions(1, { sessions })
+    expect(await places()).toBe('10007B 20001A 20001B 30007B 40001A 40001B')
+    await store.upsertSessionByOrder(1, 4, 'D', 2)
+    expect(await places()).toBe('10007B 20001A 20001B 30007B 40001A 40001B 40002A 40002B')
+    const tooMany = store.replaceTournamentSessions(1, { sessions: [{ ...first, targetsCount: 1_000_000 }] })
+    await expect(tooMany).rejects.toThrow('Target numbers end at 9999')
   })
 
   test('one session can be named, or added in the shape of the others', async () => {

@@ -6,9 +6,9 @@ import { positive } from '../../numbers'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { tournamentCode } from '../tournaments/tournament-code'
-import { layOut } from './session-layout'
+import { followPlaces, layOut } from './session-layout'
 import { matchSessions, sessionsChanged } from './session-moves'
-import { LAST_TARGET, MOST_ARCHERS_PER_TARGET } from './session-places'
+import { MOST_ARCHERS_PER_TARGET } from './session-places'
 import { MOST_SESSIONS, renumberReferences } from './session-references'
 import {
   isStoredSchedule,
@@ -60,17 +60,17 @@ async function replaceSessions(db: Database, tournamentId: number, { sessions, w
   const stored = await readSessionRows(db, tournamentId)
   const numbers = sessionNumbers(stored)
   const list = readSchedule(sessions, (number) => startOfStored(stored, number))
-  function changesFrom(sources: readonly (number | undefined)[]) {
+  function rowsFrom(sources: readonly (number | undefined)[]) {
     const rows = list.map((plan, index) => rowsOfSession(tournamentId, index + 1, plan, stored, sources[index]))
-    return sessionChanges(db, stored, {
+    return {
       sessions: rows.flatMap(({ sessions }) => sessions),
       distances: rows.flatMap(({ distances }) => distances),
-    })
+    }
   }
 
   // A list that is stored already comes again when its answer was lost, and must not move the sessions once more.
   const isWhole = list.length === numbers.length && !list.some(({ isUnchanged }) => isUnchanged)
-  if (isWhole && !(await changesFrom(numbers)).length) return
+  if (isWhole && !(await sessionChanges(db, stored, rowsFrom(numbers))).length) return
 
   if (!isStoredSchedule(stored, was)) throw sessionsChanged()
   const found = matchSessions(numbers, list)
@@ -78,8 +78,15 @@ async function replaceSessions(db: Database, tournamentId: number, { sessions, w
     await renumberReferences(db, tournamentId, found)
     await renumberSettings(db, tournamentId, (number) => found.sources.indexOf(number) + 1)
   }
+  const rows = rowsFrom(found.sources)
+  const before = found.sources.map((number) => stored.sessions.find(({ SesOrder }) => SesOrder === number))
   await db.transaction([
-    ...(await changesFrom(found.sources)),
+    ...(await sessionChanges(db, stored, rows)),
+    ...(await followPlaces(
+      db,
+      tournamentId,
+      rows.sessions.map((session, index) => [session, before[index]]),
+    )),
     updateRows('Tournament', { ToNumSession: list.length }, { ToId: tournamentId }),
   ])
   if (found.removed.length) await recomputeQualificationRanking(db, tournamentId)
@@ -118,7 +125,6 @@ export function createSessionsStore(db: Database) {
           layout,
         )
         const first = positive(layout.firstTarget, SesFirstTarget) ?? 1
-        if (first + targetsCount - 1 > LAST_TARGET) throw badRequest(`Target numbers end at ${LAST_TARGET}`)
         const size = { firstTarget: first, targets: targetsCount, perTarget: archersPerTarget }
         await db.transaction(layOut(tournamentId, sessionOrder, size))
         return first
@@ -150,8 +156,13 @@ export function createSessionsStore(db: Database) {
       const session = { SesTournament: tournamentId, SesOrder: sessionOrder, SesType: 'Q' }
       return db.exclusive(async (db) => {
         const stored = await readSessionRows(db, tournamentId)
-        if (stored.sessions.some(({ SesOrder }) => SesOrder === sessionOrder)) {
-          await db.transaction([updateRows('Session', { SesName: name, SesTar4Session: targetsCount }, session)])
+        const before = stored.sessions.find(({ SesOrder }) => SesOrder === sessionOrder)
+        if (before) {
+          const changes = { SesName: name, SesTar4Session: targetsCount }
+          await db.transaction([
+            updateRows('Session', changes, session),
+            ...(await followPlaces(db, tournamentId, [[{ ...before, ...changes }, before]])),
+          ])
           return { sessionOrder, name, targetsCount, disposition: 'updated' }
         }
         const [plan] = readSchedule([{ name, targetsCount }])
@@ -159,6 +170,7 @@ export function createSessionsStore(db: Database) {
         const distances = stored.distances.filter(({ DiSession }) => DiSession === sessionOrder)
         await db.transaction([
           ...(await sessionChanges(db, { sessions: [], distances }, added)),
+          ...(await followPlaces(db, tournamentId, [[added.sessions[0]!]])),
           {
             sql: 'UPDATE Tournament SET ToNumSession = ? WHERE ToId = ? AND ToNumSession < ?',
             params: [sessionOrder, tournamentId, sessionOrder],

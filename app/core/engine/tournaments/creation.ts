@@ -3,12 +3,13 @@ import { currentSqlDateTime } from '../../db/date-time'
 import { takeIds } from '../../db/ids'
 import { noneWhereMissing } from '../../db/missing'
 import { rowOf } from '../../db/rows'
-import { type TournamentRow, ZERO_DATE } from '../../db/schema'
+import { type SessionRow, type TournamentRow, ZERO_DATE } from '../../db/schema'
 import { Tournament } from '../../db/schema/competition'
 import { insertRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
 import { positive } from '../../numbers'
 import type { RuleTemplate } from '../rules/rule-template'
+import { placeStatements } from '../sessions/session-layout'
 import { serializeIanseoValue } from '../settings/module-params'
 import { replacePlaceholders, rowsOfTemplate, variablesOf } from './creation-rows'
 import { CODES_LOCK, requireFreeCode } from './tournament-code'
@@ -126,6 +127,8 @@ export const createTournament = (db: Database, fields: CreationFields): Promise<
     for (const [table, rows] of Object.entries({ Tournament, ...rules })) {
       await db.transaction(insertRows(table, await fitRows(db, table, rows)))
     }
+    const sessions = ((rules.Session ?? []) as SessionRow[]).filter(({ SesType }) => SesType === 'Q')
+    await db.transaction(sessions.flatMap(placeStatements))
     await refreshIanseoTournamentOptions(db, tournamentId)
     await db.execute('UPDATE Tournament SET ToCurrent = (ToId = ?)', [tournamentId]).catch(noneWhereMissing)
     return tournamentId
