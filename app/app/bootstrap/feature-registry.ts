@@ -14,6 +14,7 @@ import { participantsFeature } from '../../features/registrations/tools/particip
 import { resultsFeature } from '../../features/results/results.feature'
 import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
+import { runArcheryFeature } from '../../features/run-archery/run-archery.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 import { zedazireFeature } from '../../features/zedazire/zedazire.feature'
@@ -34,6 +35,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   devicesFeature,
   roundRobinFeature,
   division1Feature,
+  runArcheryFeature,
   beursaultFeature,
   leagueFeature,
   ianseoSetsFeature,

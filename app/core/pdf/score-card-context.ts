@@ -22,6 +22,20 @@ async function pictureOf(read: Promise<FileContent | undefined>, { width, height
 const found = (pictures: (readonly [name: string, picture: Picture | undefined])[]) =>
   Object.fromEntries(pictures.filter((entry): entry is [string, Picture] => entry[1] !== undefined))
 
+const SLOTS: Record<keyof Branding, string> = { logoLeft: 'L', logoRight: 'R', logoBottom: 'B' }
+
+/** The logos of a competition, as its documents print them. */
+export async function readBranding(
+  { tournamentService }: Pick<PictureSources, 'tournamentService'>,
+  tournamentId: number,
+): Promise<Branding> {
+  const logos = Object.entries(SLOTS).map(
+    async ([name, slot]) =>
+      [name, await pictureOf(tournamentService.getTournamentLogo(tournamentId, slot), LOGO)] as const,
+  )
+  return found(await Promise.all(logos))
+}
+
 /** Functions cannot be sent to a worker, and rows that cards do without would take their time. */
 const sendable = ({ t, entries, qualifications, finals, teamFinals, grids, ...context }: PdfContext) => context
 export type ScoreCardContext = ReturnType<typeof sendable>
@@ -34,11 +48,7 @@ export async function scoreCardContext(
   const { tournament, archers, selectedSessionId } = context
   if (!tournament) return sendable(context)
   const tournamentId = tournament.ToId
-  const slots: Record<keyof Branding, string> = { logoLeft: 'L', logoRight: 'R', logoBottom: 'B' }
-  const logos = Object.entries(slots).map(
-    async ([name, slot]) =>
-      [name, await pictureOf(tournamentService.getTournamentLogo(tournamentId, slot), LOGO)] as const,
-  )
+  const branding = readBranding({ tournamentService }, tournamentId)
 
   const known = await clubBadges.getClubBadges(tournamentId).catch(() => undefined)
   const shooting = archers.filter(({ QuSession }) => QuSession === selectedSessionId)
@@ -48,7 +58,7 @@ export async function scoreCardContext(
   )
   return {
     ...sendable(context),
-    branding: found(await Promise.all(logos)),
+    branding: await branding,
     clubBadges: found(await Promise.all(badges)),
   }
 }

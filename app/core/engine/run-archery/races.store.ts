@@ -51,6 +51,10 @@ export interface AthleteChange {
   note: string
 }
 
+/** What somebody saw there. A time read off the clock also rests on the start. */
+type SeenAthlete = AthleteChange & { startAt: string }
+export type AthleteSave = Partial<AthleteChange> & { was?: Partial<SeenAthlete> }
+
 export interface LapChange {
   arrows: number
   hits: number
@@ -150,7 +154,7 @@ export function createRacesStore(db: Database, random = Math.random) {
       event: string,
       phase: number,
       key: string,
-      { was, ...change }: Change<Partial<AthleteChange>>,
+      { was, ...change }: AthleteSave,
     ) =>
       changeRaces(db, tournamentId, async (db) => {
         const race = await readRace(db, { tournamentId, team, event, phase })

@@ -3,7 +3,7 @@ import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, integer, kind, text, texts, was, whole } from '../operations/fields'
-import type { AthleteChange, LapChange } from './races.store'
+import type { AthleteSave, LapChange } from './races.store'
 import type { RunArcheryStore } from './run-archery.store'
 import type { EntryChange } from './starts.store'
 
@@ -122,7 +122,7 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
       irm: whole({ enum: [0, 7, 10, 15], description: '7 did not finish, 10 did not start, 15 disqualified' }),
       bib: text({ maxLength: 10 }),
       note: text({ maxLength: 300 }),
-      was: was<AthleteChange>(),
+      was: was<NonNullable<AthleteSave['was']>>(),
     },
   }),
 
