@@ -3,6 +3,7 @@ import type { Database } from '../../db/database'
 import type { EventsRow } from '../../db/schema'
 import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
+import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { isLevel } from './bracket-state'
 import { pendingTies } from './seeding'
 
@@ -50,11 +51,12 @@ export function statusOf(
   return isWon ? 'done' : 'running'
 }
 
-/** The events of one kind in their order. */
+/** The events of one kind in their order; races have phases of their own in place of brackets. */
 export async function listBrackets(db: Database, tournamentId: number, team: boolean): Promise<BracketSummary[]> {
   const events = await db.query<EventsRow>(
-    'SELECT * FROM Events WHERE EvTournament = ? AND EvTeamEvent = ? ORDER BY EvProgr, EvCode',
-    [tournamentId, Number(team)],
+    `SELECT Events.* FROM Events JOIN Tournament ON ToId = EvTournament
+     WHERE EvTournament = ? AND EvTeamEvent = ? AND ToType <> ? ORDER BY EvProgr, EvCode`,
+    [tournamentId, Number(team), RUN_ARCHERY_TYPE],
   )
   const kind = KINDS[Number(team)]!
   const rows = await db.query<{ event: string; id: number; IndRank: number; IndSO: number }>(kind.ranked, [

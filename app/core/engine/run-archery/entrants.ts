@@ -3,7 +3,7 @@ import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, TournamentRow 
 import { notFound } from '../../errors'
 import { archerName, compareText } from '../names'
 import { eventFormat } from './event-format'
-import { type Person, personOf, teamOfClub } from './race-reads'
+import { type Person, personOf, type RaceEventRow, teamOfClub } from './race-reads'
 import { type Entrant, keyOf } from './race-rows'
 import { defaultRunners, possibleRelays, type Relay, type Runner } from './relays'
 
@@ -81,10 +81,10 @@ export interface Candidate extends Entrant, Person {
   runners: number[]
 }
 
-const ofEvent = ({ classes }: Field, { EvCode, EvTeamEvent }: EventsRow) =>
+const ofEvent = ({ classes }: Field, { EvCode, EvTeamEvent }: RaceEventRow) =>
   classes.filter((row) => row.EcCode === EvCode && row.EcTeamEvent > 0 === EvTeamEvent > 0)
 
-function soloists(field: Field, event: EventsRow): Candidate[] {
+function soloists(field: Field, event: RaceEventRow): Candidate[] {
   const classes = ofEvent(field, event)
   const { laps } = eventFormat(event)
   return field.archers
@@ -99,7 +99,7 @@ function soloists(field: Field, event: EventsRow): Candidate[] {
 }
 
 /** Who may run a relay, as its clubs put their teams together. */
-function relayRunners(field: Field, event: EventsRow): Runner[] {
+function relayRunners(field: Field, event: RaceEventRow): Runner[] {
   const classes = ofEvent(field, event)
   const takesPart = (archer: Archer) => (event.EvMixedTeam ? archer.EnTeamMixEvent : archer.EnTeamFEvent) === 1
   return field.archers
@@ -112,7 +112,7 @@ function relayRunners(field: Field, event: EventsRow): Runner[] {
     .toSorted((one, other) => other.sex - one.sex || compareText(one.name, other.name))
 }
 
-function relays(field: Field, event: EventsRow): Candidate[] {
+function relays(field: Field, event: RaceEventRow): Candidate[] {
   const format = eventFormat(event)
   const clubs = new Map(field.clubs.map((club) => [club.CoId, club]))
   return possibleRelays(relayRunners(field, event), format, event.EvMultiTeam !== 0)
@@ -136,9 +136,9 @@ function relays(field: Field, event: EventsRow): Candidate[] {
 }
 
 /** Who may race an event, entered or not. */
-export const candidatesFor = (field: Field, event: EventsRow): Candidate[] =>
+export const candidatesFor = (field: Field, event: RaceEventRow): Candidate[] =>
   event.EvTeamEvent ? relays(field, event) : soloists(field, event)
 
 /** All of a club who may run in a relay, also where it can no longer fill the team that it has entered. */
-export const clubRunners = (field: Field, event: EventsRow, clubId: number): Runner[] =>
+export const clubRunners = (field: Field, event: RaceEventRow, clubId: number): Runner[] =>
   relayRunners(field, event).filter((runner) => runner.clubId === clubId)

@@ -21,7 +21,10 @@ export function shootPenalties(
   const missingArrows = loops ? Math.max(0, format.arrows - shot) : 0
   const missingLoops = Math.max(0, loops - done)
   return {
-    ...{ loops, extraArrows, missingArrows, missingLoops },
+    loops,
+    extraArrows,
+    missingArrows,
+    missingLoops,
     arrowPenalty: (extraArrows + missingArrows) * format.penalty,
     loopPenalty: missingLoops * format.loopPenalty,
   }
@@ -44,7 +47,9 @@ export function raceTotals(
   const arrowPenalty = sum(laps.map((lap) => lap.arrowPenalty))
   const loopPenalty = sum(laps.map((lap) => lap.loopPenalty))
   return {
-    ...{ running, arrowPenalty, loopPenalty },
+    running,
+    arrowPenalty,
+    loopPenalty,
     lapsDone: laps.filter(({ lapTime }) => lapTime > 0).length,
     final: running > 0 ? toMilliseconds(running + arrowPenalty + loopPenalty + plus - minus) : 0,
   }

@@ -47,13 +47,17 @@ export const teamOfClub = ({ CoName, CoCode }: Pick<CountriesRow, 'CoName' | 'Co
   klass: '',
 })
 
-const readPeople = (db: Database, ids: readonly number[]) =>
+/** Those whose ids stand in a column of the phase. */
+const readPeople = (db: Database, ids: string, { tournamentId, team, event, phase }: RaceId) =>
   db.query<PersonRow>(
     `SELECT EnId, EnFirstName, EnName, EnDivision, EnClass, CoName, CoCode
      FROM Entries LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
-     WHERE EnId IN (${placeholders(ids)})`,
-    ids,
+     WHERE EnId IN (SELECT ${ids})`,
+    [tournamentId, team, event, phase],
   )
+const ATHLETES =
+  'RarEntry FROM RunArcheryRank WHERE RarTournament = ? AND RarTeam = ? AND RarEvent = ? AND RarPhase = ?'
+const RUNNERS = 'RaArcher FROM RunArchery WHERE RaTournament = ? AND RaTeam = ? AND RaEvent = ? AND RaPhase = ?'
 
 const readClubs = (db: Database, ids: readonly number[]) =>
   db.query<Pick<CountriesRow, 'CoId' | 'CoName' | 'CoCode'>>(
@@ -61,9 +65,17 @@ const readClubs = (db: Database, ids: readonly number[]) =>
     ids,
   )
 
+/** Of the many columns of an event, those that a race goes by. */
+const EVENT_COLUMNS = [
+  ...(['EvCode', 'EvTeamEvent', 'EvEventName', 'EvMultiTeam', 'EvMixedTeam', 'EvMaxTeamPerson', 'EvElimType'] as const),
+  ...(['EvFinEnds', 'EvTargetSize', 'EvDistance', 'EvFinArrows', 'EvE1Arrows', 'EvArrowPenalty'] as const),
+  ...(['EvLoopPenalty', 'EvFinalFirstPhase', 'EvElim1', 'EvElim2'] as const),
+]
+export type RaceEventRow = Pick<EventsRow, (typeof EVENT_COLUMNS)[number]>
+
 export async function requireEvent(db: Database, { tournamentId, team, event }: Omit<RaceId, 'phase'>) {
-  const [row] = await db.query<EventsRow>(
-    'SELECT * FROM Events WHERE EvTournament = ? AND EvTeamEvent = ? AND EvCode = ?',
+  const [row] = await db.query<RaceEventRow>(
+    `SELECT ${EVENT_COLUMNS.join(', ')} FROM Events WHERE EvTournament = ? AND EvTeamEvent = ? AND EvCode = ?`,
     [tournamentId, team, event],
   )
   if (!row) throw notFound('Unknown event')
@@ -73,7 +85,7 @@ export async function requireEvent(db: Database, { tournamentId, team, event }: 
 /** One phase of an event, with all who run it. */
 export interface Race extends RaceRows {
   id: RaceId
-  event: EventsRow
+  event: RaceEventRow
   format: EventFormat
   /** By their keys; nobody for a place that is still open. */
   people: ReadonlyMap<string, Person>
@@ -102,18 +114,18 @@ export async function readRace(db: Database, id: RaceId): Promise<Race> {
   return { ...rows, id, event, format: eventFormat(event), ...(await readNames(db, id, rows)) }
 }
 
-async function readNames(db: Database, { team }: RaceId, { ranks, laps }: RaceRows) {
-  const entrants: Entrant[] = ranks.map(({ RarEntry, RarSubTeam }) => ({ entry: RarEntry, sub: RarSubTeam }))
-  const ids = [...new Set(entrants.map(({ entry }) => entry).filter((entry) => !isEmptySlot(entry)))]
-  if (!team) {
-    const people = await readPeople(db, ids)
+async function readNames(db: Database, id: RaceId, { ranks }: RaceRows) {
+  if (!id.team) {
+    const people = await readPeople(db, ATHLETES, id)
     return {
       people: new Map(people.map((row) => [keyOf({ entry: row.EnId, sub: 0 }), personOf(row)])),
       runners: NOBODY,
     }
   }
+  const entrants: Entrant[] = ranks.map(({ RarEntry, RarSubTeam }) => ({ entry: RarEntry, sub: RarSubTeam }))
+  const ids = [...new Set(entrants.map(({ entry }) => entry).filter((entry) => !isEmptySlot(entry)))]
   const clubs = new Map((await readClubs(db, ids)).map((club) => [club.CoId, club]))
-  const runners = await readPeople(db, [...new Set(laps.map(({ RaArcher }) => RaArcher).filter(Boolean))])
+  const runners = await readPeople(db, RUNNERS, id)
   return {
     people: new Map(
       entrants.flatMap((entrant) => {

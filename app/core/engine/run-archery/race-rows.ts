@@ -51,10 +51,16 @@ export interface RaceRows {
 }
 
 /** Writes what differs between the stored rows and the wanted ones. */
-export const alignRace = (stored: RaceRows, wanted: RaceRows): Statement[] => [
-  ...alignRows('RunArcheryRank', keysOf(RunArcheryRank), stored.ranks, wanted.ranks),
-  ...alignRows('RunArchery', keysOf(RunArchery), stored.laps, wanted.laps),
-]
+export function alignRace(stored: RaceRows, wanted: RaceRows): Statement[] {
+  // Most laps are the very rows that were read.
+  const read = new Set(stored.laps)
+  const kept = new Set(wanted.laps.filter((lap) => read.has(lap)))
+  const others = ({ laps }: RaceRows) => laps.filter((lap) => !kept.has(lap))
+  return [
+    ...alignRows('RunArcheryRank', keysOf(RunArcheryRank), stored.ranks, wanted.ranks),
+    ...alignRows('RunArchery', keysOf(RunArchery), others(stored), others(wanted)),
+  ]
+}
 
 const NO_SLOT: Slot = { pool: 0, fromType: 0, fromRank: 0 }
 

@@ -29,7 +29,10 @@ export function raceView(race: Race, notes: Readonly<Record<string, string>>) {
       const key = rankKey(rank)
       const person = race.people.get(key)
       return {
-        ...{ key, empty: !person, name: person?.name ?? '', club: person?.club ?? '' },
+        key,
+        empty: !person,
+        name: person?.name ?? '',
+        club: person?.club ?? '',
         clubCode: person?.clubCode ?? '',
         category: person?.category ?? '',
         bib: rank.RarBib,

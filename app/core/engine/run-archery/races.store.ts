@@ -93,7 +93,8 @@ export function createRacesStore(db: Database, random = Math.random) {
     const parameters = await raceParameters(db, id.tournamentId).read()
     return parameters.map<Record<string, string>>(notesParameter(id))
   }
-  const viewOf = async (db: Database, race: Race) => raceView(race, await readNotes(db, race.id))
+  const viewOf = async (db: Database, race: Race, notes?: Record<string, string>) =>
+    raceView(race, notes ?? (await readNotes(db, race.id)))
 
   return {
     race: (tournamentId: number, team: number, event: string, phase: number) =>
@@ -202,17 +203,12 @@ export function createRacesStore(db: Database, random = Math.random) {
           }) as Partial<RaceRows['ranks'][number]>,
         )
         const { [key]: _former, ...others } = notes
-        const kept = values.note ? { ...others, [key]: values.note } : others
+        const { note } = values
+        const kept = note === undefined ? notes : note ? { ...others, [key]: note } : others
+        const parameter = Object.keys(kept).length ? kept : undefined
         const noted =
-          values.note === undefined
-            ? []
-            : [
-                raceParameters(db, tournamentId).set(
-                  notesParameter(race.id),
-                  Object.keys(kept).length ? kept : undefined,
-                ),
-              ]
-        return viewOf(db, await writeRace(db, race, changed, noted))
+          note === undefined ? [] : [raceParameters(db, tournamentId).set(notesParameter(race.id), parameter)]
+        return viewOf(db, await writeRace(db, race, changed, noted), kept)
       }),
 
     /** Takes the times over from a sheet of the timing. */

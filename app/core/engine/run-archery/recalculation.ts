@@ -7,6 +7,9 @@ import { lapKey, type RaceRows, rankKey } from './race-rows'
 
 const NO_SHOOT = { loops: 0, arrowPenalty: 0, loopPenalty: 0 }
 
+const isSame = <Row extends object>(row: Row, values: Partial<Row>) =>
+  (Object.keys(values) as (keyof Row)[]).every((column) => row[column] === values[column])
+
 /** The laps of each athlete or team. */
 export const lapsByKey = ({ laps }: Pick<RaceRows, 'laps'>) => groupBy(laps, lapKey)
 
@@ -22,7 +25,8 @@ export function recalculate(
       lap.RaLap > format.shoots.length
         ? NO_SHOOT
         : shootPenalties({ arrows: lap.RaArrowsShot, hits: lap.RaHits, loopsDone: lap.RaLoopDone }, format)
-    return { ...lap, RaLoopAssigned: loops, RaArrowPenalty: arrowPenalty, RaLoopPenalty: loopPenalty }
+    const penalties = { RaLoopAssigned: loops, RaArrowPenalty: arrowPenalty, RaLoopPenalty: loopPenalty }
+    return isSame(lap, penalties) ? lap : Object.assign({}, lap, penalties)
   })
   const lapsOf = lapsByKey({ laps })
   const ranks = race.ranks.map((rank) => {
@@ -36,15 +40,14 @@ export function recalculate(
       plus: rank.RarTimeAdjustPlus,
       minus: rank.RarTimeAdjustMinus,
     })
-    return {
-      ...rank,
+    return Object.assign({}, rank, {
       RarTimeTotal: totals.running,
       RarArrowTotalPenalty: totals.arrowPenalty,
       RarLoopTotalPenalty: totals.loopPenalty,
       RarTimeFinal: totals.final,
       RarLaps: totals.lapsDone,
       RarDateTimeFinish: totals.running ? toMilliseconds(rank.RarDateTimeStart + totals.running) : 0,
-    }
+    })
   })
 
   const items = ranks.map((rank) => ({

@@ -1,6 +1,7 @@
 import { numQualifiedByPhase, selectableStartPhases } from '../../../core/engine/finals/phases'
 import { STANDARD_TEAM } from '../../../core/engine/rules/event-links'
 import { RANKING_MODES } from '../../../core/engine/rules/ranking-modes'
+import { RUN_ARCHERY_TYPE } from '../../../core/engine/run-archery/formats'
 import type { Translator } from '../../../core/i18n/i18n'
 import type { Option } from '../../../core/ui/form/combobox'
 import {
@@ -49,7 +50,7 @@ export const eventGroups =
       { value: '0', label: t('tournaments.cockpit.rules.format.standard', 'Standard (brackets / finals)') },
       { value: '5', label: t('tournaments.cockpit.rules.format.roundRobin', 'Round Robin (pool play)') },
     ]
-    return [
+    const groups: ReturnType<GroupsOf> = [
       {
         title: t('tournaments.cockpit.rules.group.eventIdentity', 'Event identity'),
         fields: [
@@ -155,5 +156,17 @@ export const eventGroups =
         ],
       },
       tieBreaks('Ev', i18n),
+    ]
+    if (state.tournament.ToType !== RUN_ARCHERY_TYPE) return groups
+    // A race keeps its phases and its loops where other events have a bracket and a face.
+    return [
+      ...groups.slice(0, 2),
+      {
+        title: t('tournaments.cockpit.rules.group.race', 'Race'),
+        fields: [
+          numberOf('EvTargetSize', { label: t('tournaments.cockpit.rules.field.runningLoop', 'Running loop (m)') }),
+          textOf('EvDistance', { label: t('tournaments.cockpit.rules.field.penaltyLoop', 'Penalty loop (m)') }, 10),
+        ],
+      },
     ]
   }

@@ -4,6 +4,7 @@ import { type MainEvent, mainEventsOf } from '../../../core/engine/rules/main-ev
 import type { RankingMode } from '../../../core/engine/rules/ranking-modes'
 import { disciplineForIanseoType } from '../../../core/engine/rules/rule-definitions'
 import type { RuleKind } from '../../../core/engine/rules/rule-kinds'
+import { RUN_ARCHERY_TYPE } from '../../../core/engine/run-archery/formats'
 import type { Translator } from '../../../core/i18n/i18n'
 import type { TournamentViewModel } from '../tournament.vm'
 
@@ -53,6 +54,12 @@ const sexLetter = (sex: number, { t }: Translator) =>
     [-1]: t('tournaments.sex.unisexShort', 'U'),
   })[sex]
 
+function raceItem(main: MainEvent): RuleItem {
+  const { EvCode, EvEventName, EvFinEnds, EvTargetSize }: EventsRow = main.event
+  const detail = joined(EvCode, `${EvFinEnds} × ${EvTargetSize} m`)
+  return { id: EvCode, label: EvEventName || EvCode, detail, row: main.event, event: main }
+}
+
 function eventItem(main: MainEvent, i18n: Translator): RuleItem {
   const { EvCode, EvEventName, EvNumQualified, EvDistance, EvTargetSize }: EventsRow = main.event
   return {
@@ -84,6 +91,8 @@ export function buildRuleLayers({ state, i18n }: TournamentViewModel): RuleLayer
   const { t } = i18n
   const { tournament, divisions, classes, sub_class, tournament_distances, target_faces, events, event_class } = state
   const main = mainEventsOf(events, event_class)
+  const isRace = tournament.ToType === RUN_ARCHERY_TYPE
+  const itemOf = (event: MainEvent) => (isRace ? raceItem(event) : eventItem(event, i18n))
   const distances = distancesOf(tournament)
   const text = (row: object, column: string) => String((row as Record<string, unknown>)[column] ?? '')
 
@@ -199,13 +208,13 @@ export function buildRuleLayers({ state, i18n }: TournamentViewModel): RuleLayer
           kind: 'individual-event',
           title: t('tournaments.cockpit.rules.section.individualEvents', 'Individual events'),
           hint: t('tournaments.cockpit.rules.section.individualEventsHint', 'Individual final and ranking events.'),
-          items: main.filter(({ event }) => !event.EvTeamEvent).map((event) => eventItem(event, i18n)),
+          items: main.filter(({ event }) => !event.EvTeamEvent).map(itemOf),
         },
         {
           kind: 'team-event',
           title: t('tournaments.cockpit.rules.section.teamEvents', 'Team events'),
           hint: t('tournaments.cockpit.rules.section.teamEventsHint', 'Team final and ranking events.'),
-          items: main.filter(({ event }) => event.EvTeamEvent).map((event) => eventItem(event, i18n)),
+          items: main.filter(({ event }) => event.EvTeamEvent).map(itemOf),
         },
       ],
     },
