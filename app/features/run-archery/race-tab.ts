@@ -69,6 +69,9 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
 
   function open(key: string) {
     Object.assign(view, { selected: key, search: '' })
+    // A text that is being typed would stay for the next bib.
+    const search = searchInput()
+    if (search) search.value = ''
     vm.draw()
     const field = timeInput(view.timeField) ?? timeInput('running')
     // Opening the keyboard over the rest would hide the range's buttons on a phone.

@@ -226,7 +226,8 @@ export function bindStartsTab(container: HTMLElement, vm: RunArcheryViewModel) {
   }
 
   on(container, 'change', '.race-cell', saveCell)
-  // A column is typed downwards, as it stands on paper.
+  // A column is typed downwards, as it stands on paper; each number takes the place of the former one.
+  on(container, 'focusin', '.race-cell', (input) => input.select())
   on(container, 'keydown', '.race-cell', (input, event) => {
     if (event.key !== 'Enter') return
     event.preventDefault()
@@ -234,7 +235,6 @@ export function bindStartsTab(container: HTMLElement, vm: RunArcheryViewModel) {
     const next = column[column.indexOf(input) + (event.shiftKey ? -1 : 1)]
     if (next) next.focus()
     else input.blur()
-    next?.select()
   })
   on(container, 'change', '.race-starts [name=isIn]', (box) => enter([rowOf(box)!.key], box.checked))
   on<HTMLSelectElement>(container, 'change', '.race-runners select', (select) => {
