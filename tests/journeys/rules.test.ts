@@ -29,6 +29,7 @@ test('a click makes a competition of a rule set, whose events then change on its
 
 test('a competition is made of a federation’s set, and its rules leave as a set for Ianseo', async () => {
   const page = await openPage()
+  await page.getByRole('button', { name: 'Modules' }).click()
   await page.getByRole('link', { name: 'Ianseo rule sets' }).click()
   await page.getByRole('button', { name: 'Sélectif para salle 18 m' }).click()
   await page.getByRole('button', { name: 'Create a competition with this set' }).click()

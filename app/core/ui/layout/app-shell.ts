@@ -22,6 +22,7 @@ import { tournamentNameOf } from './tournament-name'
 const NARROW = 'screen and (max-width: 1080px)'
 
 const COLLAPSED = 'sidebar-collapsed'
+const OPEN_GROUPS = 'menu-groups'
 
 /** Screens that work on no competition, whatever their view model holds. */
 const FEATURE_ONLY_ROUTE_IDS = [
@@ -56,6 +57,7 @@ export function createAppShell(options: AppShellOptions) {
 
   const chosen = readPreference(COLLAPSED)
   let isCollapsed = chosen === '1' || (chosen !== '0' && viewport.matches)
+  const openGroups = new Set(readPreference(OPEN_GROUPS)?.split(' '))
   let route = routes[0]!
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
@@ -90,6 +92,7 @@ export function createAppShell(options: AppShellOptions) {
           activePath: route.path,
           isSidebarCollapsed: isCollapsed,
           isMobileViewport: viewport.matches,
+          openGroups,
           shellMeta: shellMeta(),
         })}</div>
         <button class="app-shell__overlay" type="button" data-role="sidebar-overlay" aria-label="${i18n.t('shell.closeMenu', 'Close menu')}"></button>
@@ -160,6 +163,11 @@ export function createAppShell(options: AppShellOptions) {
   function listen() {
     on(root, 'click', '[data-role=sidebar-toggle]', () => setSidebarCollapsed(!isCollapsed))
     on(root, 'click', '[data-role=sidebar-overlay]', () => setSidebarCollapsed(true))
+    on<HTMLElement>(root, 'click', '[data-group]', ({ dataset: { group = '' } }) => {
+      if (!openGroups.delete(group)) openGroups.add(group)
+      keepPreference(OPEN_GROUPS, [...openGroups].join(' '))
+      drawBars()
+    })
     on(root, 'click', '[data-role=command-search]', () => sendPageEvent('marwen:open-command-palette'))
     on(root, 'click', '[data-role=shell-logout]', logout)
     on(root, 'click', '[data-role=route-retry]', () => sendPageEvent('marwen:route-retry'))

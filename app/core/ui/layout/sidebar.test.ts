@@ -62,14 +62,13 @@ test('lists what the user may open here, section by section', () => {
     'nav.display',
     'nav.records',
     'Modules',
-    'nav.modules',
     'System',
-    'nav.settings',
   ])
   expect(textsOf('[aria-current=page]')).toEqual(['nav.results'])
   expect(textsOf('.shell-nav__version')).toEqual(['v1.2.3W'])
 
-  draw({}, { runtime: 'desktop', canManageUsers: true })
+  draw({ activePath: '/modules', openGroups: new Set(['system']) }, { runtime: 'desktop', canManageUsers: true })
+  expect(textsOf('[aria-current=page]')).toEqual(['nav.modules'])
   expect(textsOf('.shell-nav__item')).toContain('nav.release')
   expect(textsOf('.shell-nav__item')).toContain('nav.users')
 })

@@ -1,3 +1,4 @@
+import foldIcon from 'lucide-static/icons/chevron-down.svg?raw'
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { Runtime } from '../../config'
 import type { SignedInUser } from '../../engine/access/sign-in-state'
@@ -24,24 +25,29 @@ export interface SidebarOptions {
   activePath: string
   isSidebarCollapsed: boolean
   isMobileViewport: boolean
+  /** The groups that the user has opened, of those that fold. */
+  openGroups?: ReadonlySet<string>
   shellMeta: ShellMeta
 }
 
 function sectionsOf(routes: readonly RouteRecord[], { t }: Translator) {
   const group = (name: NavGroup | '') =>
     routes.filter((route) => route.navSection === 'primary' && route.navGroup === name)
+  const system = routes.filter((route) => route.navSection === 'system')
   return [
-    { title: '', entries: group('') },
-    { title: t('shell.section.prepare', 'Preparation'), entries: group('prepare') },
-    { title: t('shell.section.day', 'Competition day'), entries: group('day') },
-    { title: t('shell.section.more', 'Other formats'), entries: group('more') },
-    { title: t('shell.section.modules', 'Modules'), entries: group('modules') },
-    { title: t('shell.sectionSystem', 'System'), entries: routes.filter((route) => route.navSection === 'system') },
+    { id: 'start', title: '', entries: group('') },
+    { id: 'prepare', title: t('shell.section.prepare', 'Preparation'), entries: group('prepare') },
+    { id: 'day', title: t('shell.section.day', 'Competition day'), entries: group('day') },
+    { id: 'more', title: t('shell.section.more', 'Other formats'), entries: group('more'), folds: true },
+    { id: 'modules', title: t('shell.section.modules', 'Modules'), entries: group('modules'), folds: true },
+    { id: 'system', title: t('shell.sectionSystem', 'System'), entries: system, folds: true },
   ].filter((section) => section.entries.length)
 }
+type Section = ReturnType<typeof sectionsOf>[number]
 
 export function renderShellSidebar(options: SidebarOptions): Html {
   const { routes, i18n, featureAccessService, activePath, isSidebarCollapsed, isMobileViewport, shellMeta } = options
+  const { openGroups = new Set() } = options
   const { runtime, version, currentUser } = shellMeta
 
   const listed = offeredRoutes(routes, featureAccessService, shellMeta)
@@ -56,6 +62,25 @@ export function renderShellSidebar(options: SidebarOptions): Html {
         ${renderIcon(iconName, { size: 24, className: 'mw-icon shell-nav__icon' })}
         <span class="shell-nav__label">${label}</span>
       </a>`
+  }
+
+  function section({ id, title, entries, folds }: Section) {
+    // Where the user is, nothing folds away.
+    const isFixed = !folds || entries.some(({ path }) => path === activePath)
+    const isOpen = isFixed || openGroups.has(id)
+    return html`
+      <div class="shell-nav__section" ${title && html`role="group" aria-label="${title}"`}>
+        ${
+          title &&
+          (isFixed
+            ? html`<p class="shell-nav__title" aria-hidden="true">${title}</p>`
+            : html`
+              <button class="shell-nav__title" type="button" data-group="${id}" data-tooltip="${title}" aria-expanded="${String(isOpen)}">
+                <span>${title}</span>${icon(foldIcon)}
+              </button>`)
+        }
+        ${isOpen && entries.map(entry)}
+      </div>`
   }
 
   const toggleLabel = isSidebarCollapsed
@@ -76,13 +101,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
         }
       </div>
       <div class="shell-nav__sections">
-        ${sectionsOf(listed, i18n).map(
-          ({ title, entries }) => html`
-            <div class="shell-nav__section" ${title && html`role="group" aria-label="${title}"`}>
-              ${title && html`<p class="shell-nav__title" aria-hidden="true">${title}</p>`}
-              ${entries.map(entry)}
-            </div>`,
-        )}
+        ${sectionsOf(listed, i18n).map(section)}
       </div>
       ${currentUser && !currentUser.virtual && html`<footer class="shell-nav__footer">${renderAccount(currentUser, runtime, isSidebarCollapsed, i18n)}</footer>`}
     </nav>`
