@@ -6,6 +6,7 @@ import { sets } from '../../rules/catalogue'
 import { rawSetOf } from '../../rules/raw-set'
 import { rowOf } from '../db/rows'
 import {
+  type DistanceInformationRow,
   type EventClassRow,
   type EventsRow,
   ianseoTables,
@@ -306,6 +307,12 @@ inBothEditions((create, db) => {
       await db.execute('UPDATE Qualifications SET QuScore = 0, QuHits = 0')
       await db.transaction([updateRows('Entries', { EnClass: 'XYZ' }, { EnId: 70_001 })])
       await edit('tournament-type', '', { ToNumDist: 4 })
+      const [first, , third] = await stored<DistanceInformationRow>(
+        'DistanceInformation',
+        'DiSession = 1 ORDER BY DiDistance',
+      )
+      const { DiEnds, DiArrows, DiMaxpoints } = first!
+      expect(third).toMatchObject({ DiDistance: 3, DiEnds, DiArrows, DiMaxpoints, DiStart: '00:00:00', DiDuration: 0 })
       await edit('division', 'XX', {})
       const report = await rules().resetRules(7, { ruleTemplate })
       expect(report).toEqual({ ...found, ok: true, scores: 0, unknownCategories: ['CLXYZ'] })

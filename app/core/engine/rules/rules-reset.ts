@@ -6,6 +6,7 @@ import { fitRows } from '../../db/table-columns'
 import { badRequest, codedError } from '../../errors'
 import { isRecord } from '../../records'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
+import { addDistances } from '../sessions/session-rows'
 import { replacePlaceholders, rowsOfTemplate, variablesOf } from '../tournaments/creation-rows'
 import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
@@ -88,7 +89,10 @@ async function replaceRules(
   }
   const created = Object.fromEntries(Object.entries(tables).filter(([table]) => !KEPT.includes(table)))
   const rows = rowsOfTemplate({ tables: created as typeof tables, tournamentPatch, meta }, { ...stored, ...patch })
-  await db.transaction(Object.keys(patch).length ? [updateRows('Tournament', patch, { ToId: stored.ToId })] : [])
+  await db.transaction([
+    ...(Object.keys(patch).length ? [updateRows('Tournament', patch, { ToId: stored.ToId })] : []),
+    ...(await addDistances(db, stored.ToId, Number(patch.ToNumDist ?? 0))),
+  ])
   for (const [table, list] of Object.entries(rows)) {
     await db.transaction(insertRows(table, await fitRows(db, table, list)))
   }

@@ -3,6 +3,8 @@ import { Tournament } from '../../db/schema/competition'
 import { updateRows } from '../../db/statements'
 import { badRequest } from '../../errors'
 import { requireSeen } from '../operations/seen'
+import { DISTANCES } from '../ranking/distances'
+import { addDistances } from '../sessions/session-rows'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 import { type RuleRequest, valuesIn } from './rule-edit'
 
@@ -12,6 +14,7 @@ const FORMAT = [
   ...['ToElimination', 'ToDouble', 'ToGolds', 'ToXNine', 'ToGoldsChars', 'ToXNineChars'],
 ]
 const AT_LEAST_ONE = ['ToNumDist', 'ToNumEnds']
+const MOST_DISTANCES = DISTANCES.length
 
 /** Changes the format of the competition itself. */
 export async function editTournamentType(db: Database, tournament: TournamentDetails, request: RuleRequest) {
@@ -21,5 +24,9 @@ export async function editTournamentType(db: Database, tournament: TournamentDet
   const values = valuesIn(Tournament, FORMAT, fields)
   for (const column of AT_LEAST_ONE) if (column in values) values[column] ||= 1
   if (!Object.keys(values).length) return
-  await db.transaction([updateRows('Tournament', values, { ToId: tournament.ToId })])
+  if ('ToNumDist' in values) values.ToNumDist = Math.min(MOST_DISTANCES, Number(values.ToNumDist))
+  await db.transaction([
+    updateRows('Tournament', values, { ToId: tournament.ToId }),
+    ...(await addDistances(db, tournament.ToId, Number(values.ToNumDist ?? 0))),
+  ])
 }

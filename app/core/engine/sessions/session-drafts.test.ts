@@ -57,7 +57,7 @@ test.each<[string, Partial<SessionRow>, DistanceInformationRow[]]>([
   ['no date', {}, [distance(1, { DiDuration: 180 })]],
 ])('a session with %s is sent as it was stored', (_, values, distances) => {
   const stored = { sessions: [session(values)], distances }
-  const [draft] = normalizeSessionDrafts(stored.sessions, distances, SETTING)
+  const [draft] = normalizeSessionDrafts(stored.sessions, distances, { ...SETTING, distances: distances.length })
   expect(rowsOfSession(1, 1, readSchedule([draft!])[0]!, stored, 1)).toEqual(stored)
 })
 
@@ -114,10 +114,24 @@ test('a further session has the shape of the first one', () => {
 
 test('a new shape reaches the distances that had the former one', () => {
   const rows = [distance(1, { DiMaxpoints: 216 }), distance(2, {}), distance(3, { DiEnds: 12, DiMaxpoints: 720 })]
-  const [draft] = normalizeSessionDrafts([session({})], rows, SETTING)
+  const [draft] = normalizeSessionDrafts([session({})], rows, { ...SETTING, distances: 3 })
   expect(reshapeDistances(draft!.distanceDetails, { ends: 10, arrowsPerEnd: 6 })).toMatchObject([
     { ends: 10, maxScore: 360 },
     { ends: 10, maxScore: 600 },
     { ends: 12, maxScore: 720 },
+  ])
+})
+
+test('a session has as many distances as the competition has by now', () => {
+  const rows = [distance(1, first), distance(2, { DiEnds: 12 })]
+  const shotOver = (distances: number) =>
+    normalizeSessionDrafts([session(dated)], rows, { ...SETTING, distances })[0]!.distanceDetails.map(
+      ({ distanceNo, ends, startTime }) => [distanceNo, ends, startTime],
+    )
+  expect(shotOver(1)).toEqual([[1, 6, '09:00']])
+  expect(shotOver(3)).toEqual([
+    [1, 6, '09:00'],
+    [2, 12, '09:00'],
+    [3, 6, '09:00'],
   ])
 })

@@ -90,6 +90,12 @@ function readDistance(row: DistanceInformationRow): DistanceDraft {
 const hasSchedule = ({ DiStart, DiDuration, DiWarmStart, DiWarmDuration, DiOptions }: DistanceInformationRow) =>
   DiStart !== ZERO_TIME || DiDuration > 0 || DiWarmStart !== ZERO_TIME || DiWarmDuration > 0 || DiOptions.trim() !== ''
 
+/** Without a schedule of its own, it has that of the main one; and the same shape, where nothing is stored of it. */
+function readFurther(main: DistanceDraft, distanceNo: number, rows: readonly DistanceInformationRow[]): DistanceDraft {
+  const row = rows.find(({ DiDistance }) => DiDistance === distanceNo)
+  return { ...main, ...(row && readDistance(row)), distanceNo, ...(!(row && hasSchedule(row)) && plainSchedule(main)) }
+}
+
 const isQualification = (type: string) => type.trim().toUpperCase() === 'Q'
 
 function readSession(
@@ -98,7 +104,9 @@ function readSession(
   rows: readonly DistanceInformationRow[],
   setting: SessionSetting,
 ): SessionDraft {
-  const [first, ...others] = rows
+  // The competition may shoot fewer distances by now, or more.
+  const numbers = Array.from({ length: setting.distances || rows.length }, (_, index) => index + 1)
+  const [first, ...others] = rows.filter(({ DiDistance }) => numbers.includes(DiDistance))
   const main = first && readDistance(first)
   return {
     originalOrder: number,
@@ -109,7 +117,7 @@ function readSession(
     location: session?.SesLocation.trim() ?? '',
     isDifferentiatedDistances: others.some(hasSchedule),
     distanceDetails: main
-      ? [main, ...others.map((row) => ({ ...readDistance(row), ...(!hasSchedule(row) && plainSchedule(main)) }))]
+      ? [main, ...numbers.slice(1).map((number) => readFurther(main, number, others))]
       : plainDistances(setting, '09:00'),
   }
 }

@@ -1,9 +1,10 @@
+import { groupBy } from '../../collections'
 import { dayOf } from '../../days'
 import type { Database, Statement } from '../../db/database'
 import { rowOf } from '../../db/rows'
 import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from '../../db/schema'
 import { DistanceInformation, Session } from '../../db/schema/competition'
-import { alignRows } from '../../db/statements'
+import { alignRows, insertRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { MOST_ARCHERS_PER_TARGET } from './session-places'
@@ -91,6 +92,20 @@ const UNSCHEDULED = {
   DiWarmStart: ZERO_TIME,
   DiWarmDuration: 0,
   DiTargets: '',
+}
+
+/**
+ * Gives all sessions that many distances, since no arrow can be entered of one that they lack: each is shot as their first
+ * one, and has no times yet.
+ */
+export async function addDistances(db: Database, tournamentId: number, count: number): Promise<Statement[]> {
+  const { distances } = await readSessionRows(db, tournamentId)
+  const added = [...groupBy(distances, ({ DiSession }) => DiSession).values()].flatMap((rows) =>
+    Array.from({ length: count }, (_, index) => index + 1)
+      .filter((number) => !rows.some(({ DiDistance }) => DiDistance === number))
+      .map((number) => ({ ...rows[0]!, ...UNSCHEDULED, DiDistance: number })),
+  )
+  return insertRows('DistanceInformation', await fitRows(db, 'DistanceInformation', added))
 }
 
 /** The distances that a new session starts from: those of the first session that has any. */
