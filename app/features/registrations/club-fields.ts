@@ -31,7 +31,7 @@ export function clubSource(clubs: readonly Option[], { t }: Translator): OptionS
 
 export function clubFields(form: Form<ClubValues>, { t }: Translator): Html {
   return html`
-    ${comboboxField(form, 'club', t('registrations.club', 'Club'))}
+    ${comboboxField(form, 'club', t('registrations.club', 'Club'), { isWide: true })}
     ${
       isNew(form.values) &&
       html`

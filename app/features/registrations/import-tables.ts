@@ -40,7 +40,7 @@ const isMan = (sex: string) => /^[m0]$/i.test(sex)
 /** What a file can hold, in the order in which it is shown. */
 function tablesOf(i18n: Translator): PreviewTable[] {
   const { t } = i18n
-  const licence = { name: 'licenseNumber', label: t('registrations.import.col.license', 'Licence'), width: 8 }
+  const licence = { name: 'licenseNumber', label: t('registrations.import.col.license', 'Licence'), width: 9 }
   const session = { name: 'sessionOrder', label: t('registrations.import.col.session', 'Session'), width: 5.5 }
   const division = { name: 'divisionCode', label: t('registrations.import.col.division', 'Division'), width: 6 }
   const archerClass = { name: 'classCode', label: t('registrations.import.col.class', 'Class'), width: 7 }
@@ -202,6 +202,10 @@ function nameOf(item: PreviewItem, i18n: I18n) {
 const stateOf = ({ status, hasWarnings }: PreviewItem) =>
   status === 'error' ? 'error' : hasWarnings ? 'warning' : 'ready'
 const STATES = ['error', 'warning', 'ready']
+/** Whoever is in no licence base has a warning already: in a long list, those with more of them come before. */
+const warningsOf = ({ messages }: PreviewItem) => messages.filter(({ level }) => level === 'warning').length
+const compareUrgency = (a: PreviewItem, b: PreviewItem) =>
+  STATES.indexOf(stateOf(a)) - STATES.indexOf(stateOf(b)) || warningsOf(b) - warningsOf(a)
 const LEVELS = ['error', 'warning', 'info']
 const TONES = { error: 'danger', warning: 'warning', ready: 'success' }
 
@@ -309,7 +313,7 @@ export function drawPreview(place: HTMLElement, preview: ImportPreview, i18n: I1
 
   for (const { list, columns } of filled) {
     const items: readonly PreviewItem[] = preview[list]
-    const urgent = items.toSorted((a, b) => STATES.indexOf(stateOf(a)) - STATES.indexOf(stateOf(b)))
+    const urgent = items.toSorted(compareUrgency)
     fillTable(find(place, list), urgent, columns, i18n)
   }
 }

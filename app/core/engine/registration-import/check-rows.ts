@@ -132,7 +132,8 @@ export function validateImportRows(context: ImportContext, rows: readonly Partic
 
     if (!existing) {
       const isMember = registrationsOf(book, row.licenseNumber).some(({ EnCountry }) => EnCountry)
-      if (row.clubName && !identity.resolvedClubCode && !isMember) say('club_unknown_without_code')
+      if (row.clubName && !identity.resolvedClubCode && !isMember)
+        say('club_unknown_without_code', { params: { name: row.clubName } })
       if (row.birthDate && !identity.resolvedBirthDate) say('invalid_birth_date')
     }
 

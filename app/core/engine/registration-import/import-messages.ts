@@ -27,7 +27,7 @@ const MESSAGES = {
   division_not_allowed_for_archer: ['error', 'Division is not allowed for this class.'],
   club_unknown_without_code: [
     'warning',
-    'No club of this name is known: it will be left out. Give its code to add it.',
+    'No club called {name} is known: it will be left out. Give its code to add it.',
   ],
   invalid_birth_date: ['warning', 'This day does not exist: the birth date will be left out.'],
   invalid_boolean_flag: ['error', 'Participation flags must be 0 or 1.'],
