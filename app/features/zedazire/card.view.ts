@@ -52,12 +52,12 @@ function renderViews(vm: ZedazireViewModel): Html {
     </div>`
 }
 
-const renderDistances = (vm: ZedazireViewModel, { distances }: QualificationContext): Html => html`
+const renderDistances = (vm: ZedazireViewModel, { distances, typedTotal }: QualificationContext): Html => html`
   <div class="zedazire-distances">
     ${distances.map(
       ({ distance, score, status, confirmed }) => html`
         <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
-          ${vm.i18n.t('results.grid.serieShort', { n: distance }, 'S{n}')} <strong>${status === 'empty' ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
+          ${vm.i18n.t('results.grid.serieShort', { n: distance }, 'S{n}')} <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
         </button>`,
     )}
   </div>`
@@ -142,6 +142,9 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
   const own = distanceOf(card, vm.place().distance)
   const grid: Drawn = { ...cardGrid(vm), entry, i18n }
   const saves = heldUp(vm.saves()).filter(({ args: [change] }) => change.qualificationId === card.qualificationId)
+  // Whoever has to choose between two scores does that before he types on, and sees both.
+  const refused = saves.filter(({ state }) => state === 'refused')
+  const waiting = saves.filter(({ state }) => state !== 'refused')
   const hasLayout = own.ends * own.arrowsPerEnd > 0
   const sum = vm.typedSum(card)
   return html`
@@ -167,11 +170,16 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
               : renderArrows(vm, grid, own)
             : html`<p class="mw-muted">${t('results.pad.noLayout', 'The schedule does not say how many arrows this distance has.')}</p>`
       }
-      ${saves.length > 0 && renderUnsaved(saves, i18n)}
+      ${waiting.length > 0 && renderUnsaved(waiting, i18n)}
     </div>
     <div class="zedazire-card__keys">
-      ${renderAction(vm, card, own)}
-      ${vm.mayScore() && !sum?.isHeld && (view === 'total' || hasLayout) && renderKeypad(i18n, grid.keys)}
+      ${
+        refused.length
+          ? renderUnsaved(refused, i18n)
+          : html`
+              ${renderAction(vm, card, own)}
+              ${vm.mayScore() && !sum?.isHeld && (view === 'total' || hasLayout) && renderKeypad(i18n, grid.keys)}`
+      }
     </div>`
 }
 
