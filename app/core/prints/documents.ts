@@ -1,13 +1,35 @@
 import type { PrintedDay } from '../engine/day/day'
 import type { Translate } from '../i18n/i18n'
 import type { DocumentDescription } from '../pdf/description'
+import { buildCategoryListDocument, buildEventListDocument } from '../pdf/documents/day/archer-groups'
+import { buildEventRankingsDocument } from '../pdf/documents/day/event-rankings'
+import { buildFinalStandingsDocument } from '../pdf/documents/day/final-standings'
+import { buildFinalsScheduleDocument } from '../pdf/documents/day/finals-schedule'
+import { buildMedalsDocument } from '../pdf/documents/day/medals'
+import { buildSelectionDocument } from '../pdf/documents/day/selection-ranking'
+import { buildShootOffDocument } from '../pdf/documents/day/shoot-offs'
+import { buildStartListDocument } from '../pdf/documents/day/start-list'
+import { buildStatisticsDocument } from '../pdf/documents/day/statistics'
+import { buildTargetFaceOrderDocument } from '../pdf/documents/day/target-face-order'
 import type { PrintOptions } from './print-options'
 import { type PrintedData, readers } from './printed-data'
 
 export type DocumentId = keyof PrintedData
 type Builders = { [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => DocumentDescription }
 
-const builders: Partial<Builders> = {}
+const builders: Partial<Builders> = {
+  'start-list': buildStartListDocument,
+  'by-category': buildCategoryListDocument,
+  'by-event': buildEventListDocument,
+  statistics: buildStatisticsDocument,
+  faces: buildTargetFaceOrderDocument,
+  'event-rankings': buildEventRankingsDocument,
+  shootoff: buildShootOffDocument,
+  'finals-schedule': buildFinalsScheduleDocument,
+  'final-standings': buildFinalStandingsDocument,
+  medals: buildMedalsDocument,
+  selection: buildSelectionDocument,
+}
 
 export function describePrintout<Id extends DocumentId>(
   id: Id,

@@ -5,13 +5,14 @@ import { DISTANCES, type Distance } from '../../engine/ranking/distances'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
 import { liveRanking } from '../../engine/ranking/live-ranking'
 import type { Translate } from '../../i18n/i18n'
-import type { Block, Cell, DocumentDescription } from '../description'
+import type { Block, DocumentDescription } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
 import {
+  buildColumnTable,
   buildCountSummary,
-  buildDataTable,
   buildRegistrationReportBase,
   buildSectionHeader,
+  type Column,
   tableCell,
 } from './report-frame'
 import { getArcherDisplayName, getCategoryLabel, getSessionLabel } from './row-labels'
@@ -48,28 +49,23 @@ export function resolveLocationFilter(
 export const matchesLocationPrefix = (clubCode: string, prefix: string) =>
   clubCode.trim().toUpperCase().startsWith(prefix.toUpperCase())
 
-interface Column {
-  header: string
-  /** In points, or a share of what is left. */
-  width: number | '*'
-  cell: (archer: ArcherRow) => Cell
-}
-
 /** As many distances as are shot; a single one is the total. */
 const distancesOf = ({ tournament }: Pick<Context, 'tournament'>) =>
   DISTANCES.slice(0, tournament?.ToNumDist === 1 ? 0 : (tournament?.ToNumDist ?? 2))
 
-function resultColumns(context: Context): Column[] {
+type Row = RankedCategory['rows'][number]
+
+function resultColumns(context: Context): Column<Row>[] {
   const { tournament, labels } = context
-  const score = (header: string, width: number, column: ScoreColumn, look = {}): Column => ({
+  const score = (header: string, width: number, column: ScoreColumn, look = {}): Column<Row> => ({
     ...{ header, width },
-    cell: (archer) =>
-      tableCell(archer.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : archer[column], { ...centred, ...look }),
+    cell: ({ entry }) =>
+      tableCell(entry.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : entry[column], { ...centred, ...look }),
   })
   return [
-    { header: labels.name, width: '*', cell: (archer) => tableCell(getArcherDisplayName(archer, labels)) },
-    { header: labels.club, width: '*', cell: ({ CoName }) => tableCell(CoName, { muted: true }) },
-    { header: labels.licence, width: 46, cell: ({ EnCode }) => tableCell(licenceOf(EnCode)) },
+    { header: labels.name, width: '*', cell: ({ entry }) => tableCell(getArcherDisplayName(entry, labels)) },
+    { header: labels.club, width: '*', cell: ({ entry }) => tableCell(entry.CoName, { muted: true }) },
+    { header: labels.licence, width: 46, cell: ({ entry }) => tableCell(licenceOf(entry.EnCode)) },
     ...distancesOf(context).map((distance) => score(`D${distance}`, 24, `QuD${distance}Score`)),
     score(labels.total, 32, 'QuScore', { bold: true }),
     score(tournament?.ToGolds || '10+X', 26, 'QuGold'),
@@ -84,24 +80,20 @@ interface RankedCategory {
 }
 
 /** Whoever gave up keeps a place, and is marked beside it. */
-const placeText = ({ entry, rank }: RankedCategory['rows'][number]) =>
-  [rank || '', irmMark(entry.QuIrmType)].filter(Boolean).join(' ')
+const placeText = ({ entry, rank }: Row) => [rank || '', irmMark(entry.QuIrmType)].filter(Boolean).join(' ')
 
 /** A table for each category; with places, or in their order alone. */
 export function buildResultsSections(categories: readonly RankedCategory[], context: Context, withRank: boolean) {
-  const columns = resultColumns(context)
+  const place: Column<Row> = {
+    header: context.labels.placement,
+    width: PLACE_WIDTH,
+    cell: (row) => tableCell(placeText(row), centred),
+  }
+  const columns = [...(withRank ? [place] : []), ...resultColumns(context)]
   return categories.flatMap(({ label, rows }): Block[] => [
     { text: label, style: 'sectionTitle', margin: [0, 8, 0, 6], keepWithNext: true },
     {
-      ...buildDataTable({
-        headers: [...(withRank ? [context.labels.placement] : []), ...columns.map(({ header }) => header)],
-        widths: [...(withRank ? [PLACE_WIDTH] : []), ...columns.map(({ width }) => width)],
-        rows: rows.map((row) => [
-          ...(withRank ? [tableCell(placeText(row), centred)] : []),
-          ...columns.map(({ cell }) => cell(row.entry)),
-        ]),
-        rules: { padding: [4, 4, 4, 4] },
-      }),
+      ...buildColumnTable(columns, rows, { rules: { padding: [4, 4, 4, 4] } }),
       margin: [0, 0, 0, 4],
     },
   ])

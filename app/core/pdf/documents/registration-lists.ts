@@ -1,6 +1,6 @@
 import { groupBy } from '../../collections'
 import { licenceOf } from '../../engine/names'
-import type { Block, Cell, DocumentDescription, Orientation, TableRules } from '../description'
+import type { Block, DocumentDescription, Orientation, TableRules } from '../description'
 import type { DocumentLabels } from '../labels'
 import {
   compareAlphabetical,
@@ -11,20 +11,18 @@ import {
   type RegistrationReportRow,
 } from './registration-rows'
 import {
+  buildColumnTable,
   buildCountSummary,
-  buildDataTable,
   buildRegistrationReportBase,
   buildSectionHeader,
   type SummaryItem,
+  type Column as TableColumn,
   tableCell,
 } from './report-frame'
-import { buildSessionLabel, ownNameOf } from './row-labels'
+import { buildSessionLabel, countArchers, ownNameOf } from './row-labels'
 
 /** A column of a list; one without a text is filled in by hand. */
-interface Column {
-  header: string
-  width: number | '*'
-  cell: (row: RegistrationReportRow) => Cell
+interface Column extends TableColumn<RegistrationReportRow> {
   byHand?: boolean
 }
 
@@ -66,17 +64,11 @@ const checkListRules = (columns: readonly Column[]): TableRules => ({
 const isCheckList = (columns: readonly Column[]) => columns.some(({ byHand }) => byHand)
 
 const tableOf = (columns: readonly Column[], rows: readonly RegistrationReportRow[]): Block => ({
-  ...buildDataTable({
-    headers: columns.map(({ header }) => header),
-    widths: columns.map(({ width }) => width),
-    rows: rows.toSorted(compareAlphabetical).map((row) => columns.map(({ cell }) => cell(row))),
+  ...buildColumnTable(columns, rows.toSorted(compareAlphabetical), {
     rules: isCheckList(columns) ? checkListRules(columns) : undefined,
   }),
   margin: [0, 0, 0, 10],
 })
-
-const countArchers = (count: number, labels: DocumentLabels) =>
-  `${count} ${count > 1 ? labels.archersPlural : labels.archerSingular}`
 
 interface List {
   title: string

@@ -192,6 +192,26 @@ export function buildDataTable({ headers, rows, widths, rules, compact = false }
   }
 }
 
+/** A column, with what it shows of each row. */
+export interface Column<Row> {
+  header: string
+  /** In points without the inner spacing; columns of "*" share what is left. */
+  width: number | '*'
+  cell: (row: Row) => Cell
+}
+
+export const buildColumnTable = <Row>(
+  columns: readonly Column<Row>[],
+  rows: readonly Row[],
+  look: Pick<DataTable, 'rules' | 'compact'> = {},
+) =>
+  buildDataTable({
+    headers: columns.map(({ header }) => header),
+    widths: columns.map(({ width }) => width),
+    rows: rows.map((row) => columns.map(({ cell }) => cell(row))),
+    ...look,
+  })
+
 /** A ready cell of a data table. */
 export const tableCell = (
   value: string | number | null | undefined,

@@ -36,3 +36,7 @@ export const getTargetLabel = (
   { QuTarget, QuLetter }: Pick<QualificationsRow, 'QuTarget' | 'QuLetter'>,
   labels: Pick<DocumentLabels, 'unassigned'>,
 ) => writePlace(QuTarget, QuLetter, 2) || labels.unassigned
+
+/** "1 archer", "12 archers". */
+export const countArchers = (count: number, labels: Pick<DocumentLabels, 'archersPlural' | 'archerSingular'>) =>
+  `${count} ${count > 1 ? labels.archersPlural : labels.archerSingular}`

@@ -1,0 +1,69 @@
+import type { Translate } from '../../../i18n/i18n'
+import type { PrintedData } from '../../../prints/printed-data'
+import type { Block, Cell, DocumentDescription, TextStyle } from '../../description'
+import { documentLabels } from '../../labels'
+import {
+  buildColumnTable,
+  buildRegistrationReportBase,
+  buildSectionHeader,
+  type Column,
+  type SummaryItem,
+  tableCell,
+} from '../report-frame'
+import { buildSessionLabel, safeText } from '../row-labels'
+
+// What the lists of the competition day share.
+
+export const centred = { alignment: 'center' } as const
+export const toRight = { alignment: 'right' } as const
+
+/** A value of a table, or a dash where there is none. */
+export const valueCell = (
+  value: string | number | null | undefined,
+  look: TextStyle & { muted?: boolean } = {},
+): Cell => tableCell(safeText(value), look)
+
+/** A heading with the table that belongs to it. */
+export const buildPart = <Row>(
+  { title, meta }: { title: string; meta?: string },
+  columns: readonly Column<Row>[],
+  rows: readonly Row[],
+): Block[] => [
+  buildSectionHeader(title, meta),
+  { ...buildColumnTable(columns, rows, { compact: true }), margin: [0, 0, 0, 10] },
+]
+
+interface DayReport {
+  title: string
+  summary?: SummaryItem[]
+  content: Block[]
+  /** Stands in place of the content where there is none. */
+  empty?: string
+}
+
+export const buildDayReport = (
+  { tournament, notice }: Pick<PrintedData['medals'], 'tournament' | 'notice'>,
+  { content, empty = '', ...report }: DayReport,
+  t: Translate,
+): DocumentDescription =>
+  buildRegistrationReportBase({
+    ...report,
+    ...{ tournament, notice },
+    content: content.length ? content : [{ text: empty, style: 'sectionMeta', margin: [0, 8, 0, 0] }],
+    labels: documentLabels(t),
+  })
+
+export const nothingYet = (t: Translate) => t('prints.common.empty', 'Nothing to print yet.')
+
+/** "Session 2 · Morning"; session 0 has whoever is in none. */
+export const sessionTitle = (sessions: readonly { order: number; name: string }[], order: number, t: Translate) =>
+  order
+    ? buildSessionLabel(order, sessions.find((session) => session.order === order)?.name ?? '', documentLabels(t))
+    : t('prints.common.noSession', 'Not in a session yet')
+
+export const noStandings = (t: Translate) =>
+  t('prints.finals.noStandings', 'No final standings yet: the medal matches are not finished.')
+
+/** The first three stand out; a mark stands beside the place, or in its stead. */
+export const rankCell = (rank: number, mark = '') =>
+  valueCell([rank || '', mark].filter(Boolean).join(' '), { ...centred, bold: 0 < rank && rank <= 3 })

@@ -1,0 +1,45 @@
+import type { Translate } from '../../../i18n/i18n'
+import { printTitles } from '../../../prints/print-titles'
+import type { PrintedData } from '../../../prints/printed-data'
+import type { DocumentDescription } from '../../description'
+import { documentLabels } from '../../labels'
+import { buildDayReport, buildPart, centred, noStandings, rankCell, valueCell } from './day-report'
+
+type Event = PrintedData['final-standings']['events'][number]
+
+function eventPart({ name, team, standings }: Event, t: Translate) {
+  const labels = documentLabels(t)
+  return buildPart(
+    { title: name },
+    [
+      { header: labels.rank, width: 32, cell: ({ rank }) => rankCell(rank) },
+      {
+        header: team ? t('prints.col.team', 'Team') : labels.archer,
+        width: team ? 120 : '*',
+        cell: ({ name, rank }) => valueCell(name, { bold: rank <= 3 }),
+      },
+      {
+        header: team ? t('prints.col.members', 'Archers') : labels.club,
+        width: team ? '*' : 170,
+        cell: ({ club }) => valueCell(club, { muted: true }),
+      },
+      { header: t('prints.col.seed', 'Qualif.'), width: 44, cell: ({ seed }) => valueCell(seed || '', centred) },
+    ],
+    standings,
+  )
+}
+
+/** The final places of each event. */
+export const buildFinalStandingsDocument = (
+  { events, ...report }: PrintedData['final-standings'],
+  t: Translate,
+): DocumentDescription =>
+  buildDayReport(
+    report,
+    {
+      title: printTitles(t)['final-standings'],
+      content: events.filter(({ standings }) => standings.length).flatMap((event) => eventPart(event, t)),
+      empty: noStandings(t),
+    },
+    t,
+  )

@@ -1,0 +1,54 @@
+import type { Translate } from '../../../i18n/i18n'
+import { printTitles } from '../../../prints/print-titles'
+import type { PrintedData } from '../../../prints/printed-data'
+import type { DocumentDescription } from '../../description'
+import { documentLabels } from '../../labels'
+import type { Column } from '../report-frame'
+import { tableCell } from '../report-frame'
+import { buildDayReport, buildPart, centred, toRight, valueCell } from './day-report'
+
+type Data = PrintedData['shootoff']
+type Group = Data['events'][number]['groups'][number]
+type Tied = Group['archers'][number] & { places: string }
+
+/** "5–7", beside the first of those who share them. */
+const tiedArchers = ({ rank, places, archers }: Group): Tied[] => {
+  const ends = [...new Set([places[0] || rank, places.at(-1) || rank])]
+  return archers.map((archer, index) => ({ ...archer, places: index ? '' : ends.join('–') }))
+}
+
+function columnsOf({ tournament }: Data, t: Translate): Column<Tied>[] {
+  const labels = documentLabels(t)
+  return [
+    {
+      header: t('prints.shootoff.places', 'Places'),
+      width: 40,
+      cell: ({ places }) => valueCell(places, { ...centred, bold: true }),
+    },
+    { header: labels.archer, width: '*', cell: ({ name }) => valueCell(name) },
+    { header: labels.club, width: 130, cell: ({ club }) => valueCell(club, { muted: true }) },
+    { header: t('prints.col.score', 'Score'), width: 40, cell: ({ score }) => valueCell(score, toRight) },
+    { header: tournament.ToGolds || '10', width: 28, cell: ({ gold }) => valueCell(gold, toRight) },
+    { header: tournament.ToXNine || 'X', width: 28, cell: ({ xnine }) => valueCell(xnine, toRight) },
+    // Written in by hand.
+    { header: t('prints.shootoff.arrows', 'Shoot-off arrows'), width: 90, cell: () => tableCell('') },
+  ]
+}
+
+/** Who still has to shoot before the brackets can be drawn, with room for the arrows. */
+export const buildShootOffDocument = (data: Data, t: Translate): DocumentDescription =>
+  buildDayReport(
+    data,
+    {
+      title: printTitles(t).shootoff,
+      content: data.events.flatMap(({ name, groups }) =>
+        buildPart(
+          { title: name, meta: t('prints.shootoff.ties', { n: groups.length }, '{n} tie(s) to settle') },
+          columnsOf(data, t),
+          groups.flatMap(tiedArchers),
+        ),
+      ),
+      empty: t('prints.shootoff.none', 'No tie to settle: every bracket can be drawn.'),
+    },
+    t,
+  )
