@@ -21,6 +21,8 @@ export interface EnvironmentConfig {
   assistantBaseUrl: string
   inscriptionsBaseUrl: string
   clubLogosUrl: string
+  /** Makes the programmes in people's calendars those of this publisher. */
+  calendarDomain: string
   updateChannel: string
   buildChannel: string
   appVersion: string
@@ -47,6 +49,7 @@ export const PAGE_SETTINGS = [
   'inscriptionsBaseUrl',
   'clubLogosUrl',
   'resultsBaseUrl',
+  'calendarDomain',
   'appName',
   'appVersion',
   'buildChannel',

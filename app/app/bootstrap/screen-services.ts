@@ -1,4 +1,5 @@
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
+import { createPrintsService } from '../../core/prints/prints.service'
 import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'
@@ -15,6 +16,14 @@ export function createScreenServices(services: ReturnType<typeof createServices>
     appConfig,
     repository: repositoryFactory.create('settings'),
   })
+  const pdfExportService = createPdfExportService({
+    ...services,
+    clubBadges: repositoryFactory.create('clubBadges'),
+    registrationService: repositoryFactory.create('registration'),
+    entryPrivacyService: createEntryPrivacyService({
+      entryPrivacyRepository: repositoryFactory.create('entryPrivacy'),
+    }),
+  })
   return {
     archersService: repositoryFactory.create('archers'),
     inscriptionsSync,
@@ -24,14 +33,8 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       tournamentService,
     }),
     creationService: createCreationService(services),
-    pdfExportService: createPdfExportService({
-      ...services,
-      clubBadges: repositoryFactory.create('clubBadges'),
-      registrationService: repositoryFactory.create('registration'),
-      entryPrivacyService: createEntryPrivacyService({
-        entryPrivacyRepository: repositoryFactory.create('entryPrivacy'),
-      }),
-    }),
+    pdfExportService,
+    printsService: createPrintsService({ ...services, pdfExportService, day: repositoryFactory.create('day') }),
     shellHealthService: createShellHealthService(services),
     dbConsistencyService: createDbConsistencyService(services),
   } satisfies Partial<Services>

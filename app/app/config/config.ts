@@ -24,6 +24,7 @@ export function createEnvironmentConfig({
     assistantBaseUrl: page.assistantBaseUrl || '',
     inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
     clubLogosUrl: page.clubLogosUrl || '',
+    calendarDomain: page.calendarDomain || 'marwen.invalid',
     updateChannel: String(page.updateChannel || buildChannel),
     buildChannel,
     appVersion,

@@ -9,7 +9,8 @@ const { openPage } = usePage(`
   const service = createPdfExportService({ i18n })
   const describe = async () => {
     await new Promise((resolve, reject) => Object.assign(window, { answer: resolve, fail: reject }))
-    return buildRegistrationReportBase({ title: 'Archers', labels: { generatedBy: 'Marwen' }, content: [] })
+    const description = buildRegistrationReportBase({ title: 'Archers', labels: { generatedBy: 'Marwen' }, content: [] })
+    return { description, filename: 'archers.pdf' }
   }
 
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 20"><circle cx="15" cy="10" r="8"/></svg>'
@@ -23,7 +24,7 @@ const { openPage } = usePage(`
 
   const button = document.body.appendChild(document.createElement('button'))
   button.onclick = async () => {
-    const shown = service.exportDocument({ title: 'Archers', describe }, 'archers.pdf')
+    const shown = service.exportDocument('Archers', describe)
     document.title = await shown.then(({ mode }) => mode, ({ message }) => message)
   }
 `)

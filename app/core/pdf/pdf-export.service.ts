@@ -195,14 +195,11 @@ export function createPdfExportService({
 
     ensurePdfEngine: engine.ensurePdfEngine,
 
-    /** Shows a document that its caller describes, at once or once it has read what belongs in it. */
+    /** Shows a document under its title once its caller has read what belongs in it, and what its file is called. */
     exportDocument: (
-      described: DocumentDescription | { title: string; describe: () => Promise<DocumentDescription> },
-      filename: string,
-    ) =>
-      'describe' in described
-        ? present(described.title, async () => ({ description: await described.describe(), filename }))
-        : present(described.info.title, async () => ({ description: described, filename })),
+      title: string,
+      describe: () => Promise<{ description: DocumentDescription; filename: string }>,
+    ): Promise<ShownDocument> => present(title, describe),
 
     /** The file itself, for callers who send it somewhere. */
     documentBytes: async (description: DocumentDescription, filename: string) => ({

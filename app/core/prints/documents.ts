@@ -1,4 +1,7 @@
+// What printouts are made by, which a page loads with the first of them.
 import type { PrintedDay } from '../engine/day/day'
+import { participantRows } from '../engine/day/participants'
+import { resultsWorkbook } from '../engine/day/results-workbook'
 import type { Translate } from '../i18n/i18n'
 import type { DocumentDescription } from '../pdf/description'
 import { buildCategoryListDocument, buildEventListDocument } from '../pdf/documents/day/archer-groups'
@@ -11,13 +14,15 @@ import { buildShootOffDocument } from '../pdf/documents/day/shoot-offs'
 import { buildStartListDocument } from '../pdf/documents/day/start-list'
 import { buildStatisticsDocument } from '../pdf/documents/day/statistics'
 import { buildTargetFaceOrderDocument } from '../pdf/documents/day/target-face-order'
+import { buildXlsxWorkbookBytes } from '../workbook'
+import { calendarItems } from './calendar'
+import { toIcs } from './ics'
 import type { PrintOptions } from './print-options'
 import { type PrintedData, readers } from './printed-data'
 
 export type DocumentId = keyof PrintedData
-type Builders = { [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => DocumentDescription }
 
-const builders: Partial<Builders> = {
+const builders: Partial<{ [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => DocumentDescription }> = {
   'start-list': buildStartListDocument,
   'by-category': buildCategoryListDocument,
   'by-event': buildEventListDocument,
@@ -43,3 +48,26 @@ export function describePrintout<Id extends DocumentId>(
   const data = { tournament, notice: options.notice.trim(), ...readers[id](day, options, t) }
   return build(data as PrintedData[Id], t)
 }
+
+/** The results as a file for spreadsheet programs. */
+export const buildWorkbook = (day: PrintedDay, t: Translate) => ({
+  type: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  bytes: buildXlsxWorkbookBytes(
+    resultsWorkbook({
+      participants: participantRows(day),
+      quals: new Map(day.qualifications.map((row) => [row.QuId, row])),
+      distances: Math.max(1, day.tournament.ToNumDist, ...day.distance_info.map(({ DiDistance }) => DiDistance)),
+      events: day.brackets,
+      schedule: day.fin_schedule,
+      t,
+    }),
+  ),
+})
+
+/** The programme as a file for calendar programs. */
+export const buildCalendar = ({ tournament, ...day }: PrintedDay, domain: string, t: Translate) => ({
+  type: 'text/calendar;charset=utf-8',
+  bytes: new TextEncoder().encode(
+    toIcs(calendarItems({ tournament, ...day }, t), { name: tournament.ToName, code: tournament.ToCode, domain }),
+  ),
+})

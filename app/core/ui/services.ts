@@ -5,6 +5,7 @@ import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
 import type { PdfExportService } from '../pdf/pdf-export.service'
 import type { PlatformAdapter } from '../platform/platform-adapter'
+import type { PrintsService } from '../prints/prints.service'
 import type { Repositories } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { AppStateService } from '../services/app-state.service'
@@ -52,6 +53,7 @@ export interface Services {
   configService: ConfigService
   backupService: BackupService
   pdfExportService: PdfExportService
+  printsService: PrintsService
   authService: AuthService
   featureAccessService: FeatureAccessService
   shellHealthService: ShellHealthService

@@ -1,5 +1,6 @@
 import type { QualificationsRow } from '../../db/schema'
 import type { Translate } from '../../i18n/i18n'
+import type { Sheet } from '../../workbook'
 import { phaseName } from '../finals/round-names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type BracketEvent, bracketMatches, type MatchSide, type ScheduleRow } from './bracket-matches'
@@ -14,15 +15,6 @@ interface Results {
   events: readonly Pick<BracketEvent, 'name' | 'detail'>[]
   schedule: readonly ScheduleRow[]
   t: Translate
-}
-
-type Cell = string | number | undefined
-
-export interface Sheet {
-  name: string
-  columns: { key: string; header: string }[]
-  /** By the keys of the columns. */
-  rows: Record<string, Cell>[]
 }
 
 const scoreOf = ({ id, score }: MatchSide) => (id ? score : undefined)

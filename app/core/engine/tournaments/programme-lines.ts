@@ -1,5 +1,5 @@
 import { type Day, dayOf } from '../../days'
-import { type SchedulerRow, ZERO_TIME } from '../../db/schema'
+import { type SchedulerRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
 import { addProgramMinutes, timeToMinutes } from '../../times'
 import type { ProgrammeLine } from './programme.store'
 
@@ -19,6 +19,11 @@ export const programLineId = ({ SchUID, SchDay, SchStart, SchOrder }: SchedulerR
 interface Dates {
   from: Day
   to: Day
+}
+
+export function competitionDates({ ToWhenFrom, ToWhenTo }: Pick<TournamentRow, 'ToWhenFrom' | 'ToWhenTo'>): Dates {
+  const from = dayOf(ToWhenFrom) ?? ''
+  return { from, to: dayOf(ToWhenTo) ?? from }
 }
 
 /** The programme of an earlier year falls on the same days of this one. */
@@ -50,6 +55,10 @@ export const readProgramLines = (rows: readonly SchedulerRow[], dates: Dates): P
 /** Empty where it has no start or no length. */
 export const endOfLine = ({ startTime, durationMinutes }: Pick<ProgramLine, 'startTime' | 'durationMinutes'>) =>
   startTime && durationMinutes ? addProgramMinutes(startTime, durationMinutes) : ''
+
+/** Whether the times of a session itself stand for this line of it. */
+export const isOfSession = ({ sesType, sesOrder }: ProgramLine, sessions: readonly number[]) =>
+  sesType === 'Q' && sessions.includes(sesOrder)
 
 /** A line that is a text alone, and neither a heading nor part of the shooting. */
 export const isInfoLine = ({ sesType, title, subtitle, text }: ProgramLine) =>

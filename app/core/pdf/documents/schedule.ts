@@ -7,7 +7,14 @@ import {
   writeTargets,
 } from '../../engine/finals/finals-schedule'
 import { normalizeSessionDrafts, sessionSetting } from '../../engine/sessions/session-drafts'
-import { endOfLine, type ProgramLine, readProgramLines } from '../../engine/tournaments/programme-lines'
+import { partsOfSession } from '../../engine/sessions/session-parts'
+import {
+  competitionDates,
+  endOfLine,
+  isOfSession,
+  type ProgramLine,
+  readProgramLines,
+} from '../../engine/tournaments/programme-lines'
 import { computeDurationMinutes } from '../../times'
 import type { PdfContext } from '../pdf-context'
 
@@ -67,16 +74,12 @@ const generalEvent = (line: ProgramLine, order: number): ScheduleEvent => ({
 })
 
 const buildGeneralEvents = ({ tournament, scheduler }: PdfContext, sections: readonly QualificationSection[]) => {
-  const from = dayOf(tournament?.ToWhenFrom ?? '') ?? ''
-  const lines = readProgramLines(scheduler, { from, to: dayOf(tournament?.ToWhenTo ?? '') ?? from })
-  return (
-    lines
-      .map((line, index) => ({ line, order: scheduler[index]!.SchOrder }))
-      // A session's own times stand for the programme's line of it.
-      .filter(({ line }) => line.sesType !== 'Q' || !sections.some(({ sessionNo }) => sessionNo === line.sesOrder))
-      .filter(({ line }) => line.day)
-      .map(({ line, order }) => generalEvent(line, order))
-  )
+  const planned = sections.map(({ sessionNo }) => sessionNo)
+  const lines = tournament ? readProgramLines(scheduler, competitionDates(tournament)) : []
+  return lines
+    .map((line, index) => ({ line, order: scheduler[index]!.SchOrder }))
+    .filter(({ line }) => line.day && !isOfSession(line, planned))
+    .map(({ line, order }) => generalEvent(line, order))
 }
 
 function timedEvent(day: Day, order: number, start: string, end: string, subtitle: string): ScheduleEvent {
@@ -103,26 +106,14 @@ export function buildQualificationSections(context: PdfContext): QualificationSe
     const name = session?.SesName.trim() || `${labels.session} ${sessionNo}`
     const place = joined([session?.SesLocation.trim(), tournament.ToVenue.trim()], ' ')
     const at = place && ` (${place})`
-    const [main] = draft.distanceDetails
-
-    const events = draft.distanceDetails
-      // Whatever starts with the first one is shot along with it.
-      .filter((distance) => distance === main || distance.startTime !== main.startTime)
-      .flatMap((distance): ScheduleEvent[] => {
-        const { distanceNo, startTime, endTime, comments, warmupEnabled, warmupStartTime, warmupEndTime } = distance
-        const row = distanceInfo.find(
-          ({ DiSession, DiDistance }) => DiSession === sessionNo && DiDistance === distanceNo,
-        )
-        const day = dayOf(row?.DiDay ?? '') ?? draft.date
-        const label = labels.distanceWithValue.replace('{distance}', String(distanceNo))
-        const warmup = distance === main ? labels.warmup : `${label} - ${labels.warmup}`
-        const shooting = comments || (distance === main ? name : label) + at
-        return [
-          ...(warmupEnabled ? [timedEvent(day, 10 * distanceNo - 1, warmupStartTime, warmupEndTime, warmup)] : []),
-          timedEvent(day, 10 * distanceNo, startTime, endTime, shooting),
-        ]
-      })
-      .filter(({ day }) => day)
+    const events = partsOfSession(draft, distanceInfo).map(({ distance, ...part }): ScheduleEvent => {
+      const { distanceNo, comments } = distance
+      const label = labels.distanceWithValue.replace('{distance}', String(distanceNo))
+      const warmup = part.isMain ? labels.warmup : `${label} - ${labels.warmup}`
+      const shooting = comments || (part.isMain ? name : label) + at
+      const order = 10 * distanceNo - Number(part.isWarmup)
+      return timedEvent(part.day, order, part.start, part.end, part.isWarmup ? warmup : shooting)
+    })
     return [...groupBy(events, ({ day }) => day)].map(([day, shot]) => ({
       day,
       sessionNo,

@@ -1,4 +1,4 @@
-import { type Day, dayOf } from '../../../core/days'
+import type { Day } from '../../../core/days'
 import { ZERO_TIME } from '../../../core/db/schema'
 import { buildFinalsScheduleGroups } from '../../../core/engine/finals/finals-schedule'
 import {
@@ -9,7 +9,12 @@ import {
   sessionSetting,
 } from '../../../core/engine/sessions/session-drafts'
 import type { ProgrammeLine } from '../../../core/engine/tournaments/programme.store'
-import { type ProgramLine, programLineChange, readProgramLines } from '../../../core/engine/tournaments/programme-lines'
+import {
+  competitionDates,
+  type ProgramLine,
+  programLineChange,
+  readProgramLines,
+} from '../../../core/engine/tournaments/programme-lines'
 import { isCoded } from '../../../core/errors'
 import type { TournamentViewModel } from '../tournament.vm'
 import { buildBlocks } from './blocks'
@@ -44,11 +49,7 @@ export function createPlan(vm: TournamentViewModel) {
   const { t } = vm.i18n
   const tournamentId = state.tournament.ToId
 
-  const dates = () => {
-    const from = dayOf(state.tournament.ToWhenFrom) ?? ''
-    return { from, to: dayOf(state.tournament.ToWhenTo) ?? from }
-  }
-
+  const dates = () => competitionDates(state.tournament)
   const setting = () => sessionSetting(state.tournament)
   const readSessions = () => normalizeSessionDrafts(state.sessions, state.distance_info, setting())
   const readLines = () => readProgramLines(state.scheduler, dates())

@@ -2,6 +2,7 @@ import { localDay } from '../../../core/days'
 import { failureText } from '../../../core/i18n/failures'
 import { createForm } from '../../../core/ui/form/form'
 import { saveFile } from '../../../core/ui/save-file'
+import { buildZip } from '../../../core/zip'
 import type { ModuleBridgeContext } from '../bridge'
 import type { RuleTables } from '../domain/rule-tables'
 import { buildSetFiles } from '../domain/set-exporter'
@@ -12,7 +13,6 @@ import {
   type SetManifest,
   validateSetCode,
 } from '../domain/set-manifest'
-import { buildZip } from '../domain/zip'
 
 interface BuiltSet {
   manifest: SetManifest

@@ -1,0 +1,108 @@
+import type { PdfOptions } from '../pdf/pdf-context'
+import { documentName } from '../pdf/pdf-export.service'
+import { printScoreCards } from '../pdf/print-score-cards'
+import type { Repositories } from '../repositories/contracts'
+import { saveFile } from '../ui/save-file'
+import type { Services } from '../ui/services'
+import type { PrintId } from './catalog'
+import type { DocumentId } from './documents'
+import { PRINT_DEFAULTS, type PrintOptions } from './print-options'
+import { printTitles } from './print-titles'
+
+interface Collaborators
+  extends Pick<Services, 'pdfExportService' | 'saveService' | 'toastService' | 'i18n' | 'appConfig'> {
+  day: Pick<Repositories['day'], 'readPrinted'>
+}
+
+/** A competition, and whatever was chosen for a printout of it. */
+type Request = Partial<PrintOptions> & { tournamentId: number }
+type Choices = PrintOptions & Request
+
+/** Whatever is called otherwise in the name of its file. */
+const FILE_KINDS: Partial<Record<DocumentId, string>> = {
+  faces: 'target-faces',
+  shootoff: 'shoot-off',
+  'qr-document': 'document',
+}
+
+/** Few of those who open a screen print from it. */
+const loadDocuments = () => import('./documents')
+
+/** One session, or all of them. */
+const inSession = ({ session, tournamentId, notice }: Choices): PdfOptions => ({
+  ...{ tournamentId, notice },
+  sessionId: session,
+  allSessions: !session,
+})
+
+const scoreCardOptions = (options: Choices): PdfOptions => ({
+  tournamentId: options.tournamentId,
+  sessionId: options.session || 1,
+  printMode: options.printMode,
+  distances: options.distance ? [options.distance] : [],
+  horizontal: options.scLayout === 'horizontal',
+  headerChoice: options.scHeader,
+  pageHeader: options.scHeader === 'page',
+  cardHeader: options.scHeader.startsWith('card'),
+  logos: options.scHeader === 'cardLogos',
+  flags: options.scFlags,
+  barcode: options.scBarcode,
+  qrCode: options.scQr,
+})
+
+/** Makes every paper of the competition day from the competition as it is at that moment. */
+export function createPrintsService({ day, saveService, appConfig, ...services }: Collaborators) {
+  const { pdfExportService, i18n } = services
+  const { t } = i18n
+
+  /** With what this page has just saved. */
+  async function read(tournamentId: number, anonymous = false) {
+    const readNow = () => day.readPrinted(tournamentId, { anonymous })
+    const [documents, latest] = await Promise.all([loadDocuments(), saveService.latest(readNow)])
+    const printed = latest ?? (await readNow())
+    const { ToCode, ToName } = printed.tournament
+    const nameOf = (kind: string, ending = 'pdf') => documentName(ToCode || ToName, kind).replace(/pdf$/, ending)
+    return { ...documents, printed, nameOf }
+  }
+
+  async function describe(id: DocumentId, options: Choices, anonymous?: boolean) {
+    const { describePrintout, printed, nameOf } = await read(options.tournamentId, anonymous)
+    return { description: describePrintout(id, printed, options, t), filename: nameOf(FILE_KINDS[id] ?? id) }
+  }
+
+  /** What the screens of their subjects print, too, and what is no document. */
+  const others: Record<Exclude<PrintId, DocumentId>, (options: Choices) => Promise<unknown>> = {
+    'registrations-alpha': (options) => pdfExportService.exportRegistrationAlphabeticalList(inSession(options)),
+    'registrations-club': (options) => pdfExportService.exportRegistrationClubList(inSession(options)),
+    schedule: ({ tournamentId }) => pdfExportService.exportSchedule({ tournamentId }),
+    scorecards: (options) => printScoreCards(services, scoreCardOptions(options)),
+    'qualification-results': (options) => pdfExportService.exportQualificationResults(inSession(options)),
+
+    async calendar({ tournamentId }) {
+      const { buildCalendar, printed, nameOf } = await read(tournamentId)
+      saveFile({ name: nameOf('programme', 'ics'), ...buildCalendar(printed, appConfig.calendarDomain, t) })
+    },
+    async 'results-workbook'({ tournamentId }) {
+      const { buildWorkbook, printed, nameOf } = await read(tournamentId)
+      saveFile({ name: nameOf('results', 'xlsx'), ...buildWorkbook(printed, t) })
+    },
+  }
+  const isOther = (id: PrintId): id is keyof typeof others => id in others
+
+  return {
+    /** Shows a document, or saves a file. Called while a click is handled. */
+    print(id: PrintId, request: Request): Promise<unknown> {
+      const options = { ...PRINT_DEFAULTS, ...request }
+      return isOther(id)
+        ? others[id](options)
+        : pdfExportService.exportDocument(printTitles(t)[id], () => describe(id, options))
+    },
+
+    /** The file of a document for the internet, without the names of those who oppose the publication of results. */
+    async publishedFile(id: DocumentId, request: Request) {
+      const { description, filename } = await describe(id, { ...PRINT_DEFAULTS, ...request }, true)
+      return pdfExportService.documentBytes(description, filename)
+    },
+  }
+}
+export type PrintsService = ReturnType<typeof createPrintsService>
