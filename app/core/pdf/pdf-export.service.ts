@@ -27,7 +27,7 @@ interface Collaborators extends PictureSources {
   tournamentService: Pick<Repositories['tournament'], 'getTournamentBundle' | 'getTournamentById' | 'getTournamentLogo'>
   registrationService: Pick<Repositories['registration'], 'getRegistrations'>
   entryPrivacyService: EntryPrivacyService
-  saveService: Pick<SaveService, 'latest'>
+  saveService: Pick<SaveService, 'stored'>
   sessionService: Pick<SessionService, 'load'>
   settingsService: Pick<SettingsService, 'getSettings'>
   i18n: Pick<I18n, 't' | 'getLocale'>
@@ -87,9 +87,6 @@ export function createPdfExportService({
     }
   }
 
-  /** With what this page has just saved. */
-  const readStored = async <Data>(read: () => Promise<Data>) => (await saveService.latest(read)) ?? read()
-
   async function resolveTournament({ tournamentId }: PdfOptions) {
     const id = tournamentId || selectedTournamentOf(await sessionService.load())
     if (!id) throw codedError('NO_TOURNAMENT', 'pdf.errors.noTournament')
@@ -99,7 +96,7 @@ export function createPdfExportService({
   async function reportContext(options: PdfOptions) {
     const { buildPdfContextFromBundle } = await loadBuilders()
     const id = await resolveTournament(options)
-    const [bundle, optedOutEntryIds] = await readStored(() =>
+    const [bundle, optedOutEntryIds] = await saveService.stored(() =>
       Promise.all([
         tournamentService.getTournamentBundle(id),
         options.anonymize ? entryPrivacyService.getOptedOutEntryIds(id) : undefined,
@@ -130,7 +127,7 @@ export function createPdfExportService({
       present(documentLabels(i18n.t)[title], async () => {
         const { registrationLists } = await loadBuilders()
         const id = await resolveTournament(options)
-        const [tournament, sessions] = await readStored(() =>
+        const [tournament, sessions] = await saveService.stored(() =>
           Promise.all([
             tournamentService.getTournamentById(id),
             registrationService.getRegistrations(id, { brief: true }),

@@ -57,9 +57,10 @@ export function createPrintsService({ day, saveService, appConfig, ...services }
 
   /** With what this page has just saved. */
   async function read(tournamentId: number, anonymous = false) {
-    const readNow = () => day.readPrinted(tournamentId, { anonymous })
-    const [documents, latest] = await Promise.all([loadDocuments(), saveService.latest(readNow)])
-    const printed = latest ?? (await readNow())
+    const [documents, printed] = await Promise.all([
+      loadDocuments(),
+      saveService.stored(() => day.readPrinted(tournamentId, { anonymous })),
+    ])
     const { ToCode, ToName } = printed.tournament
     const nameOf = (kind: string, ending = 'pdf') => documentName(ToCode || ToName, kind).replace(/pdf$/, ending)
     return { ...documents, printed, nameOf }

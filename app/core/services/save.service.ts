@@ -211,6 +211,16 @@ export function createSaveService({ repositories, authService, storage }: Collab
     resume()
   })
 
+  /** What `read` answers, unless saves overtake it: it could lack what this page has just stored. */
+  async function latest<Data>(read: () => Promise<Data>): Promise<Data | undefined> {
+    for (let attempt = 0; attempt < 3; attempt++) {
+      await Promise.race([whenIdle(), new Promise((go) => setTimeout(go, MOST_MILLISECONDS_BEFORE_READING))])
+      const before = trips
+      const data = await read()
+      if (trips === before) return data
+    }
+  }
+
   return {
     /** Takes up what pages before this one have left. Call it once it is known who is signed in. */
     start() {
@@ -292,15 +302,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
     /** Completes once no save is under way. One that nobody answered may wait still. */
     whenIdle,
 
-    /** What `read` answers, unless saves overtake it: it could lack what this page has just stored. */
-    async latest<Data>(read: () => Promise<Data>): Promise<Data | undefined> {
-      for (let attempt = 0; attempt < 3; attempt++) {
-        await Promise.race([whenIdle(), new Promise((go) => setTimeout(go, MOST_MILLISECONDS_BEFORE_READING))])
-        const before = trips
-        const data = await read()
-        if (trips === before) return data
-      }
-    },
+    latest,
+
+    /** The same, but at last with whatever is stored by then. */
+    stored: async <Data>(read: () => Promise<Data>): Promise<Data> => (await latest(read)) ?? read(),
 
     /** Calls the listener after each change of the list, until the element has left the page. */
     onChange(element: Element, listener: () => void) {

@@ -58,7 +58,7 @@ export async function followCompetition<Stored extends Read>(
       return data
     }
   const readAll = withLocks(read)
-  const first = tournamentId ? ((await saveService.latest(readAll)) ?? (await readAll())) : null
+  const first = tournamentId ? await saveService.stored(readAll) : null
   if (!first?.tournament) return null
 
   /** What was read, with what this page has stored since. */

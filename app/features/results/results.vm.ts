@@ -51,7 +51,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     locator
       .get('tournamentService')
       .getTournamentLists(tournamentId, 'distance_info,divisions,classes,events,target_faces,targets'),
-    saveService.latest(read).then((data) => data ?? read()),
+    saveService.stored(read),
   ])
   const { tournament, distance_info = [], events = [], target_faces = [], targets = [] } = lists
   if (!tournament) return null

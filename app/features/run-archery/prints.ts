@@ -22,12 +22,11 @@ export function printRace(kind: PrintKind, vm: RunArcheryViewModel) {
     const forms = await import('../../core/pdf/documents/run-archery-forms')
     const { tournament, perTarget } = vm.state.overview!
     const race = { tournament, raceTitle, team: event.team > 0 }
-    const read = async <Data>(what: () => Promise<Data>) => (await vm.saveService.latest(what)) ?? what()
     if (kind === 'start') {
-      const { rows } = await read(() => vm.service.participants(...id))
+      const { rows } = await vm.saveService.stored(() => vm.service.participants(...id))
       return lists.buildStartListDocument({ ...race, rows: rows.filter(({ isIn, empty }) => isIn && !empty) }, t)
     }
-    const view: RaceView = await read(() => vm.service.race(...id))
+    const view: RaceView = await vm.saveService.stored(() => vm.service.race(...id))
     const rows = view.rows.filter(({ empty }) => !empty)
     if (kind === 'results') {
       return lists.buildResultsDocument({ ...race, rows, phase, poolName: (pool) => poolName(t, phase, pool) }, t)
@@ -37,5 +36,8 @@ export function printRace(kind: PrintKind, vm: RunArcheryViewModel) {
     if (kind === 'delays') return forms.buildDelaysReportDocument({ ...form, perTarget: linesOf(perTarget) }, t)
     return forms.buildSpotterReportsDocument({ ...form, rows, format: view.format, perTarget: linesOf(perTarget) }, t)
   }
-  return vm.pdfExportService.exportDocument({ title: raceTitle, describe }, `run-archery-${event.code}-${kind}.pdf`)
+  return vm.pdfExportService.exportDocument(raceTitle, async () => ({
+    description: await describe(),
+    filename: `run-archery-${event.code}-${kind}.pdf`,
+  }))
 }
