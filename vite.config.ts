@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+import { build, defineConfig, type Plugin, parseSync, type Rolldown, Visitor } from 'vite'
 
 const app = join(import.meta.dirname, 'app')
 
@@ -56,6 +56,26 @@ const ownIcons: Plugin = {
   },
 }
 
+/** Takes out what operations say of themselves for the published description, which no page shows. */
+const terseOperations: Plugin = {
+  name: 'terse-operations',
+  apply: 'build',
+  enforce: 'pre',
+  transform(code, id) {
+    if (!id.endsWith('.operations.ts')) return
+    let terse = code
+    new Visitor({
+      Property({ key, value: { type, start, end } }) {
+        const isProse = key.type === 'Identifier' && ['summary', 'description'].includes(key.name)
+        if (!isProse || !['Literal', 'TemplateLiteral'].includes(type)) return
+        // As long as before, so that the places of all else stay.
+        terse = `${terse.slice(0, start)}''${code.slice(start + 2, end).replace(/./g, ' ')}${terse.slice(end)}`
+      },
+    }).visit(parseSync(id, code).program)
+    return { code: terse, map: null }
+  },
+}
+
 /**
  * Makes the page that opens recovery kits one file with all that it needs: people open it by a double click, and from a
  * file a page loads no modules. A policy lets nothing else run in it.
@@ -87,7 +107,7 @@ const recoveryPage: Plugin = {
 export default defineConfig({
   root: app,
   base: './',
-  plugins: [ownIcons, builtFiles, recoveryPage],
+  plugins: [ownIcons, terseOperations, builtFiles, recoveryPage],
   build: {
     emptyOutDir: true,
     sourcemap: true,
