@@ -9,3 +9,8 @@ function cellOf(text: string) {
 /** Rows as spreadsheet programs open them by a double click. */
 export const csvOf = (rows: readonly (readonly string[])[], separator: ';' | ',' = ';') =>
   MARK + rows.map((cells) => cells.map(cellOf).join(separator)).join('\r\n')
+
+/** A name of a person or club: an apostrophe keeps spreadsheet programs from running what somebody has registered as. */
+export const nameCell = (name: string) => (/^[=+@\t-]/.test(name) ? `'${name}` : name)
+/** The name without that apostrophe. */
+export const nameIn = (cell: string) => cell.replace(/^'(?=[=+@\t-])/, '')

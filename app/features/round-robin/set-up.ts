@@ -33,7 +33,6 @@ export interface SetUp {
 
 const MOST_FOR_ONE_GROUP = 8
 const USUAL_GROUP = 6
-export const MOST_GROUPS = 16
 
 const { compare } = new Intl.Collator('fr', { numeric: true })
 

@@ -2,6 +2,7 @@ import arrowDown from 'lucide-static/icons/arrow-down.svg?raw'
 import arrowUp from 'lucide-static/icons/arrow-up.svg?raw'
 import { roundsPerLeg } from '../../core/engine/round-robin/circle-grid'
 import { applyOrder, groupName, matchesPerTeam, parseRanking } from '../../core/engine/round-robin/groups'
+import { MOST_GROUPS } from '../../core/engine/round-robin/round-robin'
 import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
 import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
@@ -11,7 +12,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { bindMatchDays, renderMatchDays } from './match-days.view'
 import type { RoundRobinViewModel } from './round-robin.vm'
-import { MOST_GROUPS, orderedTeams, type PoolTeam, previewGroups, type SetUp } from './set-up'
+import { orderedTeams, type PoolTeam, previewGroups, type SetUp } from './set-up'
 
 /** What the last pasted ranking came to. */
 let pasted: { found: number; unknown: string[] } | undefined

@@ -1,4 +1,5 @@
 import type { EventsRow, FinalsRow, GridsRow, IndividualsRow, PhasesRow } from '../../db/schema'
+import { badRequest } from '../../errors'
 
 const EMPTY_SLOT = {
   FinAthlete: 0,
@@ -117,6 +118,16 @@ export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T
 /** Slots 0 and 1 are the gold match, 2 and 3 the bronze match; phase p from 2 up has the slots 2p to 4p - 1. */
 export const phaseOf = (matchNo: number) =>
   matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)
+
+/** The largest brackets begin with 64 matches. */
+const SLOTS = 4 * 64
+
+/** Refuses a number that no bracket has. */
+export function requireSlot(matchNo: unknown): number {
+  const slot = Number(matchNo)
+  if (!Number.isInteger(slot) || slot < 0 || slot >= SLOTS) throw badRequest(`No bracket has a match ${matchNo}`)
+  return slot
+}
 
 export const slotsOf = (phase: number) =>
   Array.from({ length: Math.max(2, 2 * phase) }, (_, index) => 2 * phase + index)

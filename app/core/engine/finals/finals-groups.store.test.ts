@@ -147,6 +147,7 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     expect(await placesOf()).toEqual(expected)
     const late = { ...at, matchNo: 4, target: '13', was: { target: '11' } }
     await expect(groups.saveSchedule(1, { rows: [late] })).rejects.toMatchObject({ status: 409 })
+    await expect(groups.saveSchedule(1, { rows: [{ ...late, matchNo: 1e9 }] })).rejects.toThrow('No bracket')
     await groups.saveSchedule(1, { rows: [{ ...late, target: '', date: '', time: '', was: { target: '12' } }] })
     expect(await placesOf()).toEqual(expected.slice(2))
   })

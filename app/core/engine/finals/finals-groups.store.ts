@@ -11,7 +11,7 @@ import { editEvent } from '../rules/event-edits'
 import { linksOf } from '../rules/event-format'
 import { requireTournament } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
-import { hasBye, matchesOf, phaseOf } from './bracket'
+import { hasBye, matchesOf, phaseOf, requireSlot } from './bracket'
 import { drawBrackets } from './bracket-draw'
 import { type FinalsGroup, type GroupFields, type SourceEvent, typeOf } from './finals-groups'
 import { fetchBracketMatches } from './group-matches'
@@ -49,7 +49,7 @@ async function readTargetCount(db: Database, tournamentId: number): Promise<numb
 
 /** Both sides of a match at the place and time that were given for it. */
 function changesOf(event: EventsRow, row: MatchTime, stored: readonly { matchNo: number; target: string }[]) {
-  const first = row.matchNo! - (row.matchNo! % 2)
+  const first = 2 * Math.floor(requireSlot(row.matchNo) / 2)
   const phase = phaseOf(first)
   const isSet = (mask: number) => (mask & roundBit(phase)) !== 0
   const layout = { twoPerTarget: isSet(event.EvFinalAthTarget), twoMatches: isSet(event.EvMatchMultipleMatches) }

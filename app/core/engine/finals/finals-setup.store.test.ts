@@ -58,6 +58,7 @@ describe.each(DIALECTS)('around the brackets on %s', (dialect) => {
     })
     const late = { matchNo: 16, target: '13', was: { target: '0011' } }
     await expect(setup.saveSchedule(1, WOMEN, { rows: [late] })).rejects.toMatchObject({ status: 409 })
+    await expect(setup.saveSchedule(1, WOMEN, { rows: [{ ...late, matchNo: 256 }] })).rejects.toThrow('No bracket')
     const emptied = await setup.saveSchedule(1, WOMEN, { rows: [{ matchNo: 17, date: '', time: '' }], warmups: [] })
     expect(emptied).toMatchObject({ rows: [{ matchNo: 16 }], warmups: [] })
   })

@@ -8,7 +8,7 @@ import { alignRows, type RowValues } from '../../db/statements'
 import { badRequest } from '../../errors'
 import { notNegative } from '../../numbers'
 import { type Change, requireSeen } from '../operations/seen'
-import { phaseOf } from './bracket'
+import { phaseOf, requireSlot } from './bracket'
 import { minutesOf, timeOf } from './round-times'
 import { padTarget } from './target-filling'
 
@@ -179,7 +179,8 @@ export async function scheduleChanges(
   const before = new Map(stored.rows.map((row) => [row.FSMatchNo, readRow(row)]))
   const after = new Map(before)
   for (const change of changes) {
-    const { matchNo, was } = change
+    const { was } = change
+    const matchNo = requireSlot(change.matchNo)
     const row = after.get(matchNo) ?? { matchNo, ...EMPTY }
     const next = changed(row, change)
     requireSeen(row, { ...next, was })

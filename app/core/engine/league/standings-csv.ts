@@ -1,4 +1,4 @@
-import { csvOf } from '../../csv'
+import { csvOf, nameCell } from '../../csv'
 import type { LeagueStage } from './league-settings'
 
 interface Row {
@@ -41,7 +41,7 @@ export function buildLeagueStandingsCsv(
     [label || categoryKey, `(${rows.length})`, ...blank.slice(2)],
     ...rows.map((row) => [
       String(row.rank),
-      row.teamName,
+      nameCell(row.teamName),
       row.coCode,
       row.categoryKey,
       ...stages.map(({ order }) => String(row.stages[order]?.total ?? 0)),

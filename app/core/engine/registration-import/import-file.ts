@@ -1,3 +1,4 @@
+import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
 import {
   DIRECTIVE_FIELDS,
@@ -25,6 +26,13 @@ export type Directive<List extends DirectiveList = DirectiveList> = Record<
 /** All that an import file says. */
 export type ParsedImportFile = { rows: ParticipantImportRow[] } & { [List in DirectiveList]: Directive<List>[] }
 
+/** No competition has as many: whoever sends more has picked the federation's list of all licences. */
+const MOST_LINES = 20_000
+
+export function requireLines(count: number) {
+  if (count > MOST_LINES) throw badRequest('registrations.import.errors.tooLong')
+}
+
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim())
 
 /** The fields of a record, be they given by name or, as in a list of cells, by place. */
@@ -44,6 +52,7 @@ export const directiveOfCells = <List extends DirectiveList>(list: List, given: 
 
 /** What is sent in place of a file: the rows of an earlier check with their corrections, or those of another program. */
 export function parsedFrom(given: { [List in DirectiveList | 'rows']?: readonly Fields[] }): ParsedImportFile {
+  for (const list of ['rows', ...DIRECTIVE_LISTS] as const) requireLines(given[list]?.length ?? 0)
   const directives = DIRECTIVE_LISTS.map((list) => [
     list,
     (given[list] ?? []).map((fields, place) => directiveOfCells(list, fields, place)),

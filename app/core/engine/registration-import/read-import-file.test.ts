@@ -96,4 +96,11 @@ describe('a workbook', () => {
   ])('is refused when it is %s', (_, file) => {
     expect(() => parseRegistrationsImportFile(file)).toThrow('registrations.import.errors.invalidXlsx')
   })
+
+  test.each([
+    ['text', { name: 'a.csv', type: '', bytes: strToU8('1\n'.repeat(20_001)) }],
+    ['workbook', workbook({ List: '<row r="1"><c><v>1</v></c></row>'.repeat(20_001) })],
+  ])('or a %s with more lines than any competition has archers is refused', (_, file) => {
+    expect(() => parseRegistrationsImportFile(file)).toThrow('registrations.import.errors.tooLong')
+  })
 })

@@ -1,6 +1,7 @@
+import { nameIn } from '../../csv'
 import { type FileContent, textIn } from '../../files'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
-import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, rowOfCells } from './import-file'
+import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
 import { readWorkbook, type Sheet } from './workbook'
 
 /** The list of each kind of line that is no archer, and the cells that its marker stands for. */
@@ -63,7 +64,14 @@ function parse({ archers, directives }: Lines): ParsedImportFile {
   }
   return {
     ...parsed,
-    rows: rows.map((row) => ({ ...row, birthDate: readDay(row.birthDate) })),
+    rows: rows.map((row) => ({
+      ...row,
+      familyName: nameIn(row.familyName),
+      givenName: nameIn(row.givenName),
+      clubName: nameIn(row.clubName),
+      birthDate: readDay(row.birthDate),
+    })),
+    teamDirectives: parsed.teamDirectives.map((team) => ({ ...team, teamName: nameIn(team.teamName) })),
     simpleDirectives: parsed.simpleDirectives.map((fact) =>
       fact.kind === 'DOB' ? { ...fact, value: readDay(fact.value) } : fact,
     ),
@@ -109,8 +117,12 @@ function cellsOf(line: string): string[] {
 
 export function parseRegistrationsCsv(text: string): ParsedImportFile {
   const lines: Lines = { archers: [], directives: [] }
-  for (const line of text.replace(/^\uFEFF/, '').split(/\r\n?|\n/)) {
-    if (!line.trim()) continue
+  const written = text
+    .replace(/^\uFEFF/, '')
+    .split(/\r\n?|\n/)
+    .filter((line) => line.trim())
+  requireLines(written.length)
+  for (const line of written) {
     const cells = cellsOf(line)
     const marker = cells[0]!.endsWith('##') && markerIn(cells[0]!)
     if (marker) lines.directives.push({ marker, cells: cells.slice(1) })

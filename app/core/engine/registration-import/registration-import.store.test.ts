@@ -82,9 +82,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(extras).toMatchObject([{ EdEmail: 'luc@example.org' }, { EdEmail: 'luc@example.org' }])
     expect(extras[0]!.EdExtra).toContain('s:7:"Address";s:18:"2 rue de l’Été";s:3:"ZIP";s:5:"45000"')
 
+    // Strangers register online, and a spreadsheet program runs what looks like a formula.
+    await db.transaction([updateRows('Entries', { EnName: '=1+1' }, { EnCode: '0234567B' })])
     const before = await everything()
     const update = { tournamentId: 1, existingMode: 'upsert', autoNormalizeParticipationFlags: false }
     const exported = await exportRegistrations(1)
+    expect(new TextDecoder().decode(exported.bytes)).toContain(";'=1+1;")
     expect((await commitImportRegistrations({ ...update, file: exported })).summary).toMatchObject({ updated: 27 })
     expect(await everything()).toEqual(before)
   })

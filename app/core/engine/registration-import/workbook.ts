@@ -1,4 +1,5 @@
-import { strFromU8, unzipSync } from 'fflate'
+import { strFromU8, Unzip, UnzipInflate, unzipSync } from 'fflate'
+import { requireLines } from './import-file'
 
 /** A sheet with its rows of texts. Numbers and dates stand as they are stored. */
 export interface Sheet {
@@ -14,6 +15,8 @@ export interface Workbook {
 
 /** A small archive may hold far more than fits into memory. */
 const MOST_BYTES = 200_000_000
+/** Is unpacked at once. */
+const PART = 65_536
 /** Nothing that is imported has more columns. */
 const MOST_COLUMNS = 64
 
@@ -77,6 +80,21 @@ function rowsIn(xml: string, strings: readonly string[]): string[][] {
 
 const invalid = () => new Error('registrations.import.errors.invalidXlsx')
 
+/** Unpacks the sheets no further than there may be rows in them: a long list would keep everybody else waiting. */
+function checkLength(bytes: Uint8Array) {
+  let rows = 0
+  const unzip = new Unzip((file) => {
+    if (!file.name.startsWith('xl/worksheets/')) return
+    file.ondata = (_error, part) => {
+      rows += part ? (strFromU8(part, true).match(/<(?:\w+:)?row\b/g)?.length ?? 0) : 0
+      requireLines(rows)
+    }
+    file.start()
+  })
+  unzip.register(UnzipInflate)
+  for (let start = 0; start < bytes.length; start += PART) unzip.push(bytes.subarray(start, start + PART))
+}
+
 function unpack(bytes: Uint8Array): Record<string, Uint8Array> {
   let size = 0
   try {
@@ -95,6 +113,7 @@ function unpack(bytes: Uint8Array): Record<string, Uint8Array> {
 
 /** Reads the sheets of an XLSX file. */
 export function readWorkbook(bytes: Uint8Array): Workbook {
+  checkLength(bytes)
   const parts = unpack(bytes)
   const partAt = (path: string) => (parts[path] ? strFromU8(parts[path]) : '')
   const workbook = partAt('xl/workbook.xml')

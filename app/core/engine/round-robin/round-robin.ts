@@ -41,6 +41,8 @@ export interface PoolSettings {
   order?: string[]
 }
 
+/** More would make a plan that nobody oversees. */
+export const MOST_GROUPS = 16
 const MOST_POINTS = 10
 const LENGTH = { usual: 30, least: 5, most: 240 }
 

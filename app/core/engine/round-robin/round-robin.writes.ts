@@ -10,11 +10,12 @@ import {
 } from '../../db/schema/round-robin'
 import { TeamComponent, Teams } from '../../db/schema/teams'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
+import { badRequest } from '../../errors'
 import { circleGrid } from './circle-grid'
 import type { FieldedTeam } from './fielded-teams'
 import { groupName } from './groups'
 import { rankGroup } from './match-result'
-import { levelOf, type PoolSettings, ROUND_ROBIN } from './round-robin'
+import { levelOf, MOST_GROUPS, type PoolSettings, ROUND_ROBIN } from './round-robin'
 import {
   keysIn,
   keysOf,
@@ -41,6 +42,7 @@ export async function groupRows(
   event: string,
   count: number,
 ): Promise<Statement[]> {
+  if (count > MOST_GROUPS) throw badRequest(`There is room for ${MOST_GROUPS} groups`)
   const stored = new Set((await readGroups(db, tournamentId, event)).map(({ RrGrGroup }) => RrGrGroup))
   const keys = keysOf('RrGr', tournamentId, event)
   const missing = Array.from({ length: count }, (_, index) => index + 1).filter((group) => !stored.has(group))
