@@ -3,13 +3,18 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import PDFDocument from 'pdfkit'
 import { beforeEach, describe } from 'vitest'
+import { type PrintedDay, readPrinted } from '../../app/core/engine/day/day'
+import { matchCards } from '../../app/core/engine/day/match-cards'
+import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import type { Block, DocumentDescription, PlainShape } from '../../app/core/pdf/description'
+import { buildMatchScorecardsDocument } from '../../app/core/pdf/documents/day/match-cards'
 import { buildScoreCardsDocument } from '../../app/core/pdf/documents/score-cards/score-cards'
 import { drawDocument } from '../../app/core/pdf/library/draw-document'
 import { plainShapes } from '../../app/core/pdf/library/plain-shapes'
 import type { TournamentBundle } from '../../app/core/pdf/pdf-context'
+import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
-import { createBundle, documentContext } from '../support/document-context'
+import { createBundle, documentContext, english } from '../support/document-context'
 import { benchRatio } from './support/ratio'
 
 const fonts = join(createRequire(import.meta.url).resolve('pdfmake/package.json'), '../fonts/Roboto')
@@ -62,6 +67,32 @@ describe('score cards', () => {
   benchRatio('500 score cards, against the same lines and texts drawn alone', {
     atMost: 4,
     work: () => drawDocument(describeCards()),
+    baseline: () => drawBare(described),
+  })
+})
+
+describe('match cards', () => {
+  const db = useDatabase('sqlite')
+  const describeCards = (day: PrintedDay) => {
+    const cards = matchCards(day.brackets, day.fin_schedule, { phase: 'all' }).slice(0, 200)
+    return buildMatchScorecardsDocument({ tournament: day.tournament, notice: '', cards, filled: true }, english.t)
+  }
+  let day: PrintedDay
+  let described: DocumentDescription
+  beforeEach(async () => {
+    await insertCompetition(db, createCompetition({ archers: 480, individualEvents: 12, teamEvents: 0 }))
+    const store = createBracketStore(db)
+    for (const { code } of (await store.overview(1)).events) {
+      const { pendingTies } = await store.detail(1, code)
+      await store.shootOff(1, code, { order: Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids])) })
+    }
+    day = await readPrinted(db, 1)
+    described = describeCards(day)
+  })
+
+  benchRatio('200 match cards, against the same lines and texts drawn alone', {
+    atMost: 4,
+    work: () => drawDocument(describeCards(day)),
     baseline: () => drawBare(described),
   })
 })

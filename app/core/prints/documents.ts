@@ -5,14 +5,21 @@ import { resultsWorkbook } from '../engine/day/results-workbook'
 import type { Translate } from '../i18n/i18n'
 import type { DocumentDescription } from '../pdf/description'
 import { buildCategoryListDocument, buildEventListDocument } from '../pdf/documents/day/archer-groups'
+import { buildBackNumbersDocument } from '../pdf/documents/day/back-numbers'
+import { buildBeursaultScorecardsDocument } from '../pdf/documents/day/beursault-cards'
+import { buildBracketsDocument } from '../pdf/documents/day/brackets'
 import { buildEventRankingsDocument } from '../pdf/documents/day/event-rankings'
 import { buildFinalStandingsDocument } from '../pdf/documents/day/final-standings'
 import { buildFinalsScheduleDocument } from '../pdf/documents/day/finals-schedule'
+import { buildMatchScorecardsDocument } from '../pdf/documents/day/match-cards'
 import { buildMedalsDocument } from '../pdf/documents/day/medals'
+import { buildResultsBookDocument } from '../pdf/documents/day/results-book'
 import { buildSelectionDocument } from '../pdf/documents/day/selection-ranking'
 import { buildShootOffDocument } from '../pdf/documents/day/shoot-offs'
+import { buildQrDocument, buildSignDocument } from '../pdf/documents/day/signs'
 import { buildStartListDocument } from '../pdf/documents/day/start-list'
 import { buildStatisticsDocument } from '../pdf/documents/day/statistics'
+import { buildTargetQrDocument } from '../pdf/documents/day/target-codes'
 import { buildTargetFaceOrderDocument } from '../pdf/documents/day/target-face-order'
 import { buildXlsxWorkbookBytes } from '../workbook'
 import { calendarItems } from './calendar'
@@ -22,7 +29,7 @@ import { type PrintedData, readers } from './printed-data'
 
 export type DocumentId = keyof PrintedData
 
-const builders: Partial<{ [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => DocumentDescription }> = {
+const builders: { [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => DocumentDescription } = {
   'start-list': buildStartListDocument,
   'by-category': buildCategoryListDocument,
   'by-event': buildEventListDocument,
@@ -34,6 +41,14 @@ const builders: Partial<{ [Id in DocumentId]: (data: PrintedData[Id], t: Transla
   'final-standings': buildFinalStandingsDocument,
   medals: buildMedalsDocument,
   selection: buildSelectionDocument,
+  brackets: buildBracketsDocument,
+  'match-cards': buildMatchScorecardsDocument,
+  'back-numbers': buildBackNumbersDocument,
+  'device-target-qr': buildTargetQrDocument,
+  sign: buildSignDocument,
+  'qr-document': buildQrDocument,
+  'beursault-scorecards': buildBeursaultScorecardsDocument,
+  'results-book': buildResultsBookDocument,
 }
 
 export function describePrintout<Id extends DocumentId>(
@@ -42,11 +57,9 @@ export function describePrintout<Id extends DocumentId>(
   options: PrintOptions,
   t: Translate,
 ): DocumentDescription {
-  const build = builders[id]
-  if (!build) throw new Error(`Unknown printout: ${id}`)
   const { tournament } = day
   const data = { tournament, notice: options.notice.trim(), ...readers[id](day, options, t) }
-  return build(data as PrintedData[Id], t)
+  return builders[id](data as PrintedData[Id], t)
 }
 
 /** The results as a file for spreadsheet programs. */

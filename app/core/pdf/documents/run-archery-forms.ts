@@ -1,8 +1,8 @@
 import { compareCodes, groupBy } from '../../collections'
 import type { Translate } from '../../i18n/i18n'
-import { type Block, type DocumentDescription, documentInfo } from '../description'
 import { type Branding, sizeWithin, widthAt } from '../pictures'
-import { type Kit, kit } from './drawing-kit'
+import type { Kit } from './drawing-kit'
+import { type DrawnPage, drawnDocument } from './drawn-pages'
 import { formatDates, joined } from './score-cards/card'
 
 // What officials of a race fill in on the course, with the geometry of Ianseo's own forms. All measures are millimetres.
@@ -216,27 +216,8 @@ function drawSpotterForm(sheet: Sheet, { target, bibs, lines, spots }: SpotterFo
   }
 }
 
-type Page = (form: Kit) => void
-
-/** Pages on which everything has its place. */
-function formsDocument(title: string, { branding = {} }: FormRace, pages: readonly Page[]): DocumentDescription {
-  return {
-    info: documentInfo(title),
-    pageSize: 'A4',
-    pageOrientation: 'portrait',
-    pageMargins: [0, 0, 0, 0],
-    defaultStyle: { fontSize: 9 },
-    images: Object.fromEntries(Object.entries(branding).map(([name, { uri }]) => [name, uri])),
-    content: pages.flatMap((draw, page) => {
-      const nodes: Block[] = [{ text: '', ...(page && { pageBreak: 'before' as const }) }]
-      draw(kit(nodes, { showTemplate: true, showData: true }))
-      return nodes
-    }),
-  }
-}
-
 /** Two forms a page, with a line between them to cut along. */
-function halfPages(forms: readonly ((sheet: Sheet) => void)[]): Page[] {
+function halfPages(forms: readonly ((sheet: Sheet) => void)[]): DrawnPage[] {
   return upTo(Math.ceil(forms.length / 2)).map((page) => (form) => {
     for (const [place, draw] of forms.slice(2 * page, 2 * page + 2).entries()) {
       if (place) form.line(0, HALF_PAGE, 210, HALF_PAGE)
@@ -274,7 +255,7 @@ export function buildSpotterReportsDocument({ rows, format, perTarget, ...race }
       }))
     : upTo(2).map(() => ({ target: '', bibs: [], lines, spots }))
   const pages = halfPages(forms.map((spotterForm) => (sheet) => drawSpotterForm(sheet, spotterForm, race, labels)))
-  return formsDocument(labels.titleSpotter, race, pages)
+  return drawnDocument(labels.titleSpotter, pages, race)
 }
 
 function drawLoopHead(form: Kit, y: number, tallyWidth: number, labels: Labels) {
@@ -319,11 +300,11 @@ export function buildLoopReportDocument({ rows, ...race }: FormRace & { rows: re
   const bibs = rows
     .toSorted((one, other) => compareCodes(one.startAt, other.startAt) || compareCodes(one.bib, other.bib))
     .map(({ bib }) => bib)
-  const pages = upTo(Math.max(1, Math.ceil(bibs.length / LOOP_LINES))).map((page): Page => {
+  const pages = upTo(Math.max(1, Math.ceil(bibs.length / LOOP_LINES))).map((page): DrawnPage => {
     const onPage = bibs.slice(page * LOOP_LINES, (page + 1) * LOOP_LINES)
     return (form) => drawLoopForm({ form, top: TOPS[0], height: WHOLE }, onPage, race, labels)
   })
-  return formsDocument(labels.titleLoops, race, pages)
+  return drawnDocument(labels.titleLoops, pages, race)
 }
 
 function drawDelaysForm(sheet: Sheet, lines: number, race: FormRace, labels: Labels) {
@@ -346,5 +327,5 @@ function drawDelaysForm(sheet: Sheet, lines: number, race: FormRace, labels: Lab
 export function buildDelaysReportDocument({ perTarget, ...race }: FormRace & { perTarget: number }, t: Translate) {
   const labels = formLabels(t)
   const form = (sheet: Sheet) => drawDelaysForm(sheet, perTarget || 10, race, labels)
-  return formsDocument(labels.titleDelays, race, halfPages([form, form]))
+  return drawnDocument(labels.titleDelays, halfPages([form, form]), race)
 }

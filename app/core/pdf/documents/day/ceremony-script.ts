@@ -1,0 +1,83 @@
+import type { TournamentRow } from '../../../db/schema'
+import type { Translate } from '../../../i18n/i18n'
+import { type Block, type DocumentDescription, documentInfo, type TextStyle } from '../../description'
+import { REPORT_STYLES } from '../report-frame'
+
+/** A text in the ceremony's first language, and in its second one where it has one. */
+export type Spoken = readonly [first: string, second: string]
+
+/** What the announcer reads at one ceremony. */
+export interface CeremonyText {
+  /** 0 where the ceremonies are not numbered. */
+  order: number
+  title: string
+  intro: Spoken
+  presenters: Spoken[]
+  /** In the order in which they are called. */
+  places: { medal: Spoken; name: string; representing?: Spoken }[]
+  special?: Spoken
+  anthem?: Spoken
+  applause: Spoken
+  /** Whether nobody has won yet. */
+  empty: boolean
+}
+
+interface Script {
+  tournament: Pick<TournamentRow, 'ToName'>
+  script: readonly CeremonyText[]
+  twoLanguages?: boolean
+  /** Prints the second language first. */
+  swap?: boolean
+}
+
+/** All ceremonies, each on a page of its own. */
+export function buildAwardsScriptDocument(
+  { tournament, script, twoLanguages = false, swap = false }: Script,
+  t: Translate,
+): DocumentDescription {
+  const title = t('prints.doc.awards-script', 'Victory ceremonies')
+
+  function say(texts: Spoken | undefined, look: TextStyle = {}): Block[] {
+    if (!texts) return []
+    const write = (text: string): Block => ({ text, fontSize: 12, ...look })
+    const margin: Block['margin'] = [0, 2, 0, 2]
+    if (!twoLanguages) return [{ ...write(texts[0]), margin }]
+    return [{ columns: (swap ? texts.toReversed() : texts).map(write), columnGap: 16, margin }]
+  }
+
+  const pageOf = (ceremony: CeremonyText, index: number): Block => ({
+    ...(index > 0 && { pageBreak: 'before' }),
+    stack: [
+      {
+        text: ceremony.order ? `${ceremony.order}) ${ceremony.title}` : ceremony.title,
+        fontSize: 15,
+        bold: true,
+        margin: [0, 0, 0, 6],
+      },
+      ...say(ceremony.intro),
+      ...ceremony.presenters.flatMap((presenter) => say(presenter, { italics: true })),
+      ...(ceremony.empty
+        ? [{ text: t('prints.awards.noResult', 'No result yet for this ceremony.'), italics: true } as Block]
+        : []),
+      ...ceremony.places.flatMap(({ medal, name, representing }): Block[] => [
+        { stack: say(medal, { bold: true }), margin: [0, 6, 0, 0] },
+        { text: name, fontSize: 14, bold: true, alignment: 'center', margin: [0, 2, 0, 2] },
+        ...say(representing),
+      ]),
+      ...say(ceremony.special, { italics: true }),
+      ...say(ceremony.anthem, { bold: true }),
+      ...say(ceremony.applause),
+    ],
+  })
+  const empty = t('prints.awards.empty', 'No ceremony in the list: add them in Ceremonies.')
+  return {
+    info: documentInfo(title),
+    pageSize: 'A4',
+    pageOrientation: 'portrait',
+    pageMargins: [36, 40, 36, 32],
+    defaultStyle: { fontSize: 11 },
+    styles: REPORT_STYLES,
+    header: { text: `${tournament.ToName} · ${title}`, fontSize: 7, alignment: 'right', margin: [36, 16, 36, 0] },
+    content: script.length ? script.map(pageOf) : [{ text: empty, style: 'sectionMeta' }],
+  }
+}

@@ -1,0 +1,72 @@
+import type { Translate } from '../../../i18n/i18n'
+import type { Block, DocumentDescription } from '../../description'
+import { tableCell } from '../report-frame'
+import { buildDayReport, valueCell } from './day-report'
+
+/** A question to the judges, with their answer as it is stored. */
+export interface ReportQuestion {
+  id: string
+  /** Below 0 a heading, 2 yes or no, 4 several choices, any other a text. */
+  type: number
+  question: string
+  answer: string
+}
+
+const YES_OR_NO = 2
+const CHOICES = 4
+
+function answerText({ type, answer }: ReportQuestion, t: Translate): string {
+  if (type === CHOICES) return answer.split('|').filter(Boolean).join(', ')
+  if (type !== YES_OR_NO) return answer
+  return { 1: t('finalReport.yes', 'Yes'), 0: t('finalReport.no', 'No') }[answer] ?? ''
+}
+
+interface Report {
+  tournament: Parameters<typeof buildDayReport>[0]['tournament']
+  questions: readonly ReportQuestion[]
+}
+
+/** What the judges report of the competition, heading by heading. */
+export function buildFinalReportDocument({ tournament, questions }: Report, t: Translate): DocumentDescription {
+  const content: Block[] = []
+  let rows: ReportQuestion[] = []
+  function closeTable() {
+    if (!rows.length) return
+    content.push({
+      table: {
+        widths: [36, '*', '*'],
+        body: rows.map((row) => [
+          tableCell(row.id),
+          tableCell(row.question),
+          valueCell(answerText(row, t), { bold: true }),
+        ]),
+      },
+      rules: { lines: { rows: 0.75, bottom: 0.75 }, padding: [5, 4, 5, 4] },
+      margin: [0, 0, 0, 10],
+    })
+    rows = []
+  }
+  for (const question of questions) {
+    if (question.type >= 0) {
+      rows.push(question)
+      continue
+    }
+    closeTable()
+    content.push({
+      text: `${question.id} · ${question.question}`,
+      style: 'sectionTitle',
+      margin: [0, 8, 0, 4],
+      keepWithNext: true,
+    })
+  }
+  closeTable()
+  return buildDayReport(
+    { tournament, notice: '' },
+    {
+      title: t('finalReport.title', 'Final report'),
+      content,
+      empty: t('finalReport.empty', 'No final report question in this database for this kind of tournament.'),
+    },
+    t,
+  )
+}
