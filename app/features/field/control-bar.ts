@@ -6,10 +6,10 @@ import closeIcon from 'lucide-static/icons/x.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
-import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { pageHeader } from '../../core/ui/page-header'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import type { FieldView, FieldViewModel } from './field.vm'
 import { STATE_TONES, sessionLabel, sessionName, stateLabel } from './field-texts'
@@ -45,26 +45,26 @@ export function renderControlBar(vm: FieldViewModel): Html {
   const print = t('field.plan.print', 'Print the target plan')
   return html`
     <div class="mw-screen-controls field-bar">
-      <div class="msc-row">
-        <h1 class="mw-page__title">${t('field.title', 'Field of play')}</h1>
-        <div class="msc-controls">
+      ${pageHeader({
+        title: t('field.title', 'Field of play'),
+        help: {
+          label: t('field.help.aria', 'Help with the field of play'),
+          title: t('field.help.title', 'How to place archers'),
+          text: t(
+            'field.help.text',
+            'Drag an archer to a place, or choose first the archer and then the place. A click on a free place offers those who wait. Drag a target by its number to move it. Right-click an archer, or hold a finger on his name, for more.',
+          ),
+        },
+        actions: html`
           <span data-role="filter"></span>
           ${popover('sessions', t('field.sessions', 'Sessions'), html`<button class="mw-btn mw-btn--secondary field-bar__session" type="button" aria-expanded="false" data-role="session"></button>`)}
           ${popover('views', t('field.view.title', 'Display'), html`<button class="mw-btn mw-btn--secondary field-bar__view" type="button" aria-expanded="false">${icon(viewIcon)}<span class="mw-visually-hidden">${t('field.viewMode', 'Display')}:</span><span data-role="view"></span></button>`)}
           ${popover('stats', stats, html`<button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" aria-expanded="false" aria-label="${stats}" title="${stats}">${icon(statesIcon)}<span data-role="attention"></span></button>`, true)}
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="faces" aria-label="${faces}" title="${faces}">${icon(facesIcon)}</button>
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="print" aria-label="${print}" title="${print}">${icon(printIcon)}</button>
-          ${lockToggleMarkup({ ...lockOf(vm), compact: true })}
-          ${helpTooltipMarkup({
-            label: t('field.help.aria', 'Help with the field of play'),
-            title: t('field.help.title', 'How to place archers'),
-            text: t(
-              'field.help.text',
-              'Drag an archer to a place, or choose first the archer and then the place. A click on a free place offers those who wait. Drag a target by its number to move it. Right-click an archer, or hold a finger on his name, for more.',
-            ),
-          })}
-        </div>
-      </div>
+`,
+        lock: lockToggleMarkup({ ...lockOf(vm), compact: true }),
+      })}
     </div>`
 }
 

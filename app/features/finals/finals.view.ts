@@ -1,10 +1,10 @@
+import { pageHeader } from '../../core/ui/page-header'
 import './finals.css'
 import './set-up/set-up.css'
 import './tabs.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { find, on, redraw } from '../../core/ui/dom'
-import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice, lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
@@ -67,17 +67,17 @@ function renderContent(vm: FinalsViewModel): Html {
     ),
   }
   return html`
-    <header class="finals-header">
-      <h1 class="mw-page__title">${help.title}</h1>
-      ${helpTooltipMarkup(help)}
-      ${tabs({
+    ${pageHeader({
+      title: help.title,
+      help,
+      actions: tabs({
         id: 'finals',
         label: t('finals.tabs.label', 'Finals sections'),
         tabs: TAB_NAMES.map((id) => ({ id, label: TABS[id].label(i18n) })),
         selected: tab,
-      })}
-      ${lockToggleMarkup(lock)}
-    </header>
+      }),
+      lock: lockToggleMarkup({ ...lock, compact: true }),
+    })}
     <div class="finals-tab mw-fill" data-key="${tab}" ${lockScope(tournamentId, phase)}>
       ${lockNotice(lock)}
       ${tabPanel('finals', tab, render(vm))}

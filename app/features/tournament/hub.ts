@@ -3,6 +3,7 @@ import { tournamentOperations } from '../../core/engine/tournaments/tournament.o
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { pageHeader } from '../../core/ui/page-header'
 import type { TournamentScreen } from './tournament.view'
 import { formatDates, placeLine } from './tournament-texts'
 import type { TournamentView } from './views'
@@ -39,15 +40,11 @@ function renderLogo({ state, may, i18n: { t } }: TournamentScreen, slot: 'L' | '
 export function renderHub(vm: TournamentScreen): Html {
   const { tournament, logos } = vm.state
   return html`
-    <header class="tournament-head">
-      ${renderLogo(vm, 'L')}
-      <div class="tournament-head__text">
-        <h1 class="mw-page__title">${tournament.ToName}</h1>
-        <p>${formatDates(tournament, vm.i18n)}</p>
-        <p class="mw-muted">${placeLine(tournament)}</p>
-      </div>
-      ${renderLogo(vm, 'R')}
-    </header>
+    ${pageHeader({
+      title: tournament.ToName,
+      lead: html`${formatDates(tournament, vm.i18n)}<br>${placeLine(tournament)}`,
+      actions: html`${renderLogo(vm, 'L')}${renderLogo(vm, 'R')}`,
+    })}
     <ul class="mw-grid tournament-tiles">${vm.views.map((view) => renderTile(view, vm))}</ul>
     ${logos?.B && html`<footer class="tournament-partners"><img src="${logos.B}" alt="${vm.i18n.t('tournament.logo.partners', 'Partners')}"></footer>`}`
 }

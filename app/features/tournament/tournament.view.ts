@@ -1,3 +1,4 @@
+import { pageHeader } from '../../core/ui/page-header'
 import './tournament.css'
 import backIcon from 'lucide-static/icons/arrow-left.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
@@ -65,11 +66,12 @@ export async function createViewModel(locator: ServiceLocator): Promise<ViewMode
 
 const renderView = ({ id, title, actions, render }: TournamentView, { t }: Translator): Html => html`
   <div class="tournament-view" id="tournament-${id}" data-role="view">
-    <header class="tournament-bar">
-      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="to-hub" aria-label="${t('tournament.backToHub', 'Back to the tournament')}">${icon(backIcon)}</button>
-      <h1 class="mw-page__title" tabindex="-1" data-role="title">${title}</h1>
-      ${actions?.()}
-    </header>
+    ${pageHeader({
+      title,
+      actions: html`
+        <button class="mw-btn mw-btn--secondary tournament-back" type="button" data-role="to-hub">${icon(backIcon)}<span>${t('tournament.backToHub', 'Back to the tournament')}</span></button>
+        ${actions?.()}`,
+    })}
     ${render()}
   </div>`
 

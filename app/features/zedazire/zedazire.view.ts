@@ -1,3 +1,4 @@
+import { pageHeader } from '../../core/ui/page-header'
 import './zedazire.css'
 import liveIcon from 'lucide-static/icons/activity.svg?raw'
 import moreIcon from 'lucide-static/icons/ellipsis.svg?raw'
@@ -36,7 +37,7 @@ export function render(vm: ZedazireViewModel): Html {
   const { i18n } = vm
   return html`
     <div class="mw-page mw-standing zedazire">
-      <h1 class="mw-page__title">${i18n.t('zedazire.title', 'ZedazIre')}</h1>
+      ${pageHeader({ title: i18n.t('zedazire.title', 'ZedazIre') })}
       <div class="zedazire-panel" data-role="panel" ${lockScope(vm.tournamentId, QUALIFICATION)}></div>
       <div class="zedazire-panel" data-role="scan" hidden>${renderScan(vm)}</div>
       <nav class="zedazire-tabs" data-role="tabs" aria-label="${i18n.t('zedazire.title', 'ZedazIre')}"></nav>
