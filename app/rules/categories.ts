@@ -9,8 +9,8 @@ export interface Category {
 }
 
 /** Everybody whom the set lets compete, by bow, age and sex. */
-export const categoriesOf = ({ rounds }: SetDefinition): Category[] =>
-  BOWS.flatMap((bow) =>
+export const categoriesOf = ({ rounds, bowNames = {} }: SetDefinition): Category[] =>
+  BOWS.map((bow) => ({ ...bow, name: bowNames[bow.code] ?? bow.name })).flatMap((bow) =>
     AGES.flatMap((age) => {
       const round = rounds.find((round) => round.bow === bow.code && round.ages.includes(age.code))
       return round ? SEXES.map((sex) => ({ bow, age, sex, round })) : []

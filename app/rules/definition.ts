@@ -64,6 +64,8 @@ export interface SetDefinition {
   golds: [name: string, letters: string]
   xNines: [name: string, letters: string]
   session: { targets: number; athletes: number }
+  /** What bows are called, where that is not as elsewhere. */
+  bowNames?: Partial<Record<Bow, string>>
   rounds: readonly Round[]
   /** The round in which archers start their matches: 0 where the scores decide. None has an event where it is left out. */
   individual?: number

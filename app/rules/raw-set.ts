@@ -5,7 +5,7 @@ import type { RawSet, RuleClass, RuleRow } from '../core/engine/rules/rule-set'
 import { type Category, categoriesOf } from './categories'
 import type { SetDefinition } from './definition'
 import { eventsOf } from './events'
-import { AGES, BOWS, OLDEST, SEASON_START, SEXES } from './french'
+import { AGES, OLDEST, SEASON_START, SEXES } from './french'
 import { poolsOf } from './pools'
 import { racesOf } from './races'
 import { distancesOf, targetFacesOf } from './shooting'
@@ -39,8 +39,9 @@ const tournamentColumns = (set: SetDefinition): RawSet['Tournament'] => ({
 })
 
 /** The bows of a set, or those open to one age. */
-const bowsOf = (categories: readonly Category[], age?: Category['age']) =>
-  BOWS.filter((bow) => categories.some((category) => category.bow === bow && (!age || category.age === age)))
+const bowsOf = (categories: readonly Category[], age?: Category['age']) => [
+  ...new Set(categories.filter((category) => !age || category.age === age).map(({ bow }) => bow)),
+]
 
 const divisionRows = (categories: readonly Category[]): RuleRow<DivisionsRow>[] =>
   bowsOf(categories).map(({ code, name, isPara }, index) => ({

@@ -21,7 +21,7 @@ export const targetFaces = Object.entries(FACES).map(([TfId, [TfT1, TfW1]]) =>
   rowOf(TargetFaces, { TfId: Number(TfId), TfName: TfId === '8' ? '' : `${TfT1}@${TfW1}`, TfT1, TfW1 }),
 )
 export const targets = referenceRows.Targets as unknown as TargetsRow[]
-export const faceOf = createFaceResolver({ targetFaces, targets })
+export const faceOf = createFaceResolver({ targetFaces, targets, isOnCourse: false })
 
 let lastId = 0
 

@@ -60,7 +60,7 @@ export function createBoard(root: HTMLElement, vm: FieldViewModel) {
       const board = find(root, 'board')
       board.dataset.view = view
       board.dataset.letters = String(field.letters.length)
-      board.classList.toggle('has-butts', showButts)
+      board.classList.toggle('has-butts', showButts && !field.board.isOnCourse)
     },
   }
 }

@@ -60,7 +60,7 @@ export function renderControlBar(vm: FieldViewModel): Html {
           ${popover('sessions', t('field.sessions', 'Sessions'), html`<button class="mw-btn mw-btn--secondary field-bar__session" type="button" aria-expanded="false" data-role="session"></button>`)}
           ${popover('views', t('field.view.title', 'Display'), html`<button class="mw-btn mw-btn--secondary field-bar__view" type="button" aria-expanded="false">${icon(viewIcon)}<span class="mw-visually-hidden">${t('field.viewMode', 'Display')}:</span><span data-role="view"></span></button>`)}
           ${popover('stats', stats, html`<button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" aria-expanded="false" aria-label="${stats}" title="${stats}">${icon(statesIcon)}<span data-role="attention"></span></button>`, true)}
-          <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="faces" aria-label="${faces}" title="${faces}">${icon(facesIcon)}</button>
+          ${!vm.state.field.board.isOnCourse && html`<button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="faces" aria-label="${faces}" title="${faces}">${icon(facesIcon)}</button>`}
           <button class="mw-btn mw-btn--secondary mw-btn--icon" type="button" data-role="print" aria-label="${print}" title="${print}">${icon(printIcon)}</button>
 `,
         lock: lockToggleMarkup({ ...lockOf(vm), compact: true }),
@@ -85,7 +85,7 @@ const renderViews = (vm: FieldViewModel) => html`
         html`<button class="mw-chip" type="button" data-view="${view}" aria-pressed="${String(view === vm.state.view)}">${label}</button>`,
     )}
   </div>
-  <label class="mw-check"><input type="checkbox" data-role="butts" ${vm.state.showButts && html`checked`}>${vm.i18n.t('field.plan.showButts', 'Show the faces on the butts')}</label>`
+  ${!vm.state.field.board.isOnCourse && html`<label class="mw-check"><input type="checkbox" data-role="butts" ${vm.state.showButts && html`checked`}>${vm.i18n.t('field.plan.showButts', 'Show the faces on the butts')}</label>`}`
 
 function renderStats({ state: { field, filter }, i18n }: FieldViewModel) {
   const { t } = i18n

@@ -27,7 +27,7 @@ export const renderDock = ({ i18n: { t } }: FieldViewModel) => html`
 /** Who waits, with all that decides about his place. */
 export function renderWaiting(
   archer: BoardArcher,
-  { faceOf }: ShownField,
+  { faceOf, board }: ShownField,
   { i18n }: Pick<FieldViewModel, 'i18n'>,
 ): Html {
   const { t } = i18n
@@ -40,7 +40,7 @@ export function renderWaiting(
     ${wheelchairMark(archer, i18n)}
     ${archer.EnDoubleSpace === 1 && html`<span class="field-mark" title="${t('field.plan.doubleSpace', 'Double place')}">×2</span>`}
     <span class="field-archer__about"><b>${categoryCode(archer)}</b> ${[clubCode, clubName, licenceOf(EnCode)].filter(Boolean).join(' · ')}</span>
-    ${(face || EvDistance) && html`<span class="field-archer__face">${faceIcon(face, { size: 13 })}${[face?.label, distanceLabel(EvDistance)].filter(Boolean).join(' · ')}</span>`}`
+    ${(face || EvDistance) && html`<span class="field-archer__face">${!board.isOnCourse && faceIcon(face, { size: 13 })}${[face?.label, distanceLabel(EvDistance)].filter(Boolean).join(' · ')}</span>`}`
 }
 
 const searchedText = ({ EnFirstName, EnName, EnCode, clubCode, clubName, EnDivision, EnClass }: BoardArcher) =>

@@ -10,6 +10,7 @@ function createBoard(...places: string[]): Board {
   const archers = places.map((name) => archerOn(name.replace('-', ''), { EnFirstName: name }))
   return keepBoard(undefined, {
     session: 1,
+    isOnCourse: false,
     sessions: [{ order: 1, name: '', targets: 5, perTarget: 4, firstTarget: 21 }],
     archers,
     targetFaces,

@@ -11,11 +11,14 @@ import { orderOf, type ShownField, type ShownTarget } from './shown'
 const archerLine = (archer: ShownTarget['archers'][number]) =>
   [storedName(archer.EnFirstName, initialOf(archer.EnName)), categoryCode(archer)].join(' · ')
 
-function plannedTarget({ number, archers, plan }: ShownTarget, { letters, faceOf }: ShownField): PlannedTarget {
+function plannedTarget({ number, archers, plan }: ShownTarget, { letters, faceOf, board }: ShownField): PlannedTarget {
+  const pegs = new Set(archers.flatMap((archer) => faceOf(archer)?.label ?? []))
   return {
     number,
     distance: plan.distances.length ? `${plan.distances.join('/')} m` : '',
-    places: buttPlaces({ archers, letters, reserved: plan.reserved, faceOf }),
+    ...(board.isOnCourse
+      ? { pegs: [...pegs] }
+      : { places: buttPlaces({ archers, letters, reserved: plan.reserved, faceOf }) }),
     rows: letters.map((letter) => {
       const archer = archers.find(({ QuLetter }) => QuLetter === letter)
       if (!archer) return { letter, reserved: plan.reserved.has(letter) }
@@ -41,7 +44,7 @@ export function printTargetPlan(vm: FieldViewModel, planPages: boolean) {
     subtitle: [sessionName(session, i18n), size].filter(Boolean).join(' · '),
     letters,
     targets: planPages ? targets.map((target) => plannedTarget(target, field)) : [],
-    order: { rows, total, margin: board.faces.margin },
+    order: board.isOnCourse ? undefined : { rows, total, margin: board.faces.margin },
   }
   return pdfExportService.exportTargetPlan({
     sessionId: session.order,

@@ -23,11 +23,14 @@ interface Card {
   badgeOf: (clubCode: string) => string | undefined
 }
 
-/** The same club always gets the same colour. */
+/** By this angle, neighbours on a circle of colours lie apart. */
+const GOLDEN_ANGLE = 137.5
+
+/** The same club always gets the same colour. Codes of one region differ in a digit alone. */
 function clubColor(code: string): string {
   let hue = 0
   for (const character of code) hue = (31 * hue + character.charCodeAt(0)) % 360
-  return `hsl(${hue} 55% 42%)`
+  return `hsl(${(hue * GOLDEN_ANGLE) % 360} 55% 42%)`
 }
 
 export const wheelchairMark = ({ EnWChair }: BoardArcher, { t }: Translator) =>
@@ -146,13 +149,14 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
         <strong class="field-target__number">${number}</strong>
         <span class="field-target__about">
           ${distance && html`<span>${distance}</span>`}
-          ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${faceIcon(face, { size: 14 })}${face.label}</span>`) : html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
+          ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${!field.board.isOnCourse && faceIcon(face, { size: 14 })}${face.label}</span>`) : html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
         </span>
         ${view === 'list' && html`${status}${gauge}`}
         <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small field-target__menu" type="button" tabindex="-1" data-menu="${number}" aria-haspopup="menu" aria-label="${menuLabel} ${number}" title="${menuLabel}">${icon(moreIcon)}</button>
       </header>
       ${
         showButts &&
+        !field.board.isOnCourse &&
         buttSvg({
           places: buttPlaces({ archers, letters, reserved: plan.reserved, faceOf }),
           letters,

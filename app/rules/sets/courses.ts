@@ -59,6 +59,8 @@ const threeD = (times: 1 | 2, set: OwnFields): SetDefinition => ({
   golds: ['11', 'M'],
   xNines: ['10', 'L'],
   matches: THREE_D_MATCHES,
+  // Compounds with a sight are among the free bows.
+  bowNames: { CO: 'Arc à poulies nu' },
   ...courses(THREE_D, times),
   ...set,
 })

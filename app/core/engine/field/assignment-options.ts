@@ -11,6 +11,8 @@ export interface AssignmentOptions {
   firstTarget: number
   /** Whether as few targets as possible are used, or all of them. */
   targetDensity: 'minimize' | 'maximize'
+  /** Whether all targets get as many archers as each other, in place of four wherever that is possible. */
+  isSpread: boolean
   /** From the first target on, ascending begins with the longest distance. */
   distanceDirection: 'ascending' | 'descending'
   /** Strict allows two archers of a club on a target. */
@@ -29,6 +31,7 @@ export const DEFAULT_OPTIONS: AssignmentOptions = {
   totalTargets: 0,
   firstTarget: 1,
   targetDensity: 'minimize',
+  isSpread: false,
   distanceDirection: 'ascending',
   clubConstraint: 'strict',
   letterOrder: 'abcd',

@@ -8,6 +8,22 @@ import type { Board } from './board'
 import { evaluateTarget } from './evaluation'
 import { parseFaceSettings } from './field-settings'
 
+const faces = parseFaceSettings({})
+const FIELD = { targetFaces, targets, isOnCourse: false, blocked: {}, faces, diTargets: '' }
+
+test('on a course, groups of three or four shoot from one peg, though all faces are of one kind', () => {
+  const pegs = [1, 2, 3].map((TfId) => ({ ...targetFaces[0]!, TfId }))
+  const archers = Array.from({ length: 47 }, (_, index) =>
+    archerOn('', { EnCode: `${index}`, EnTargetFace: index < 9 ? 1 : index < 22 ? 2 : 3, clubCode: `${index % 20}` }),
+  )
+  const session = { order: 1, name: '', targets: 24, perTarget: 4, firstTarget: 1 }
+  const board = { ...FIELD, isOnCourse: true, targetFaces: pegs, session: 1, sessions: [session], archers }
+  const places = placeAutomatically(7, board, 'random')
+  const groups = [...groupBy(archers, ({ QuId }) => places.get(QuId)!.QuTarget).values()]
+  expect(new Set(groups.map(({ length }) => length))).toEqual(new Set([3, 4]))
+  for (const group of groups) expect(new Set(group.map(({ EnTargetFace }) => EnTargetFace)).size).toBe(1)
+})
+
 test.each<AssignmentMode>(['random', 'grouped', 'team'])(
   'placed by %s, everybody has a target where distances and faces agree',
   (mode) => {
@@ -22,9 +38,7 @@ test.each<AssignmentMode>(['random', 'grouped', 'team'])(
       }),
     )
     const session = { order: 2, name: '', targets: 200, perTarget: 4, firstTarget: 21 }
-    const reserved = { blocked: {}, faces: parseFaceSettings({}) }
-    const board: Board = { session: 2, sessions: [session], archers, targetFaces, targets, ...reserved, diTargets: '' }
-
+    const board: Board = { ...FIELD, session: 2, sessions: [session], archers }
     const places = placeAutomatically(7, board, mode)
     const placed = archers.map((archer) => ({ ...archer, ...places.get(archer.QuId)! }))
     const wrong = [...groupBy(placed, ({ QuTarget }) => QuTarget)].filter(([target, archers]) => {

@@ -3,18 +3,20 @@ import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
 import type { AssignmentMode } from './assignment-options'
 import type { Board, Place } from './board'
 import { compatibilityKey } from './face-compatibility'
-import { createFaceResolver } from './faces'
+import { createFaceResolver, type Face } from './faces'
 import { assignTargets } from './target-assignment'
 
-/** Numbers the kinds of faces that can share a butt, the smallest first. */
-function faceNumbers({ targetFaces, targets }: Pick<Board, 'targetFaces' | 'targets'>) {
-  const faceOf = createFaceResolver({ targetFaces, targets })
+/** Numbers the kinds of faces that can share a butt, the smallest first; on a course, the pegs. */
+function faceNumbers(board: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'>) {
+  const { targetFaces, isOnCourse } = board
+  const faceOf = createFaceResolver(board)
+  const keyOf = (face: Face) => (isOnCourse ? face.key : compatibilityKey(face))
   const faces = targetFaces.flatMap(({ TfId }) => faceOf({ EnTargetFace: TfId }) ?? [])
   const sorted = faces
-    .map((face) => ({ diameter: face.diameter, key: compatibilityKey(face) }))
+    .map((face) => ({ diameter: face.diameter, key: keyOf(face) }))
     .sort((one, other) => one.diameter - other.diameter || compareCodes(one.key, other.key))
   const keys = [...new Set(sorted.map(({ key }) => key))]
-  const numbers = new Map(faces.map((face) => [face.faceId, keys.indexOf(compatibilityKey(face)) + 1]))
+  const numbers = new Map(faces.map((face) => [face.faceId, keys.indexOf(keyOf(face)) + 1]))
   return (faceId: number) => numbers.get(faceId) ?? 0
 }
 
@@ -33,6 +35,8 @@ export function placeAutomatically(tournamentId: number, board: Board, mode: Ass
       maxArchersPerTarget: Math.min(perTarget, MOST_ARCHERS_PER_TARGET),
       totalTargets: targets,
       firstTarget,
+      // Groups of three or four walk the course together.
+      isSpread: board.isOnCourse,
       seed: [tournamentId, order, mode].join('|'),
     },
   )

@@ -1,11 +1,12 @@
 import type { Database } from '../../db/database'
-import type { EventsRow, TargetFacesRow, TargetsRow, TournamentDistancesRow } from '../../db/schema'
+import type { EventsRow, TargetFacesRow, TargetsRow, TournamentDistancesRow, TournamentRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { DISTANCES } from '../ranking/distances'
 import { readSessionPlaces } from '../registrations/registration-book.store'
 import { distancesFor, firstDistance } from '../rules/category-distances'
 import { createSettingsStore } from '../settings/settings.store'
 import type { Board, BoardArcher, BoardSession } from './board'
+import { isOnCourse } from './courses'
 import { FIELD_PLAN_MODULE, parseBlocked, parseFaceSettings } from './field-settings'
 
 /** What a competition without sessions is drawn as. */
@@ -95,9 +96,14 @@ export const readBoard = (db: Database, tournamentId: number, asked?: number): P
     const session = asked ?? sessions[0]!.order
     const archers = await db.query<StoredArcher>(ARCHERS, [tournamentId, session])
     const distanceOf = await readDistances(db, tournamentId)
+    const [tournament] = await db.query<Pick<TournamentRow, 'ToCategory'>>(
+      'SELECT ToCategory FROM Tournament WHERE ToId = ?',
+      [tournamentId],
+    )
     return {
       session,
       sessions,
+      isOnCourse: isOnCourse(tournament),
       archers: archers.map((archer) => ({ ...archer, EvDistance: distanceOf(archer) })),
       ...(await readFaces(db, tournamentId)),
       ...(await readFieldSettings(db, tournamentId)),

@@ -29,6 +29,8 @@ export interface BoardArcher
 export interface Board {
   session: number
   sessions: BoardSession[]
+  /** Whether the targets stand along a course, where faces name pegs and no butts are set up. */
+  isOnCourse: boolean
   archers: BoardArcher[]
   targetFaces: TargetFacesRow[]
   /** Those that the faces name. */

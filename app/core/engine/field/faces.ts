@@ -15,7 +15,7 @@ export type FaceLayout = 'shared' | 'pair' | 'trispot' | 'quad'
 
 /** The face that an archer shoots at. */
 export interface Face {
-  /** One kind of face in one size. */
+  /** One kind of face in one size, or one peg. */
   key: string
   faceId: number
   tarId: number
@@ -51,14 +51,14 @@ function layoutOf(diameter: number, [outermost]: readonly Zone[]): FaceLayout {
   return diameter && outermost.ratio <= 0.5 && diameter <= 60 ? 'trispot' : 'quad'
 }
 
-/** A face as it hangs for the first distance. */
-export function readFace(row: TargetFacesRow, targets: readonly TargetsRow[]): Face {
+/** A face as it hangs for the first distance. On a course, those of one kind and size stand for several pegs. */
+export function readFace(row: TargetFacesRow, targets: readonly TargetsRow[], isOnCourse = false): Face {
   const { TfId, TfName, TfT1, TfW1 } = row
   const target = targets.find(({ TarId }) => TarId === TfT1)
   const zones = targetZones(target)
   const name = TfName.trim()
   return {
-    key: `${TfT1}@${TfW1}`,
+    key: isOnCourse ? `peg${TfId}` : `${TfT1}@${TfW1}`,
     faceId: TfId,
     tarId: TfT1,
     diameter: TfW1,
@@ -76,7 +76,11 @@ export const physicalKey = ({ layout, diameter }: Face) => `${layout === 'trispo
 export type FaceResolver = (archer: Pick<EntriesRow, 'EnTargetFace'>) => Face | null
 
 /** Answers the face of an archer. Each one is worked out once, however many archers shoot at it. */
-export function createFaceResolver({ targetFaces, targets }: Pick<Board, 'targetFaces' | 'targets'>): FaceResolver {
-  const faces = new Map(targetFaces.map((row) => [row.TfId, readFace(row, targets)]))
+export function createFaceResolver({
+  targetFaces,
+  targets,
+  isOnCourse,
+}: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'>): FaceResolver {
+  const faces = new Map(targetFaces.map((row) => [row.TfId, readFace(row, targets, isOnCourse)]))
   return ({ EnTargetFace }) => faces.get(EnTargetFace) ?? null
 }

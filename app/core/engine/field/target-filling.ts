@@ -66,7 +66,7 @@ interface Filling {
 export function fillTargets(
   archers: readonly Candidate[],
   options: AssignmentOptions,
-  { isSpread = false, clubConstraint = options.clubConstraint }: Filling = {},
+  { isSpread = options.isSpread, clubConstraint = options.clubConstraint }: Filling = {},
 ): FilledTarget[] {
   const rule = { ...options, clubConstraint }
   const targets = Array.from({ length: countTargets(archers, options) }, (): FilledTarget => [])

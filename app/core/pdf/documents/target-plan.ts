@@ -23,7 +23,9 @@ export interface PlannedTarget {
   number: number
   /** "70 m", or nothing. */
   distance: string
-  places: readonly ButtPlace[]
+  /** The faces on its butt; on a course there is none, and the pegs are named. */
+  places?: readonly ButtPlace[]
+  pegs?: readonly string[]
   /** Who stands on each letter; without a text nobody does. */
   rows: readonly { letter: string; text?: string; wheelchair?: boolean; reserved?: boolean }[]
 }
@@ -75,16 +77,18 @@ function placeLine({ text, wheelchair, reserved }: PlannedTarget['rows'][number]
 
 /** A target as it stands on the field, and who shoots there. */
 function targetCell(
-  { number, distance, places, rows }: PlannedTarget,
+  { number, distance, places, pegs = [], rows }: PlannedTarget,
   letters: readonly string[],
   labels: Labels,
 ): Block {
-  const butt = buttSvg({ places, letters, inline: true, palette: LIGHT_BUTT, idPrefix: `t${number}` })
+  const butt = places && buttSvg({ places, letters, inline: true, palette: LIGHT_BUTT, idPrefix: `t${number}` })
   return {
     width: CELL_WIDTH,
     stack: [
       { text: joined(`${labels.target} ${number}`, distance), style: 'cellTitle', margin: [0, 0, 0, 2] },
-      { svg: butt.toString(), width: BUTT_WIDTH, alignment: 'center' },
+      butt
+        ? { svg: butt.toString(), width: BUTT_WIDTH, alignment: 'center' }
+        : { text: pegs.join(' / ') || '—', alignment: 'center' },
       {
         margin: [0, 3, 0, 0],
         fontSize: NAME_SIZE,

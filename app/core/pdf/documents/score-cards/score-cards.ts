@@ -1,5 +1,6 @@
 import { inSlices } from '../../../collections'
 import { scorekeeperQrPayload } from '../../../engine/devices/scorekeeper-qr'
+import { isOnCourse } from '../../../engine/field/courses'
 import { type Block, type DocumentDescription, documentInfo } from '../../description'
 import type { ArcherRow } from '../../pdf-context'
 import type { ScoreCardContext } from '../../score-card-context'
@@ -12,9 +13,6 @@ import { type Lane, laneLetters, lanesByTarget } from './lanes'
 import { drawPageHeader, drawScorekeeperQr } from './page-frame'
 import { fieldLayout, targetLayout } from './page-layouts'
 import { drawTargetCard } from './target-card'
-
-/** The kinds of competition whose targets stand along a course, as bits of `ToCategory`. */
-const FIELD_OR_3D = 4 | 8
 
 /** The golds and the tens, or whatever the archer's face counts. */
 function buildFaceLabels({ tournament, targetFaces }: ScoreCardContext): CardSet['faceLabels'] {
@@ -44,7 +42,7 @@ export function buildScoreCardsDocument(context: ScoreCardContext): DocumentDesc
   const { tournament, selectedSession, selectedSessionId, pdfOptions, preferences, labels } = context
   const { branding = {}, clubBadges, scorekeeper } = context
   const layers = getPrintLayers(pdfOptions.printMode ?? 'complete')
-  const isField = pdfOptions.field ?? ((tournament?.ToCategory ?? 0) & FIELD_OR_3D) > 0
+  const isField = pdfOptions.field ?? isOnCourse(tournament)
   const options = resolveOptions(pdfOptions, isField, wantsQrCode(context))
   const isHorizontal = pdfOptions.horizontal ?? /^(4x1|1x4)/.test(preferences.scoreCardLayout)
   const layout = isField
