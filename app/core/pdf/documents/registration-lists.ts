@@ -58,6 +58,8 @@ const columnsOf = (labels: DocumentLabels) => ({
 /** Room to write, and lines around it. */
 const checkListRules = (columns: readonly Column[]): TableRules => ({
   columnLines: columns.map(({ byHand }) => (byHand ? 0.75 : 0)),
+  // Of any other colour, a black-and-white printer makes dots.
+  lineColor: '#000000',
   padding: [6, 8, 6, 8],
 })
 

@@ -1,6 +1,6 @@
 import type { Translate } from '../../../i18n/i18n'
 import type { PrintedData } from '../../../prints/printed-data'
-import type { Block, Cell, DocumentDescription, TextStyle } from '../../description'
+import type { Block, Cell, DocumentDescription, TableRules, TextStyle } from '../../description'
 import { documentLabels } from '../../labels'
 import {
   buildColumnTable,
@@ -28,9 +28,10 @@ export const buildPart = <Row>(
   { title, meta }: { title: string; meta?: string },
   columns: readonly Column<Row>[],
   rows: readonly Row[],
+  rules?: TableRules,
 ): Block[] => [
   buildSectionHeader(title, meta),
-  { ...buildColumnTable(columns, rows, { compact: true }), margin: [0, 0, 0, 10] },
+  { ...buildColumnTable(columns, rows, { compact: true, rules }), margin: [0, 0, 0, 10] },
 ]
 
 interface DayReport {

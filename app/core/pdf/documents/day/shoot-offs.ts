@@ -1,7 +1,7 @@
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
-import type { DocumentDescription } from '../../description'
+import type { DocumentDescription, TableRules } from '../../description'
 import { documentLabels } from '../../labels'
 import type { Column } from '../report-frame'
 import { tableCell } from '../report-frame'
@@ -30,9 +30,16 @@ function columnsOf({ tournament }: Data, t: Translate): Column<Tied>[] {
     { header: t('prints.col.score', 'Score'), width: 40, cell: ({ score }) => valueCell(score, toRight) },
     { header: tournament.ToGolds || '10', width: 28, cell: ({ gold }) => valueCell(gold, toRight) },
     { header: tournament.ToXNine || 'X', width: 28, cell: ({ xnine }) => valueCell(xnine, toRight) },
-    // Written in by hand.
     { header: t('prints.shootoff.arrows', 'Shoot-off arrows'), width: 90, cell: () => tableCell('') },
   ]
+}
+
+/** The last column is written in by hand: room, and black lines around it. */
+const WRITTEN: TableRules = {
+  lines: { header: 0.5, rows: 0.5, bottom: 0.5 },
+  columnLines: [0, 0, 0, 0, 0, 0, 0.5, 0.5],
+  lineColor: '#000000',
+  padding: [5, 9, 5, 9],
 }
 
 /** Who still has to shoot before the brackets can be drawn, with room for the arrows. */
@@ -46,6 +53,7 @@ export const buildShootOffDocument = (data: Data, t: Translate): DocumentDescrip
           { title: name, meta: t('prints.shootoff.ties', { n: groups.length }, '{n} tie(s) to settle') },
           columnsOf(data, t),
           groups.flatMap(tiedArchers),
+          WRITTEN,
         ),
       ),
       empty: t('prints.shootoff.none', 'No tie to settle: every bracket can be drawn.'),

@@ -45,7 +45,7 @@ function columnsOf(t: Translate): Column<Line>[] {
       width: '*',
       cell: ({ archer }) =>
         archer
-          ? tableCell([letterOf(archer), archer.name].filter(Boolean).join('  '))
+          ? tableCell([letterOf(archer), archer.name].filter(Boolean).join('\u00a0\u00a0'))
           : tableCell(t('prints.list.emptyTarget', 'empty'), { muted: true }),
     },
     { header: labels.club, width: 150, cell: muted(({ club }) => club) },
