@@ -78,7 +78,7 @@ const renderClubs = ({ i18n: { t } }: ViewModel, { events }: Division1) => html`
 const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
   <section class="mw-card">
     <h2 class="mw-card__title">${t('d1.bonus', 'Bonus points')}</h2>
-    <p class="mw-muted">${t('d1.bonusHelp', 'Points given by final place, for events of 16 and of 8 clubs.')}</p>
+    <p class="mw-muted">${t('d1.bonusHelp', 'Points given by final place, for events of 16 and of 8 clubs. They are kept for Ianseo, which adds them up: no table here counts them.')}</p>
     ${Object.entries(bonus).map(
       ([size, points]) => html`
         <fieldset class="d1-bonus" data-size="${size}">

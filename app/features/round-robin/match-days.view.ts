@@ -1,7 +1,7 @@
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
 import { legOf } from '../../core/engine/round-robin/groups'
-import type { MatchDay, MatchDays } from '../../core/engine/round-robin/round-robin'
+import { clashOf, type MatchDay, type MatchDays } from '../../core/engine/round-robin/round-robin'
 import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
 import { on } from '../../core/ui/dom'
@@ -106,6 +106,18 @@ export function bindMatchDays(content: HTMLElement, vm: RoundRobinViewModel) {
     const isMissing = schedule().days.some(({ date, time, rounds }) => rounds.length && !(date && time))
     if (isMissing) {
       toastService.error(t('roundRobin.setup.dayMissingDate', 'Give a date and a start time to every day with rounds.'))
+      return
+    }
+    const clash = clashOf(schedule())
+    if (clash) {
+      const [one, other] = clash.map((round) => roundLabel(round, vm.state.matches!, i18n))
+      toastService.error(
+        t(
+          'roundRobin.setup.clash',
+          { one, other },
+          '{one} and {other} are at the same time, and every team shoots in both. Give them other days or starts.',
+        ),
+      )
       return
     }
     try {

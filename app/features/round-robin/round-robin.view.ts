@@ -53,7 +53,7 @@ function renderContent(vm: RoundRobinViewModel): Html {
   ]
   return html`
     ${renderEvents(vm)}
-    ${vm.isD1 && html`<p class="mw-muted">${t('roundRobin.firstLevel', 'You see the first level of the Division 1 here. The later ones get their times here, and their scores in Ianseo.')}</p>`}
+    ${vm.isD1 && html`<p class="mw-muted">${t('roundRobin.firstLevel', 'You see the first level of the Division 1 here. The later ones get their times here, and their scores in Ianseo. To shoot one here all the same, add a team event whose code has more than three letters to the rules, and draw a pool of its own.')}</p>`}
     ${tabs({ id: 'pools', label, tabs: choices, selected: tab })}
     ${tabPanel(
       'pools',

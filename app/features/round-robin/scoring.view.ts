@@ -1,5 +1,6 @@
 import { groupBy, sum } from '../../core/collections'
 import { IRM_CODES } from '../../core/engine/round-robin/irm-codes'
+import { type BothSides, isOver, type PoolFormat, scoresOf } from '../../core/engine/round-robin/match-progress'
 import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
 import type { PoolMatch, PoolMatches, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
@@ -27,11 +28,22 @@ const shown = {
   saved: '',
 }
 
+const bothOf = <Part>(read: (side: 0 | 1) => Part): [Part, Part] => [read(0), read(1)]
+
 const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
 const teamsOf = ({ sides }: PoolMatch) => sides.map(nameOf).join(' – ')
 const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
 
+export const formatOf = ({ ends, mostAnEnd, scoreMode }: PoolMatches): PoolFormat => ({
+  ...{ ends, mostAnEnd },
+  isOfSets: scoreMode === 1,
+})
+
 const sidesOf = ({ sides }: PoolMatch) => sides.map(({ matchNo, ends, irm }) => ({ matchNo, ends, irm }))
+
+/** Whether a match that was entered may yet end otherwise: one end of four decides it as the points are given. */
+export const isUnfinished = (matches: PoolMatches, { sides }: PoolMatch) =>
+  sides.every(({ confirmed, isBye }) => confirmed && !isBye) && !isOver(sides, formatOf(matches))
 
 /** The first round with a match that nobody has entered: the one being shot. 0 for all rounds once they are done. */
 function dueRound({ matches }: PoolMatches) {
@@ -66,6 +78,13 @@ function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
 /** How many ends have been shot; what is still to come does not count. */
 const shotEnds = ({ ends }: TypedMatch) => Math.max(...ends.map((own) => own.findLastIndex((end) => end !== ''))) + 1
 
+/** What both sides come to as typed, for the rules of the game. */
+const entriesOf = ({ ends, irm }: TypedMatch): BothSides =>
+  bothOf((side) => ({
+    ends: ends[side].slice(0, ends[side].findLastIndex((end) => end !== '') + 1).map(Number),
+    irm: irm[side],
+  }))
+
 /** Whether an end of one side is wanting: it would count as 0. */
 const hasGap = (typed: TypedMatch) =>
   typed.ends.some((own) => Array.from({ length: shotEnds(typed) }, (_, end) => own[end]).some((end) => !end))
@@ -98,26 +117,32 @@ function renderSide(vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch
   const { t } = vm.i18n
   const own = match.sides[side]
   const name = nameOf(own)
-  const count = Math.max(vm.state.matches!.ends, own.ends.length, typed.ends[side].length, 1)
+  const format = formatOf(vm.state.matches!)
+  const count = Math.max(format.ends, own.ends.length, typed.ends[side].length, 1)
+  const entries = entriesOf(typed)
+  const total = sum(entries[side].ends)
   const isFixed = !vm.may(roundRobinOperations.saveMatchScore)
   const fixed = isFixed && html`disabled`
   return html`
     <div class="pools-side ${own.winLose === 1 && 'is-winner'}">
       <span class="pools-side__name">${name}</span>
-      <strong class="mw-num">${sum(typed.ends[side].map((end) => Number(end) || 0))}</strong>
+      <strong class="mw-num">${scoresOf(entries, format)[side]}${format.isOfSets && html` <small class="mw-muted">${t('finals.totalPts', { n: total }, '{n} pts')}</small>`}</strong>
       <span class="pools-ends">
         ${Array.from(
           { length: count },
           (_, end) =>
-            html`<input class="mw-input" type="text" inputmode="numeric" pattern="[0-9]*" maxlength="3" name="end" data-side="${side}" value="${typed.ends[side][end]}" aria-label="${t('roundRobin.scoring.end', { name, n: end + 1 }, '{name}, end {n}')}" ${fixed} data-lock-write>`,
+            html`<input class="mw-input" type="text" inputmode="numeric" pattern="[0-9]*" maxlength="3" name="end" data-side="${side}" value="${typed.ends[side][end]}" aria-label="${t('roundRobin.scoring.end', { name, n: end + 1 }, '{name}, end {n}')}" ${Number(typed.ends[side][end]) > format.mostAnEnd && html`aria-invalid="true"`} ${fixed} data-lock-write>`,
         )}
       </span>
-      <select class="mw-input pools-irm" name="irm" data-side="${side}" aria-label="${t('roundRobin.scoring.irm', 'Status (IRM)')}: ${name}" ${fixed} data-lock-write>
-        <option value="0">—</option>
-        ${IRM_CODES.map((code) => html`<option value="${code}" ${code === typed.irm[side] && html`selected`}>${IRM_NAMES[code]}</option>`)}
-      </select>
     </div>`
 }
+
+/** Behind the ends of both teams, so that Tab goes from one card to the other. */
+const renderStatus = (vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch, side: 0 | 1): Html => html`
+  <select class="mw-input pools-irm" name="irm" data-side="${side}" aria-label="${vm.i18n.t('roundRobin.scoring.irm', 'Status (IRM)')}: ${nameOf(match.sides[side])}" ${!vm.may(roundRobinOperations.saveMatchScore) && html`disabled`} data-lock-write>
+    <option value="0">—</option>
+    ${IRM_CODES.map((code) => html`<option value="${code}" ${code === typed.irm[side] && html`selected`}>${IRM_NAMES[code]}</option>`)}
+  </select>`
 
 /** What stands on the card of a match; it is drawn alone at each key. */
 function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
@@ -133,8 +158,11 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const isNoted = typed.notes !== '' || typed.irm.some(Boolean)
   return html`
     <p class="mw-muted">${targetsOf(match.sides, vm)}</p>
-    ${renderSide(vm, match, typed, 0)}
-    ${renderSide(vm, match, typed, 1)}
+    <div class="pools-sides">
+      ${bothOf((side) => renderSide(vm, match, typed, side))}
+      ${bothOf((side) => renderStatus(vm, match, typed, side))}
+    </div>
+    ${isUnfinished(vm.state.matches!, match) && html`<p><span class="mw-pill mw-pill--warning">${t('roundRobin.scoring.unfinished', 'Not finished: counts as it stands')}</span></p>`}
     ${isNoted ? note : foldOut({ id: `note-${matchKey(match)}`, title: t('roundRobin.scoring.note', 'Note') }, note)}
     ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
     ${
@@ -152,7 +180,10 @@ function renderMatch(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const key = matchKey(match)
   if (isBye(match)) {
     const team = match.sides.find((side) => !side.isBye)
-    return html`<p class="pools-bye mw-muted" data-key="${key}">${team ? nameOf(team) : '?'} · ${t('roundRobin.scoring.bye', 'Bye (automatic win)')}</p>`
+    const text = team
+      ? `${nameOf(team)} · ${t('roundRobin.scoring.bye', 'Bye (automatic win)')}`
+      : t('roundRobin.scoring.noTeams', 'Nobody stands in this match yet')
+    return html`<p class="pools-bye mw-muted" data-key="${key}">${text}</p>`
   }
   return html`
     <article class="pools-match" data-match="${key}" data-key="${key}" aria-label="${match.sides.map(nameOf).join(` ${t('roundRobin.scoring.vs', 'vs')} `)}">${renderCard(vm, match)}</article>`
@@ -248,6 +279,10 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       vm.draw()
     }
     const score = scoreOf(match, typed)
+    const { mostAnEnd } = vm.state.matches!
+    if (typed.ends.flat().some((end) => Number(end) > mostAnEnd)) {
+      return tell(t('roundRobin.scoring.tooMuch', { n: mostAnEnd }, 'An end has at most {n} points.'))
+    }
     if (hasGap(typed) && !typed.irm.some(Boolean)) {
       return tell(
         t('roundRobin.scoring.oneSide', 'Enter every end of both teams, with 0 where nothing was hit, or a status.'),

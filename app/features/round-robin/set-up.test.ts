@@ -6,7 +6,7 @@ const team = (teamId: number) => ({ key: `${teamId}-0`, teamId, name: `Club ${te
 const standing = (teamId: number) => ({ teamId, teamName: `Club ${teamId}`, teamCode: `${teamId}` })
 
 test('clubs of the first division stay in their group before they have archers, and keep their times', () => {
-  const found = { teams: [team(1)], currentGroups: [['1-0', '2-0', '3-0', '4-0']], order: [] }
+  const found = { teams: [team(1)], currentGroups: [['1-0', '2-0', '3-0', '4-0']], order: [], promoted: [] }
   const drawn = { groups: [{ standings: [1, 2, 3, 4].map(standing) }] }
   const { teams, ...others } = withDrawn(found as unknown as PoolTeams, drawn as never)
   const match = (round: number, date: string, time: string) => ({ round, date, time, length: 35 })

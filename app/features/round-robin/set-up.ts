@@ -1,7 +1,7 @@
 import { poolTeamKey } from '../../core/engine/round-robin/fielded-teams'
 import { applyOrder, snakeGroups } from '../../core/engine/round-robin/groups'
-import type { MatchDays, Seeding } from '../../core/engine/round-robin/round-robin'
-import type { PoolMatches, PoolStandings } from '../../core/engine/round-robin/round-robin.reads'
+import { type MatchDay, type MatchDays, roundTimes, type Seeding } from '../../core/engine/round-robin/round-robin'
+import type { PoolMatch, PoolMatches, PoolStandings } from '../../core/engine/round-robin/round-robin.reads'
 import type { RoundRobinStore } from '../../core/engine/round-robin/round-robin.store'
 
 type Answer<Name extends keyof RoundRobinStore> = Awaited<ReturnType<RoundRobinStore[Name]>>
@@ -75,24 +75,34 @@ export function withDrawn(found: PoolTeams, { groups }: PoolStandings): PoolTeam
 export const roundsOf = ({ matches }: Pick<PoolMatches, 'matches'>) =>
   [...new Set(matches.map(({ round }) => round))].sort((a, b) => a - b)
 
-/** The match days as stored, else as the matches have them, else one day a leg. */
+/** The days on which rounds follow each other, from the times of the matches. */
+function daysOf(planned: readonly PoolMatch[], length: number): MatchDay[] {
+  const times = new Map(planned.map(({ round, date, time }) => [round, { date, time }]))
+  const inOrder = [...times].sort(
+    ([, one], [, other]) => one.date.localeCompare(other.date) || one.time.localeCompare(other.time),
+  )
+  const days: MatchDay[] = []
+  for (const [round, start] of inOrder) {
+    const last = days.at(-1)
+    const next = last && roundTimes({ days: [{ ...last, rounds: [...last.rounds, round] }], length }).get(round)
+    const isNext = next?.date === start.date && next.time.startsWith(start.time) && last!.rounds.at(-1)! < round
+    if (isNext) last!.rounds.push(round)
+    else days.push({ ...start, rounds: [round] })
+  }
+  return days
+}
+
+/** The match days as the matches have them, which other screens may have moved; before that, one day a leg. */
 function scheduleOf(matches?: PoolMatches): MatchDays {
   const usual = { length: 30, firstTarget: 1, perMatch: 2 }
   if (!matches) return { ...usual, days: [] }
-  if (matches.schedule?.days.length) return matches.schedule
   const rounds = roundsOf(matches)
-  const planned = new Map(
-    matches.matches.filter(({ date }) => date).map(({ round, date, time }) => [round, { date, time }]),
-  )
-  if (planned.size) {
-    const dates = [...new Set([...planned.values()].map(({ date }) => date))].sort()
-    const days = dates.map((date) => {
-      const own = rounds.filter((round) => planned.get(round)?.date === date)
-      return { date, time: own.map((round) => planned.get(round)!.time).sort()[0]!, rounds: own }
-    })
-    const length = matches.matches.find(({ length }) => length)?.length ?? usual.length
-    return { ...usual, length, days }
+  const planned = matches.matches.filter(({ date }) => date)
+  if (planned.length) {
+    const length = planned.find(({ length }) => length)?.length ?? usual.length
+    return { ...usual, ...matches.schedule, length, days: daysOf(planned, length) }
   }
+  if (matches.schedule?.days.length) return matches.schedule
   const legs = matches.legs === 2 ? [1, 2] : [1]
   const legOf = (round: number) => (matches.legs === 2 && round > matches.roundsPerLeg ? 2 : 1)
   return {
@@ -102,7 +112,11 @@ function scheduleOf(matches?: PoolMatches): MatchDays {
 }
 
 /** What the organiser begins with: what is stored, or what such an event usually has. */
-export function newSetUp(config: PoolConfig, { teams, currentGroups, order }: PoolTeams, matches?: PoolMatches): SetUp {
+export function newSetUp(
+  config: PoolConfig,
+  { teams, currentGroups, order, promoted }: PoolTeams,
+  matches?: PoolMatches,
+): SetUp {
   const usualGroups = teams.length > MOST_FOR_ONE_GROUP ? Math.ceil(teams.length / USUAL_GROUP) : 1
   const isRanked = teams.some(({ qualRank }) => qualRank > 0)
   const setUp: SetUp = {
@@ -119,6 +133,10 @@ export function newSetUp(config: PoolConfig, { teams, currentGroups, order }: Po
     moves: {},
     schedule: scheduleOf(matches),
     isChanged: false,
+  }
+  if (promoted.length) {
+    const others = teams.map(({ key }) => key).filter((key) => !promoted.includes(key))
+    return { ...setUp, groups: 1, seeding: 'manual', order: [...promoted, ...others], excluded: others }
   }
   if (!config.generated || !currentGroups.length) return setUp
 

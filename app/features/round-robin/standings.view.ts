@@ -4,6 +4,7 @@ import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import type { RoundRobinViewModel } from './round-robin.vm'
+import { isUnfinished } from './scoring.view'
 
 type Group = PoolStandings['groups'][number]
 
@@ -13,6 +14,10 @@ const isTied = (row: PoolStanding, { standings }: Group) =>
 
 function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
   const { t } = vm.i18n
+  const matches = vm.state.matches!
+  const unfinished = matches.matches.filter(
+    (match) => match.group === group.group && isUnfinished(matches, match),
+  ).length
   const hasTies = group.standings.some((row) => isTied(row, group)) && vm.may(roundRobinOperations.setTieOrder)
   const columns = [
     [t('roundRobin.standings.played', 'P'), t('roundRobin.standings.playedLong', 'Matches played')],
@@ -39,6 +44,7 @@ function renderGroup(vm: RoundRobinViewModel, group: Group): Html {
     <section class="mw-card mw-card--flush" data-group="${group.group}" data-key="${group.group}">
       <header class="mw-card__header">
         <h2 class="mw-card__title">${t('roundRobin.standings.groupLabel', { name: group.groupName }, 'Group {name}')}</h2>
+        ${unfinished > 0 && html`<span class="mw-pill mw-pill--warning">${t('roundRobin.standings.unfinished', { n: unfinished }, 'Matches not finished: {n}')}</span>`}
         ${hasTies && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="save-order" data-lock-write>${t('roundRobin.standings.saveTieOrder', 'Save tie order')}</button>`}
       </header>
       <div class="mw-frame">

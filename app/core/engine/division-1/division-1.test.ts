@@ -96,4 +96,29 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await db.query('SELECT TeRank FROM Teams WHERE TeEvent = ? ORDER BY TeRank', [event])).toHaveLength(15)
     expect((await store.saveSettings(1, { bonus: { 16: { 2: 3 } } })).bonus[16]).toMatchObject({ 1: 5, 2: 3, 3: 0 })
   })
+
+  test('the best eight clubs go on into pools of their own, which keep the third day', async () => {
+    const pools = createRoundRobinStore(db)
+    await store.assignTeams(1, { event: 'HCL', clubs: CLUBS })
+    await store.saveDay(1, { day: 3, date: '2027-04-17', time: '14:00' })
+    // Who moves the first day moves nobody's third.
+    await store.saveDay(1, { day: 1, date: '2027-02-06', time: '9h' })
+    const third = async () => new Set((await pools.listMatches(1, 'HCLA')).matches.map(({ date }) => date))
+    expect(await third()).toEqual(new Set(['2027-04-17']))
+    expect(await pools.listTeams(1, 'HCLA')).toMatchObject({ promoted: [] })
+
+    for (const { round, sides } of (await pools.listMatches(1, 'HCL')).matches) {
+      // The clubs of the higher codes win.
+      const [a, b] = sides.map(({ teamCode }) => Number(teamCode)) as [number, number]
+      const ends = (isBetter: boolean) => Array(4).fill(isBetter ? 55 : 50)
+      const entries = sides.map(({ matchNo }, side) => ({ matchNo, irm: 0, ends: ends(side ? b > a : a > b) }))
+      if (round <= 15) await pools.saveMatchScore(1, 'HCL', { group: 1, round, sides: entries })
+    }
+    const { promoted, teams } = await pools.listTeams(1, 'HCLA')
+    const codes = promoted.map((key) => teams.find((team) => team.key === key)!.code)
+    expect(codes).toEqual(CLUBS.slice(8).reverse())
+    await pools.generate(1, 'HCLA', { groups: [promoted] })
+    expect(await third()).toEqual(new Set(['2027-04-17']))
+    expect((await pools.listTeams(1, 'HCLB')).promoted).toHaveLength(8)
+  })
 })

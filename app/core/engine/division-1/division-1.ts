@@ -30,8 +30,9 @@ interface Chain {
 
 /** The event of women's compound, which has levels of its own. */
 const FCO = 'FCO'
-const ALL: Events = {}
-const OTHERS: Events = { isNot: FCO }
+/** The halves of the 2026 format have longer codes; they are shot on the third day alone. */
+const ALL: Events = { isLong: false }
+const OTHERS: Events = { isNot: FCO, isLong: false }
 const ITS_OWN: Events = { is: FCO }
 /** From the evening to half an hour before the start of the next morning. */
 const OVERNIGHT = 23 * 60 + 30
@@ -53,7 +54,7 @@ function dayChains(rule: string, day: number): Chain[] {
 }
 
 export const isAmong = (code: string, { is, isNot, isLong }: Events) =>
-  (!is || code === is) && (!isNot || code !== isNot) && (!isLong || code.length > 3)
+  (!is || code === is) && (!isNot || code !== isNot) && (isLong === undefined || code.length > 3 === isLong)
 
 export interface TimedRound {
   events: Events

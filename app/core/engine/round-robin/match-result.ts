@@ -12,7 +12,7 @@ type Rules = Pick<RoundRobinLevelRow, 'RrLevMatchMode' | 'RrLevWinPoints' | 'RrL
 const BY_SETS = 1
 
 /** Two set points for the better end, one each when both are equal. */
-const setPoints = (own: readonly number[], other: readonly number[]) =>
+export const setPoints = (own: readonly number[], other: readonly number[]) =>
   own.slice(0, other.length).map((end, index) => 1 + Math.sign(end - other[index]!))
 
 function columnsOf(own: SideEntry, other: SideEntry, { RrLevMatchMode, RrLevWinPoints, RrLevTiePoints }: Rules) {

@@ -6,8 +6,10 @@ import type {
   RoundRobinLevelRow,
   RoundRobinMatchesRow,
   RoundRobinParticipantsRow,
+  TargetsRow,
 } from '../../db/schema'
 import { notFound } from '../../errors'
+import { targetKeypad } from '../finals/keypad'
 import { parametersOf } from '../settings/parameters'
 import { roundsPerLeg } from './circle-grid'
 import { clubInKey } from './fielded-teams'
@@ -153,6 +155,18 @@ const sideOf = (row: MatchSideRow) => ({
 })
 export type PoolMatchSide = ReturnType<typeof sideOf>
 
+const MOST_DIGITS = 999
+
+/** The most points of an end: all its arrows in the innermost ring of what is shot at. */
+export async function readMostAnEnd(db: Database, tournamentId: number, event: string, arrows: number) {
+  const [face] = await db.query<TargetsRow>(
+    `SELECT Targets.* FROM Events JOIN Targets ON TarId = EvFinalTargetType
+     WHERE EvTournament = ? AND EvCode = ? AND EvTeamEvent = 1`,
+    [tournamentId, event],
+  )
+  return arrows * Math.max(...targetKeypad(face).map(({ value }) => value)) || MOST_DIGITS
+}
+
 const isDay = (date: string) => date !== '' && !date.startsWith('0000')
 
 /** All matches of an event, with when and where they are shot. */
@@ -176,6 +190,7 @@ export async function describeMatches(db: Database, tournamentId: number, event:
     scoreMode: level?.RrLevMatchMode ?? 0,
     arrows: level?.RrLevArrows ?? 0,
     ends: level?.RrLevEnds ?? 0,
+    mostAnEnd: await readMostAnEnd(db, tournamentId, event, level?.RrLevArrows ?? 0),
     legs,
     roundsPerLeg: roundsPerLeg(level?.RrLevGroupArchers ?? 0),
     schedule,
@@ -223,5 +238,23 @@ export async function describeStandings(db: Database, tournamentId: number, even
     })),
   }
 }
+/** In the first division, sixteen clubs go on in two halves: HCLA and HCLB take theirs from HCL. */
+const HALF = /^([A-Z]{3})[A-Z]$/
+
+/**
+ * The clubs that go on into pools which nobody stands in yet, by their places in those before; none where these are
+ * still to be shot.
+ */
+export async function readPromoted(db: Database, tournamentId: number, event: string): Promise<number[]> {
+  const [, source] = event.match(HALF) ?? []
+  const places = await readParticipants(db, tournamentId, event)
+  const isEmpty = places.length > 0 && places.every(({ RrPartParticipant }) => !RrPartParticipant)
+  if (!source || !isEmpty) return []
+  const { groups } = await describeStandings(db, tournamentId, source)
+  const standings = groups.flatMap(({ standings }) => standings)
+  if (!standings.some(({ played }) => played)) return []
+  return places.flatMap(({ RrPartSourceRank }) => standings.find(({ rank }) => rank === RrPartSourceRank)?.teamId ?? [])
+}
+
 export type PoolStandings = Awaited<ReturnType<typeof describeStandings>>
 export type PoolStanding = PoolStandings['groups'][number]['standings'][number]

@@ -7,6 +7,7 @@ import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
+import { clubName } from '../teams/team-formation'
 import { readTeams } from '../teams/teams.store'
 import { roundsPerLeg } from './circle-grid'
 import { archersByClub, clubInKey, fieldedTeams, poolTeamKey } from './fielded-teams'
@@ -14,6 +15,7 @@ import { namedGroup, snakeGroups } from './groups'
 import { IRM_CODES } from './irm-codes'
 import { isEntered, matchResult, type SideEntry } from './match-result'
 import {
+  clashOf,
   eventCodeIn,
   isShot,
   type MatchDays,
@@ -36,9 +38,11 @@ import {
   readGroups,
   readLevel,
   readMatches,
+  readMostAnEnd,
   readOptions,
   readParticipants,
   readPoolEvents,
+  readPromoted,
   requirePoolEvent,
 } from './round-robin.reads'
 import {
@@ -201,21 +205,26 @@ export function createRoundRobinStore(db: Database) {
         const participants = (await readParticipants(db, tournamentId, EvCode)).filter(
           ({ RrPartParticipant }) => RrPartParticipant > 0,
         )
+        const fielded = event ? fieldedTeams(event, rows) : []
+        const promoted = await readPromoted(db, tournamentId, EvCode)
+        // Clubs may have come this far before they have registered an archer.
+        const others = rows.countries.filter(
+          ({ CoId }) => promoted.includes(CoId) && !fielded.some(({ clubId }) => clubId === CoId),
+        )
         return {
           eventCode: EvCode,
-          teams: (event ? fieldedTeams(event, rows) : []).map(
-            ({ clubId, code, name, archers, missing, score, rank }) => ({
-              key: poolTeamKey(clubId),
-              teamId: clubId,
-              subTeam: 0,
-              code,
-              name,
-              archers,
-              missing,
-              qualScore: score,
-              qualRank: score ? rank : 0,
-            }),
-          ),
+          teams: [
+            ...fielded.map(({ clubId, code, name, archers, missing, score, rank }) => ({
+              ...{ key: poolTeamKey(clubId), teamId: clubId, subTeam: 0, code, name, archers, missing },
+              ...{ qualScore: score, qualRank: score ? rank : 0 },
+            })),
+            ...others.map((club) => ({
+              ...{ key: poolTeamKey(club.CoId), teamId: club.CoId, subTeam: 0, code: club.CoCode.trim() },
+              ...{ name: clubName(club), archers: 0, missing: 0, qualScore: 0, qualRank: 0 },
+            })),
+          ],
+          /** Who comes from the pools before, into these that are still empty. */
+          promoted: promoted.map(poolTeamKey),
           currentGroups: [...groupBy(participants, ({ RrPartGroup }) => RrPartGroup).values()].map((teams) =>
             teams.map(({ RrPartParticipant }) => poolTeamKey(RrPartParticipant)),
           ),
@@ -227,7 +236,8 @@ export function createRoundRobinStore(db: Database) {
     generate: (tournamentId: number, code: string, { groups: drawn, settings, shotMatches }: PoolDraw) =>
       change(tournamentId, code, async (db, event) => {
         const { EvCode } = event
-        const shot = pairsOf(await readMatches(db, tournamentId, EvCode)).filter(isShot).length
+        const former = await readMatches(db, tournamentId, EvCode)
+        const shot = pairsOf(former).filter(isShot).length
         if (shotMatches !== undefined && shot > shotMatches) {
           throw codedError('MATCHES_SHOT', 'errors.MATCHES_SHOT', { status: 409, stored: { shotMatches: shot } })
         }
@@ -266,7 +276,7 @@ export function createRoundRobinStore(db: Database) {
             { RrLevGroups: groups.length, RrLevGroupArchers: groupSize },
             keysOf('RrLev', tournamentId, EvCode),
           ),
-          ...drawRows(tournamentId, EvCode, { groups, legs, winPoints, now }),
+          ...drawRows(tournamentId, EvCode, { groups, legs, winPoints, now, former }),
         ])
         await rankGroups(db, tournamentId, EvCode)
 
@@ -317,6 +327,8 @@ export function createRoundRobinStore(db: Database) {
           throw badRequest('Enter the ends of both sides, or a status')
         }
         if (entries.some(({ ends }) => ends.join('|').length > MOST_IN_ENDS)) throw badRequest('Too many ends')
+        const most = await readMostAnEnd(db, tournamentId, EvCode, level.RrLevArrows)
+        if (entries.some(({ ends }) => Math.max(...ends) > most)) throw badRequest(`An end has at most ${most} points`)
         const before = stored.map(({ RrMatchSetPoints, RrMatchIrmType }) =>
           entryOf({ ends: endsIn(RrMatchSetPoints), irm: RrMatchIrmType }),
         )
@@ -377,6 +389,8 @@ export function createRoundRobinStore(db: Database) {
     saveSchedule: (tournamentId: number, code: string, given: Partial<MatchDays>) =>
       change(tournamentId, code, async (db, { EvCode }) => {
         const schedule = matchDaysOf(given)
+        const clash = clashOf(schedule)
+        if (clash) throw badRequest(`Rounds ${clash.join(' and ')} are at the same time`)
         const times = roundTimes(schedule)
         const { legs, seeding } = await readOptions(db, tournamentId, EvCode)
         const rounds = groupBy(

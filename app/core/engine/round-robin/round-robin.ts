@@ -79,17 +79,32 @@ export function matchDaysOf({ days, length, firstTarget, perMatch }: Partial<Mat
 const MINUTES_A_DAY = 24 * 60
 const two = (number: number) => String(number).padStart(2, '0')
 
+const minutesOf = (time: string) => {
+  const [hours, minutes] = time.split(':').map(Number) as [number, number]
+  return 60 * hours + minutes
+}
+
 /** When each round begins. Of a round on several days, the last one counts. */
 export function roundTimes({ days, length }: Pick<MatchDays, 'days' | 'length'>) {
   return new Map(
     days.flatMap(({ date, time, rounds }) => {
-      const [hours, minutes] = time.split(':').map(Number) as [number, number]
       return rounds.map((round, index) => {
-        const start = (hours * 60 + minutes + index * length) % MINUTES_A_DAY
+        const start = (minutesOf(time) + index * length) % MINUTES_A_DAY
         return [round, { date, time: `${two(Math.floor(start / 60))}:${two(start % 60)}:00` }] as const
       })
     }),
   )
+}
+
+/** Two rounds that are shot at the same time, though every team shoots in both. */
+export function clashOf(schedule: Pick<MatchDays, 'days' | 'length'>): [number, number] | undefined {
+  const times = [...roundTimes(schedule)]
+  for (const [index, [round, { date, time }]] of times.entries()) {
+    const other = times
+      .slice(index + 1)
+      .find(([, at]) => at.date === date && Math.abs(minutesOf(at.time) - minutesOf(time)) < schedule.length)
+    if (other) return [round, other[0]]
+  }
 }
 
 type Side = Pick<RoundRobinMatchesRow, 'RrMatchGroup' | 'RrMatchRound' | 'RrMatchMatchNo'>

@@ -19,6 +19,7 @@ import { levelOf, MOST_GROUPS, type PoolSettings, ROUND_ROBIN } from './round-ro
 import {
   keysIn,
   keysOf,
+  type MatchSideRow,
   type PoolEvent,
   poolParameters,
   readGroups,
@@ -127,16 +128,24 @@ export interface DrawnGroups {
   legs: number
   winPoints: number
   now: string
+  /** The matches before, whose rounds keep their times. */
+  former: readonly MatchSideRow[]
 }
 
 /** The members, the grid and the matches of all groups; who meets nobody has won already. */
 export function drawRows(
   tournamentId: number,
   event: string,
-  { groups, legs, winPoints, now }: DrawnGroups,
+  { groups, legs, winPoints, now, former }: DrawnGroups,
 ): Statement[] {
   const size = Math.max(...groups.map((teams) => teams.length))
   const grid = circleGrid(size, legs)
+  const times = new Map(
+    former.map(({ RrMatchRound, RrMatchScheduledDate, RrMatchScheduledTime, RrMatchScheduledLength }) => [
+      RrMatchRound,
+      { RrMatchScheduledDate, RrMatchScheduledTime, RrMatchScheduledLength },
+    ]),
+  )
   const numbered = groups.map((teams, index) => ({ teams, group: index + 1 }))
   const clubAt = (teams: DrawnGroups['groups'][number], item: number) => teams[item - 1]?.clubId ?? 0
   const decided = (own: number, other: number) =>
@@ -187,6 +196,7 @@ export function drawRows(
             RrMatchMatchNo: matchno,
             RrMatchAthlete: own,
             ...decided(own, other),
+            ...times.get(round),
             RrMatchDateTime: now,
             RrMatchSyncro: now,
           })
