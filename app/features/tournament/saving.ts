@@ -46,13 +46,18 @@ export function createSaving(
           'Marwen does not answer. Your changes are kept, and saved as soon as it does.',
         )
 
-  /** Tells what became of a save, and what is odd about the schedule since then. */
+  /** Tells what became of a save. */
   function tellSaved(isStored: boolean) {
     if (!isStored) {
       toastService.info(waitingText())
       return
     }
     toastService.success(t('tournaments.feedback.saved', 'Tournament changes saved.'))
+    tellChecks()
+  }
+
+  /** Tells what a change has made odd about the schedule. */
+  function tellChecks() {
     const found = checks()
     if (found.length && found.join() !== knownChecks.join()) {
       const count = { n: found.length }
@@ -75,5 +80,5 @@ export function createSaving(
     }
   }
 
-  return { storedOrWaiting, tellSaved, announce }
+  return { storedOrWaiting, tellSaved, tellChecks, announce }
 }

@@ -1,45 +1,44 @@
-import { dayOf } from '../../core/days'
-import type { SessionRow } from '../../core/db/schema'
+import { type Day, dayOf } from '../../core/days'
+import { endsNextDay, type SessionDraft } from '../../core/engine/sessions/session-drafts'
 import type { Translate } from '../../core/i18n/i18n'
+import { timeToMinutes } from '../../core/times'
 
 interface Dates {
   ToWhenFrom: string
   ToWhenTo: string
 }
-type Session = Pick<SessionRow, 'SesType' | 'SesName' | 'SesDtStart' | 'SesDtEnd'>
+type Session = Pick<SessionDraft, 'name' | 'date' | 'distanceDetails'>
 
-/** What is odd about the days and times of a competition and its shooting sessions, one sentence each. */
+const DAY = 24 * 60
+
+/** From when until when it is shot, in minutes of its day. */
+function spanOf({ distanceDetails: [main] }: Session) {
+  const end = timeToMinutes(main.endTime)
+  return { start: timeToMinutes(main.startTime), end: endsNextDay(main) ? end + DAY : end }
+}
+
+const isOutside = (day: Day, first?: Day, last?: Day) => (first && day < first) || (last && day > last)
+
+/** What is odd about the days and times of a competition and its sessions, which stand in their order. */
 export function scheduleChecks({ ToWhenFrom, ToWhenTo }: Dates, sessions: readonly Session[], t: Translate): string[] {
   const [first, last] = [dayOf(ToWhenFrom), dayOf(ToWhenTo)]
-  const shooting = sessions
-    .filter(({ SesType }) => SesType === 'Q')
-    .map((session) => ({
-      name: session.SesName.trim() || t('tournaments.plannerTypeSession', 'Session'),
-      day: dayOf(session.SesDtStart),
-      start: session.SesDtStart,
-      end: session.SesDtEnd,
-    }))
-  const dated = shooting.filter(({ day }) => day).sort((one, other) => (one.start < other.start ? -1 : 1))
-
+  const dated = sessions.filter(({ date }) => date)
   return [
     ...(first && last && last < first
       ? [t('tournament.checks.dates', 'Tournament end date is before the start date.')]
       : []),
-    ...shooting
-      .filter(({ day }) => !day)
+    ...sessions
+      .filter(({ date }) => !date)
       .map(({ name }) => t('tournament.checks.unscheduled', { name }, '{name}: session is still unscheduled.')),
-    ...dated.flatMap(({ name, day, start, end }, index) => {
+    ...dated.flatMap((session, index) => {
+      const { name, date } = session
       const before = dated[index - 1]
       return [
-        // Both are midnight until somebody sets them.
-        ...(dayOf(end) && end < start
-          ? [t('tournament.checks.end', { name }, '{name}: end time must be after start time.')]
-          : []),
-        ...((first && day! < first) || (last && day! > last)
+        ...(isOutside(date, first, last)
           ? [t('tournament.checks.range', { name }, '{name}: session date is outside the tournament range.')]
           : []),
-        ...(before?.day === day && before!.end > start
-          ? [t('tournament.checks.overlap', { before: before!.name, name }, '{before} overlaps with {name}.')]
+        ...(before?.date === date && spanOf(before).end > spanOf(session).start
+          ? [t('tournament.checks.overlap', { before: before.name, name }, '{before} overlaps with {name}.')]
           : []),
       ]
     }),

@@ -1,4 +1,5 @@
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { sessionDraftsOf } from '../../core/engine/sessions/session-drafts'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import { PREFERENCES_MODULE, preferencesIn } from '../../core/engine/tournaments/preferences'
 import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
@@ -79,7 +80,10 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
 
   const saving = createSaving(
     { i18n, toastService, saveService },
-    { name: () => state.tournament.ToName, checks: () => scheduleChecks(state.tournament, state.sessions, i18n.t) },
+    {
+      name: () => state.tournament.ToName,
+      checks: () => scheduleChecks(state.tournament, sessionDraftsOf(state), i18n.t),
+    },
   )
   const { storedOrWaiting } = saving
 

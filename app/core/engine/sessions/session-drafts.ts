@@ -151,6 +151,17 @@ export function normalizeSessionDrafts(
   return [createSuggestedSession([], setting, setting.from, getDefaultFirstSession(setting.from))]
 }
 
+/** The same, from the rows of a competition's bundle. */
+export const sessionDraftsOf = ({
+  tournament,
+  sessions,
+  distance_info,
+}: {
+  tournament: Parameters<typeof sessionSetting>[0]
+  sessions: readonly SessionRow[]
+  distance_info: readonly DistanceInformationRow[]
+}) => normalizeSessionDrafts(sessions, distance_info, sessionSetting(tournament))
+
 /** When the first session of a competition begins: on Saturdays after lunch. */
 export const getDefaultFirstSession = (day: Day) => (new Date(day).getUTCDay() === 6 ? '14:00' : '09:00')
 

@@ -15,6 +15,8 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   title: string
   /** What the fields show at first. */
   values: Values
+  /** How many characters its texts may have, as `lengthsOf` reads them from their columns. */
+  lengths?: Form['lengths']
   /** The user has typed them already, in another dialog. */
   isTyped?: boolean
   /** Draws the fields; called again after each change, so that one may depend on another. */
@@ -64,6 +66,7 @@ export function openFormDialog<Values extends object, Saved>(
     i18n,
     title,
     values,
+    lengths,
     isTyped,
     fields,
     startIn,
@@ -82,7 +85,7 @@ export function openFormDialog<Values extends object, Saved>(
   } = options
   const { t } = i18n
   const id = `mw-form-${++dialogs}`
-  const form = createForm({ id, i18n, values })
+  const form = createForm({ id, i18n, values, lengths })
   const modal = createModalRoot(`mw-form-dialog ${isDrawer ? 'mw-drawer' : ''} ${isWide ? 'is-wide' : ''}`)
   modal.innerHTML = renderFrame(
     { i18n, id, title },

@@ -1,5 +1,7 @@
 import moreIcon from 'lucide-static/icons/ellipsis-vertical.svg?raw'
 import type { Day } from '../../../core/days'
+import { widthOf } from '../../../core/db/schema/columns'
+import { Session } from '../../../core/db/schema/competition'
 import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
 import { formatDays } from '../../../core/i18n/days'
 import type { I18n } from '../../../core/i18n/i18n'
@@ -61,7 +63,7 @@ function renderTimes(block: PlannerBlock, board: Board): Html | false {
 function renderFields({ title, startTime, endTime }: PlannerBlock, { i18n, edit }: Board): Html {
   const { t, getLocale } = i18n
   const field = (name: string, label: string, value: string) =>
-    html`<input class="mw-input" name="${name}" aria-label="${label}" value="${value}" autocomplete="off" ${edit!.isSaving && html`readonly aria-busy="true"`}>`
+    html`<input class="mw-input" name="${name}" aria-label="${label}" value="${value}" maxlength="${widthOf(Session.SesName)}" autocomplete="off" ${edit!.isSaving && html`readonly aria-busy="true"`}>`
   if (edit!.field === 'title') return field('title', t('tournaments.plannerForm.title', 'Title'), title)
   return html`
     <span class="planner-block__times">

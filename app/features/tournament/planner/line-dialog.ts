@@ -1,3 +1,5 @@
+import { lengthsOf } from '../../../core/db/schema/columns'
+import { Scheduler } from '../../../core/db/schema/competition'
 import type { SessionDraft } from '../../../core/engine/sessions/session-drafts'
 import {
   endOfLine,
@@ -31,6 +33,14 @@ const valuesOf = (line: ProgramLine): Values => {
   const kind = isInfoLine(line) ? INFO : sesType
   return { kind, day, startTime, endTime: endOfLine(line), title, subtitle, text, location, targets }
 }
+
+const LENGTHS = lengthsOf(Scheduler, {
+  title: 'SchTitle',
+  subtitle: 'SchSubTitle',
+  text: 'SchText',
+  location: 'SchLocation',
+  targets: 'SchTargets',
+})
 
 /** What the user has changed of the line. */
 function changesOf({ kind, endTime, ...typed }: Values, shown: Values, line: ProgramLine): Partial<ProgramLine> {
@@ -126,6 +136,7 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
     lock: vm.lock,
     title: t('tournaments.plannerEvent', 'Planner event'),
     values: shown,
+    lengths: LENGTHS,
     fields: (form) => fieldsOf(form, line, t),
     listen(_dialog, _draw, drop) {
       leave = drop

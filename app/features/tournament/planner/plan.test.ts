@@ -36,6 +36,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       sessionService: createSessionsStore(db),
       tournamentService,
       saveService: { whenIdle: async () => {} },
+      tellChecks: () => {},
       refresh: async () => Object.assign(state, await read()),
     } as unknown as TournamentViewModel)
   }

@@ -4,8 +4,8 @@ import { buildFinalsScheduleGroups } from '../../../core/engine/finals/finals-sc
 import {
   buildSessionsPayload,
   createSuggestedSession,
-  normalizeSessionDrafts,
   type SessionDraft,
+  sessionDraftsOf,
   sessionSetting,
 } from '../../../core/engine/sessions/session-drafts'
 import type { ProgrammeLine } from '../../../core/engine/tournaments/programme.store'
@@ -51,7 +51,7 @@ export function createPlan(vm: TournamentViewModel) {
 
   const dates = () => competitionDates(state.tournament)
   const setting = () => sessionSetting(state.tournament)
-  const readSessions = () => normalizeSessionDrafts(state.sessions, state.distance_info, setting())
+  const readSessions = () => sessionDraftsOf(state)
   const readLines = () => readProgramLines(state.scheduler, dates())
 
   /** The brackets hold far more rows, with all that was shot. */
@@ -88,8 +88,8 @@ export function createPlan(vm: TournamentViewModel) {
   }
 
   /** `replace` answers nothing where its change is stored already. */
-  const changeSessions = (replace: (stored: SessionDraft[]) => SessionDraft[] | undefined) =>
-    change('SESSIONS_CHANGED', async () => {
+  async function changeSessions(replace: (stored: SessionDraft[]) => SessionDraft[] | undefined) {
+    await change('SESSIONS_CHANGED', async () => {
       const stored = readSessions()
       const sessions = replace(stored)
       if (!sessions) return
@@ -102,6 +102,8 @@ export function createPlan(vm: TournamentViewModel) {
         was,
       })
     })
+    vm.tellChecks()
+  }
 
   async function changeProgram(replace: (stored: ProgramLine[]) => ProgrammeLine[]) {
     await change('PROGRAM_CHANGED', () =>

@@ -1,3 +1,5 @@
+import { widthOf } from '../../../core/db/schema/columns'
+import { DistanceInformation, Session } from '../../../core/db/schema/competition'
 import {
   type DistanceDraft,
   endsNextDay,
@@ -53,6 +55,13 @@ function valuesOf(session: SessionDraft): Values {
     ),
   } as Values
 }
+
+const lengthsIn = ({ distanceDetails }: SessionDraft) => ({
+  name: widthOf(Session.SesName),
+  ...Object.fromEntries(
+    distanceDetails.map(({ distanceNo }) => [`comments${distanceNo}`, widthOf(DistanceInformation.DiOptions)]),
+  ),
+})
 
 /** The session as the fields describe it. What they leave empty stays as it was. */
 function sessionOf(values: Values, session: SessionDraft): SessionDraft {
@@ -177,6 +186,7 @@ export async function openSessionDialog(
     lock: vm.lock,
     title: t('tournaments.session', 'Session'),
     values: valuesOf(session),
+    lengths: lengthsIn(session),
     isTyped,
     fields: (form) => fieldsOf(form, session, t),
     change(name, values) {
