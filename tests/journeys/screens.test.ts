@@ -5,6 +5,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
+import { openScreen } from './support/screens'
 
 const LAPTOP = { width: 1366, height: 768 }
 const PHONE = { width: 390, height: 844 }
@@ -54,4 +55,20 @@ test('what is current stands out in colours that the system imposes', async () =
       .first()
       .evaluate((element) => getComputedStyle(element).backgroundColor)
   expect(await background('nav [aria-current]')).not.toBe(await background('nav a:not([aria-current])'))
+})
+
+test('a page that is open all day lets go of the screens that were left', async () => {
+  const session = await page.context().newCDPSession(page)
+  async function nodesAfter(rounds: number) {
+    for (let round = 0; round < rounds; round++) {
+      await openScreen(page, '/finals?tournamentId=1', 'Tableaux à élimination directe')
+      await openScreen(page, '/results', 'Résultats')
+    }
+    // Else each would wait for its next turn to read.
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await session.send('HeapProfiler.collectGarbage')
+    return (await session.send('Memory.getDOMCounters')).nodes
+  }
+  const few = await nodesAfter(2)
+  expect(await nodesAfter(10)).toBeLessThan(3 * few)
 })

@@ -1,3 +1,4 @@
+import { takeLeft } from '../listeners'
 import type { Html } from './html'
 import { applyLocks } from './lock/lock-scope'
 import { patchChildren, settleChoices } from './patch'
@@ -24,6 +25,9 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   })
 }
 
+/** What listens outside its screen, each with the element that it listens for. */
+const listening = new Map<AbortController, Element>()
+
 /** Listens to the window, the document or a media query for as long as the element stands on the page. */
 export function whileShown<Given extends Event>(
   element: Element,
@@ -32,11 +36,11 @@ export function whileShown<Given extends Event>(
   handler: (event: Given) => void,
   { capture = false } = {},
 ) {
-  function listen(event: Event) {
-    if (element.isConnected) handler(event as Given)
-    else target.removeEventListener(name, listen, capture)
-  }
-  target.addEventListener(name, listen, capture)
+  for (const left of takeLeft(listening)) left.abort()
+  const listener = new AbortController()
+  listening.set(listener, element)
+  const { signal } = listener
+  target.addEventListener(name, (event) => element.isConnected && handler(event as Given), { capture, signal })
 }
 
 /** Puts work off until the next picture is painted, so that it holds up no key. Asked for several times, it runs once. */

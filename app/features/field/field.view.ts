@@ -3,7 +3,7 @@ import { renderIcon } from '../../core/ui/icons/icons'
 import './field.css'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
-import { find, redraw } from '../../core/ui/dom'
+import { find, redraw, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
@@ -63,11 +63,8 @@ export function bind(container: HTMLElement, vm: FieldViewModel) {
   const push = createTargetsPush(vm, { drawMenu: () => menu.render() })
   const menu = createFeatureActionsMenu({ i18n: vm.i18n, getItems: () => fieldActions(vm, { push: push.item() }) })
   push.start()
-  const listening = new AbortController()
-  const showLocks = () => {
-    if (!root.isConnected) return listening.abort()
+  whileShown(root, window, 'mw:locks-changed', () => {
     draw()
     menu.render()
-  }
-  window.addEventListener('mw:locks-changed', showLocks, listening)
+  })
 }
