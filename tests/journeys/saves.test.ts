@@ -1,7 +1,10 @@
-import type { Page } from 'playwright-core'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { describe, test } from 'vitest'
+import type { Database } from '../../app/core/db/database'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { findBrowser } from '../../app/desktop/shell/programs'
 import { createCompetition, insertCompetition } from '../support/competition'
+import { useFolder } from '../support/folder'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
@@ -18,20 +21,23 @@ async function rename(page: Page, name: string) {
   await page.keyboard.press('Tab')
 }
 
+/** The one that the home screen opens. */
+async function insertNextCompetition(db: Database) {
+  await createSettingsStore(db).setMany([
+    ['onboardingState', '{"completed":true}'],
+    ['locale', 'en'],
+  ])
+  await insertCompetition(db, createCompetition({ tournamentId: 1, archers: 2 }))
+  await db.execute("UPDATE Tournament SET ToWhenFrom = '2099-01-01', ToWhenTo = '2099-01-01'")
+}
+
 describe.each(EDITIONS)('in the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
 
   test('what is typed is stored, whatever becomes of its screen and of the network', async () => {
     const page = await openPage()
     await page.getByRole('heading', { level: 1 }).waitFor()
-    await withDatabase(async (db) => {
-      await createSettingsStore(db).setMany([
-        ['onboardingState', '{"completed":true}'],
-        ['locale', 'en'],
-      ])
-      await insertCompetition(db, createCompetition({ tournamentId: 1, archers: 2 }))
-      await db.execute("UPDATE Tournament SET ToWhenFrom = '2099-01-01', ToWhenTo = '2099-01-01'")
-    })
+    await withDatabase(insertNextCompetition)
     await page.reload()
     await titleOf(page, 'Grand Prix').waitFor()
     await open(page, 'design?page=saves')
@@ -62,5 +68,48 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await next.keyboard.press('Escape')
     await open(next, 'dashboard')
     await titleOf(next, 'Mine').waitFor()
+  })
+})
+
+/** As phones reach a club's server: without https, browsers have no locks. */
+describe('over plain http', () => {
+  const edition = useEdition('web')
+  const profile = useFolder()
+
+  const startBrowser = () =>
+    chromium.launchPersistentContext(profile, {
+      executablePath: findBrowser(),
+      locale: 'en-GB',
+      args: ['--host-resolver-rules=MAP club.example 127.0.0.1'],
+    })
+  async function openPage(browser: BrowserContext, screen: string) {
+    const page = await browser.newPage()
+    await page.goto(`${edition.address.replace('127.0.0.1', 'club.example')}#/${screen}`)
+    return page
+  }
+  async function kill(browser: BrowserContext) {
+    const session = await browser.browser()!.newBrowserCDPSession()
+    const closed = new Promise((resolve) => browser.once('close', resolve))
+    session.send('Browser.crash').catch(() => {})
+    await closed
+  }
+
+  test('what waits is left to its page while that lives, and outlives a browser that is killed', async () => {
+    await edition.withDatabase(insertNextCompetition)
+    const browser = await startBrowser()
+    const page = await openPage(browser, 'dashboard')
+    await titleOf(page, 'Grand Prix').waitFor()
+    await open(page, 'design?page=saves')
+    await page.route('**', (route) => (route.request().method() === 'PUT' ? route.abort() : route.continue()))
+    await rename(page, 'Typed without an answer')
+    await page.getByRole('button', { name: '1 not saved' }).waitFor()
+    const second = await openPage(browser, 'design?page=saves')
+    await fieldOf(second).and(second.locator('[value^="Grand Prix"]')).waitFor()
+    await kill(browser)
+
+    const next = await startBrowser()
+    const reopened = await openPage(next, 'dashboard')
+    await titleOf(reopened, 'Typed without an answer').waitFor()
+    await next.close()
   })
 })

@@ -99,7 +99,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   await initialized
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
-  services.saveService.start()
+  await services.saveService.start()
   keepFormerChoices(foundation)
   shell.mount()
   listenForPalette(async () => {

@@ -4,8 +4,7 @@ import { requireSeen } from '../engine/operations/seen'
 import type { CreationFields } from '../engine/tournaments/creation'
 import { codedError } from '../errors'
 import type { RepositoryFactory } from '../repositories/factory'
-import { createSaveService } from './save.service'
-import { createSaveStorage } from './save-storage'
+import { createSaveService, type Save } from './save.service'
 
 type Stored = Record<string, unknown>
 
@@ -13,6 +12,8 @@ type Stored = Record<string, unknown>
 let stored: Stored
 let trouble: undefined | 'offline' | 'answerLost' | Error
 let user: string
+/** What the last page has left in the browser. */
+let kept: readonly Save[]
 const received = vi.fn()
 
 const noAnswer = () => new TypeError('Failed to fetch')
@@ -35,7 +36,12 @@ function openPage() {
   const service = createSaveService({
     repositories: repositories as unknown as RepositoryFactory,
     authService: { getState: () => ({ user: user ? { user } : null }) } as never,
-    storage: createSaveStorage('https://club.example/api/v1'),
+    storage: {
+      keep(saves) {
+        kept = saves
+      },
+      inherit: async (take) => take([...kept]),
+    },
   })
   service.start()
   return service
@@ -49,7 +55,7 @@ const pass = () => vi.advanceTimersByTimeAsync(5_000)
 
 beforeEach(() => {
   vi.useFakeTimers()
-  localStorage.clear()
+  kept = []
   received.mockClear()
   stored = { name: 'Old' }
   trouble = undefined
@@ -169,7 +175,8 @@ test('marked changes outlive their page, and the window asks before it closes on
   expect(isAsked()).toBe(true)
 
   trouble = undefined
-  localStorage.setItem('marwen-saves https://club.example/api/v1 older', '[{"domain":"gone","name":"set"}, 7]')
+  const ofOlderRelease = { ...kept[0]!, domain: 'gone' as 'tournament' }
+  kept = [...kept, ofOlderRelease]
   const next = openPage()
   expect(next.list()).toMatchObject([{ label: 'Cup' }])
   await next.whenIdle()

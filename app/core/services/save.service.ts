@@ -222,10 +222,13 @@ export function createSaveService({ repositories, authService, storage }: Collab
   }
 
   return {
-    /** Takes up what pages before this one have left. Call it once it is known who is signed in. */
-    start() {
+    /**
+     * Takes up what pages before this one have left. Call it once it is known who is signed in, and show nothing that
+     * these saves may change before it completes.
+     */
+    async start() {
       lastUser = currentUser()
-      storage?.inherit((left) => {
+      await storage?.inherit((left) => {
         saves.unshift(...left.filter(isDeclared).map((save) => ({ ...save, outcomes: [] })))
         changed()
         resume()

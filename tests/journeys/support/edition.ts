@@ -59,6 +59,9 @@ export function useEdition(
 
   return {
     folder,
+    get address() {
+      return address
+    },
 
     /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
     async openPage(options: BrowserContextOptions = {}) {
