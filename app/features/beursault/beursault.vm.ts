@@ -11,6 +11,7 @@ import { isCoded } from '../../core/errors'
 import type { Save } from '../../core/services/save.service'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'
+import { keptByCompetition } from '../../core/ui/kept'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import type { ServiceLocator } from '../../core/ui/services'
@@ -27,7 +28,18 @@ interface Draft {
 }
 
 /** What its user finds again when he comes back, or when the screen is opened anew meanwhile. */
-const kept = { session: 0, from: '', to: '', drafts: new Map<number, Draft>() }
+const keptOf = keptByCompetition(() => ({ session: 0, from: '', to: '', drafts: new Map<number, Draft>() }))
+
+/** The target that the address names, as a phone does from a card of its archers. */
+function takeTarget(kept: ReturnType<typeof keptOf>) {
+  const [screen, query] = location.hash.split('?')
+  const named = new URLSearchParams(query)
+  const target = named.get('target')
+  if (!target) return
+  Object.assign(kept, { session: Number(named.get('session')), from: target, to: target })
+  // Whoever looks at others from then on finds those again.
+  history.replaceState(history.state, '', screen)
+}
 
 const EMPTY = { top: 4 as TopZone, maxArrows: BEURSAULT_MAX_ARROWS, rows: [] as BeursaultArcher[] }
 
@@ -51,6 +63,8 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
 
   const { i18n, saveService, tournamentId, state, may, draw, show, refresh } = competition
   const mayWrite = may(beursaultOperations.save)
+  const kept = keptOf(tournamentId)
+  takeTarget(kept)
   /** Whose line was stored since the screen was opened. */
   const stored = new Set<number>()
   const saves = () =>

@@ -121,9 +121,10 @@ function renderDevices(vm: DevicesViewModel): Html {
       t('devices.empty.noDevicesBody', 'No Ianseo Scorekeeper NG or ISK devices are linked to this tournament yet.'),
     )
   }
-  if (vm.kept.view === 'list') {
+  const { view, filters } = vm.kept
+  if (view === 'list') {
     if (listed.length) return renderList(listed, vm)
-  } else if (cards.length) {
+  } else if (cards.length || (unplaced.length && !filters.session && !filters.search)) {
     return html`
       <div class="mw-grid devices-grid">${cards.map((card) => renderCard(card, vm))}</div>
       ${

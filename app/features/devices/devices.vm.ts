@@ -1,5 +1,6 @@
 import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { keptByCompetition } from '../../core/ui/kept'
 import type { ServiceLocator } from '../../core/ui/services'
 import {
   currentSessionOf,
@@ -13,7 +14,7 @@ import {
 const NO_FILTERS: Filters = { session: 0, status: '', search: '', warningsOnly: false }
 
 /** What the screen shows stays so when somebody comes back to it. */
-const kept = { filters: { ...NO_FILTERS }, view: 'grid' as 'grid' | 'list' }
+const keptOf = keptByCompetition(() => ({ filters: { ...NO_FILTERS }, view: 'grid' as 'grid' | 'list' }))
 
 export async function createDevicesViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
@@ -28,6 +29,7 @@ export async function createDevicesViewModel(locator: ServiceLocator) {
   })
   if (!competition) return null
   const { tournamentId, state, draw, refresh } = competition
+  const kept = keptOf(tournamentId)
 
   /** The devices as they are at this moment. */
   function watched() {

@@ -133,9 +133,39 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
   return button('next', label, isEndFull || own.status === 'complete')
 }
 
+function renderHead({ i18n, tournamentId }: ZedazireViewModel, card: QualificationContext): Html {
+  const { t } = i18n
+  return html`
+    <header class="zedazire-card__head">
+      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="back" aria-label="${t('common.back', 'Back')}">${icon(backIcon)}</button>
+      <div class="zedazire-card__who">
+        <h2>${card.label}</h2>
+        <p class="mw-muted">${[card.place, card.category].filter(Boolean).join(' · ')}</p>
+      </div>
+      <p class="zedazire-card__total">${t('zedazire.scoring.total', 'Total')} <strong>${card.score}</strong></p>
+    </header>
+    ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION, isFixed: true })}`
+}
+
+/** A Beursault counts honours, for which only its own screen asks. */
+function renderBeursault(vm: ZedazireViewModel, card: QualificationContext): Html {
+  const { t } = vm.i18n
+  const target = Number.parseInt(card.place, 10) || ''
+  return html`
+    ${renderHead(vm, card)}
+    <div class="zedazire-card__body">
+      ${
+        vm.mayOpenBeursault()
+          ? html`<a class="mw-btn mw-btn--primary" href="#/beursault?session=${card.session}&target=${target}">${t('results.actions.beursault', 'Beursault entry (honours per zone)')}</a>`
+          : html`<p class="mw-alert mw-alert--warning">${t('zedazire.scoring.noBeursault', 'A Beursault is entered by its honours per zone. The organiser can give you the right to do that.')}</p>`
+      }
+    </div>`
+}
+
 /** The open card: who shoots, how far he is, and the keys under the thumb. */
 export function renderCard(vm: ZedazireViewModel, card: QualificationContext): Html {
-  const { i18n, tournamentId, entry } = vm
+  if (vm.isBeursault()) return renderBeursault(vm, card)
+  const { i18n, entry } = vm
   const { t } = i18n
   const cards = vm.cards()
   const { view } = vm.place()
@@ -148,15 +178,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
   const hasLayout = own.ends * own.arrowsPerEnd > 0
   const sum = vm.typedSum(card)
   return html`
-    <header class="zedazire-card__head">
-      <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="back" aria-label="${t('common.back', 'Back')}">${icon(backIcon)}</button>
-      <div class="zedazire-card__who">
-        <h2>${card.label}</h2>
-        <p class="mw-muted">${[card.place, card.category].filter(Boolean).join(' · ')}</p>
-      </div>
-      <p class="zedazire-card__total">${t('zedazire.scoring.total', 'Total')} <strong>${card.score}</strong></p>
-    </header>
-    ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION, isFixed: true })}
+    ${renderHead(vm, card)}
     ${cards.length > 1 && renderArchers(vm, cards)}
     <div class="zedazire-card__ways">${renderDistances(vm, card)}${renderViews(vm)}</div>
     <div class="zedazire-card__body">

@@ -1,4 +1,5 @@
 import type { TargetsRow } from '../../core/db/schema'
+import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import type { Distance } from '../../core/engine/ranking/distances'
 import { isSameCode } from '../../core/engine/rules/codes'
 import { placeArrows } from '../../core/engine/scoring/placed-arrows'
@@ -104,6 +105,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   if (!competition) return null
   const { i18n, tournamentId, user, state, saveService, toastService, draw, show, refresh } = competition
   const { t } = i18n
+  const router = locator.get('router')
   const typed = typedScoresOf(tournamentId, user)
   const entry = createScoreEntry('card')
 
@@ -224,6 +226,8 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       isCopied = true
       draw()
     },
+    isBeursault: () => state.tournament.ToType === BEURSAULT_TYPE,
+    mayOpenBeursault: () => router.accessTo('/beursault') === 'open',
     mayLock: () => competition.may(tournamentOperations.setLock),
     mayScore: () => competition.may(zedazireOperations.writeQualificationScore),
     /** What this phone has still to save of cards. */

@@ -10,6 +10,9 @@ const PAUSE_MILLISECONDS = 120
 const REPEAT_MILLISECONDS = 2_500
 const VIBRATION_MILLISECONDS = 60
 
+/** The camera that the user has chosen, for every scanner of the page. */
+let chosen: string | undefined
+
 interface Scanning {
   /** Shows the live picture. The scanner ends by itself once it has left the page. */
   video: HTMLVideoElement
@@ -67,8 +70,9 @@ export function createCameraScanner({ video, onState, onCode }: Scanning) {
     current: () => stream?.getVideoTracks()[0]?.getSettings().deviceId,
     stop,
 
-    /** Opens the camera on the back, or the one that was chosen. */
-    async start(deviceId?: string) {
+    /** Opens the camera on the back, or the one that was chosen, be it for another scanner. */
+    async start(deviceId = chosen) {
+      chosen = deviceId
       stop()
       const own = attempt
       const tell = (state: ScannerState) => own === attempt && onState(state)
@@ -79,7 +83,7 @@ export function createCameraScanner({ video, onState, onCode }: Scanning) {
       } catch {
         return tell('noReader')
       }
-      const which = deviceId ? { deviceId: { exact: deviceId } } : { facingMode: 'environment' }
+      const which = deviceId ? { deviceId } : { facingMode: 'environment' }
       const opened = await navigator.mediaDevices
         .getUserMedia({ video: { ...PICTURE, ...which } })
         .catch(() => undefined)
