@@ -220,6 +220,9 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
   if (!matches?.matches.length) {
     return html`<p class="mw-card mw-muted">${t('roundRobin.scoring.notGenerated', 'No matches generated yet for this event - use "Save and generate the matches" in the Configuration tab.')}</p>`
   }
+  if (matches.matches.every(({ sides }) => sides.every((side) => side.isBye))) {
+    return html`<p class="mw-card mw-muted">${t('roundRobin.scoring.emptyPools', 'Nobody stands in these pools yet: choose their teams in the Configuration tab, and generate the matches.')}</p>`
+  }
   const rounds = roundsOf(matches)
   const round = shownRound(vm)
   const next = round ? rounds[rounds.indexOf(round) + 1] : undefined
