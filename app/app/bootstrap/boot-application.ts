@@ -1,5 +1,6 @@
 import { backupOperations } from '../../core/backup/backup.operations'
 import { createSqliteClient } from '../../core/db/sqlite.client'
+import { isCoded } from '../../core/errors'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
 import { once } from '../../core/once'
@@ -113,10 +114,18 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     .then(loadRest)
     .catch(() => {})
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
-    services.backupService.runStartupBackupIfEnabled()
+    copyCompetitions(services)
   }
   // Not for those who could save nothing in it.
   if (services.featureAccessService.canAccessFeature('settings')) openOnboarding(services)
+}
+
+/** Where that shows that the desktop's file is damaged, its user is told, and offered the copies from before. */
+async function copyCompetitions({ backupService, i18n }: ReturnType<typeof createServices>) {
+  const failure = await backupService.runStartupBackupIfEnabled()
+  if (!isCoded(failure, 'DATABASE_DAMAGED')) return
+  const { offerRecovery } = await i18n.withTexts(import('../../core/ui/recovery/offer-recovery'))
+  await offerRecovery(i18n)
 }
 
 /** Asks the first questions, whose code hardly any start needs. */

@@ -50,6 +50,13 @@ test.each([
   expect(page().textContent).toContain(text)
 })
 
+test('the recovery screen takes the place of one start where that was asked for', async () => {
+  sessionStorage.setItem('mw.recovery', '1')
+  expect(await start(WORKING)).toBe(false)
+  expect(page().textContent).toContain('Go back to a copy')
+  expect(await start(WORKING)).toBe(true)
+})
+
 test.each([
   ['all is well', {}],
   ['the server cannot tell what it needs', { '/setup/environment': new Error('Route not found') }],

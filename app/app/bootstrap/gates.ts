@@ -3,6 +3,7 @@ import type { ApiClient } from '../../core/http/api-client'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SetupStatus } from '../../core/server-setup'
 import { mountWaitingScreen } from '../../core/ui/gate/gate'
+import { passUnlessAsked } from '../../core/ui/recovery/asked-recovery'
 import { checkDatabaseHealth } from '../../core/ui/recovery/database-health'
 import { checkServerPrerequisites } from '../../core/ui/setup/prerequisites'
 
@@ -56,6 +57,7 @@ export function approachGates({ runtime, apiClient }: Start) {
   async function passDatabaseGate(place: Place): Promise<boolean> {
     try {
       await health
+      passUnlessAsked()
       return true
     } catch (healthError) {
       const screen = import('../../core/ui/recovery/recovery-screen')

@@ -88,7 +88,7 @@ export function createBackupService({ runtime, apiClient, settingsService }: Col
 
     openRecoveryApp: async () => openRecoveryPage(),
 
-    /** Runs beside the first screens, which it neither holds up nor disturbs. */
+    /** Runs beside the first screens, which it neither holds up nor disturbs. Answers what went wrong, if anything. */
     async runStartupBackupIfEnabled(request: Omit<BackupRequest, 'reason'> = {}) {
       try {
         const { enabled, onStartup, createRecoveryKit, keepLast } = await getBackupSettings()
@@ -99,6 +99,7 @@ export function createBackupService({ runtime, apiClient, settingsService }: Col
         await service.cleanupOldBackups({ tournamentCode: request.tournamentCode, keepLast })
       } catch (error) {
         console.error('[backup] Startup backup failed:', messageOf(error))
+        return error
       }
     },
   }

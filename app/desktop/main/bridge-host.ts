@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
-import { codedError, messageOf } from '../../core/errors'
+import { codedError, isCoded, messageOf } from '../../core/errors'
 import type { DesktopApi } from '../../core/platform/desktop-api'
 import { type Call, MOST_BYTES, pack, START_ANEW, unpack } from './messages'
 
@@ -64,7 +64,7 @@ export function createBridgeHost() {
           if (!method) throw new Error(`The desktop host has no channel ${channel}`)
           socket.send(pack([id, await method(...args)]))
         } catch (error) {
-          socket.send(pack([id, null, messageOf(error)]))
+          socket.send(pack([id, null, messageOf(error), isCoded(error) ? error.code : '']))
         }
       }
       socket.on('close', () => {

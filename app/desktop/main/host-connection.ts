@@ -65,11 +65,11 @@ function createHostConnection(openSocket: () => WebSocket) {
     call.message = undefined
   }
 
-  function settle([id, result, error]: Answer) {
+  function settle([id, result, error, code]: Answer) {
     const call = calls.get(id)
     calls.delete(id)
     if (error === undefined) call?.resolve(result)
-    else call?.reject(new Error(error))
+    else call?.reject(code ? codedError(code, error) : new Error(error))
   }
 
   return (channel: string, args: unknown[]) =>

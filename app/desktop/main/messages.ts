@@ -4,7 +4,7 @@ import type { Fields } from '../../core/records'
 
 /** The channel is the group and the method that the page calls, as in `db:query`. */
 export type Call = [id: number, channel: string, ...args: unknown[]]
-export type Answer = [id: number, result: unknown] | [id: number, result: null, error: string]
+export type Answer = [id: number, result: unknown] | [id: number, result: null, error: string, code: string]
 
 /** The code with which the host closes the connection of a page whose ids may mean others now. */
 export const START_ANEW = 4001

@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -7,25 +7,32 @@ import type { Database } from '../../core/db/database'
 import { createQueue } from '../../core/db/drivers/connection'
 import { createSqliteDatabase } from '../../core/db/drivers/sqlite'
 import { openSqliteFile } from '../../core/db/drivers/sqlite-file'
-import { isCoded } from '../../core/errors'
+import { codedError, isCoded } from '../../core/errors'
 import { inThread } from '../../core/node/in-thread'
 import { syncFolder } from '../../core/node/sync-folder'
 
 /** A copy lets others work after each step. */
 const PAGES_AT_ONCE = 25
 
+/** Where its copies lie, below the same folder. */
+export const COPIES = 'marwen/backups'
+
 /** Owns the desktop's database file, which opens on first use. Nothing else opens it. */
 export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
   const dbPath = join(dataFolder, 'marwen.sqlite')
   /** The next database, while it is prepared. */
   const incoming = `${dbPath}.incoming`
+  let isPreparing = false
   const queue = createQueue()
   let handle: Sqlite.Database | undefined
 
   function open() {
     if (!handle) {
       // What a crash left of a restore is as large as the database.
-      removeDatabase(incoming)
+      if (!isPreparing) removeDatabase(incoming)
+      // SQLite would begin a new one, as if nothing had ever stood there.
+      const isEmptied = statSync(dbPath, { throwIfNoEntry: false })?.size === 0
+      if (isEmptied && existsSync(join(dataFolder, COPIES))) throw codedError('SQLITE_CORRUPT', 'The file is empty')
       handle = openDesktopFile(dbPath)
     }
     return handle
@@ -77,6 +84,13 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
 
     backupTo,
 
+    /** Keeps the file as it is, for somebody who can read more of it than SQLite, with what that has left beside it. */
+    async keepUnreadable(name: string) {
+      for (const rest of ['', ...RESTS].filter((rest) => existsSync(dbPath + rest))) {
+        await copyFile(dbPath + rest, join(dataFolder, name) + rest)
+      }
+    },
+
     /**
      * Puts a copy of the snapshot in the file's place, once it proved sound and the work under way has ended.
      * `beforehand` runs last, when nobody can write any more; if it fails, everything stays as it is.
@@ -84,6 +98,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
     async replaceDatabase(sourcePath: string, beforehand?: () => Promise<unknown>) {
       // SQLite would take what a crash left of another one into this file.
       removeDatabase(incoming)
+      isPreparing = true
       try {
         await copyFile(sourcePath, incoming)
         const { error, integrity } = await inThread('inspectSnapshot', [incoming])
@@ -99,6 +114,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
           open()
         })
       } finally {
+        isPreparing = false
         removeDatabase(incoming)
       }
       return { ok: true, restoredFrom: sourcePath }
@@ -138,8 +154,10 @@ function prepareSnapshot(file: string) {
 }
 
 /** What SQLite keeps beside a file while it works on it. */
+const RESTS = ['-journal', '-wal', '-shm']
+
 function removeRests(file: string) {
-  for (const rest of ['-journal', '-wal', '-shm']) rmSync(file + rest, { force: true })
+  for (const rest of RESTS) rmSync(file + rest, { force: true })
 }
 
 function removeDatabase(file: string) {

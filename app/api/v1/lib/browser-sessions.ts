@@ -3,7 +3,8 @@ import { closeSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { FastifyReply, FastifyRequest } from 'fastify'
-import { codedError, isCoded } from '../../../core/errors'
+import { isUnreadable } from '../../../core/db/drivers/sqlite-file'
+import { codedError, messageOf } from '../../../core/errors'
 
 /** Who is signed in with a browser, under the names that Ianseo's own pages read. */
 export interface SessionEntries {
@@ -48,8 +49,8 @@ function openSound(file: string): Sqlite.Database {
   try {
     return openFile(file)
   } catch (error) {
-    if (!isCoded(error) || !/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) throw error
-    console.error(`${file} is damaged (${error.message}) and was put aside. Everybody has to sign in again.`)
+    if (!isUnreadable(error)) throw error
+    console.error(`${file} is damaged (${messageOf(error)}) and was put aside. Everybody has to sign in again.`)
     rmSync(`${file}-journal`, { force: true })
     renameSync(file, `${file}.damaged`)
     return openFile(file)

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import Sqlite from 'better-sqlite3'
+import { isCoded } from '../../errors'
 import { ZERO_DATE_TIME } from '../schema'
 import { quoteName } from '../statements'
 
@@ -25,6 +26,9 @@ interface ColumnInfo {
 }
 
 const readSql = (file: string) => readFileSync(join(import.meta.dirname, '../sql', `${file}.sql`), 'utf8')
+
+/** Whether a file is none of SQLite's, or damaged. */
+export const isUnreadable = (error: unknown) => isCoded(error) && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code)
 
 /**
  * Opens a file with the whole schema: makes a new one, and brings an older one up to date. `scripts` run at every

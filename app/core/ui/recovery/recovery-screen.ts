@@ -1,25 +1,41 @@
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { openRecoveryPage } from '../../backup/recovery-page'
 import type { Runtime } from '../../config'
-import { messageOf } from '../../errors'
+import { isCoded, messageOf } from '../../errors'
+import { translated } from '../../i18n/failures'
 import type { I18n, Translator } from '../../i18n/i18n'
 import { find, on } from '../dom'
 import { gateCard, mountGate, notice, symbol } from '../gate/gate'
 import { html } from '../html'
 import { saveFile } from '../save-file'
+import { offerSoundCopies } from './sound-copies'
 
 interface Failure {
   runtime: Runtime
   healthError: unknown
 }
 
-const lead = ({ runtime }: Failure, { t }: Translator) =>
-  runtime === 'desktop'
+/** The file opens, but a part of it cannot be read. */
+const isDamaged = ({ healthError }: Failure) => isCoded(healthError, 'DATABASE_DAMAGED')
+
+function lead(failure: Failure, { t }: Translator) {
+  if (isDamaged(failure)) {
+    return t(
+      'recovery.desktop.damaged',
+      'Whatever you go on entering may be lost. Go back to a copy from before the damage, then enter again what came after it.',
+    )
+  }
+  return failure.runtime === 'desktop'
     ? t(
         'recovery.desktop.body',
         'The file with your competitions cannot be opened. Restart the computer, then open Marwen again.',
       )
     : t('recovery.web.body', 'Marwen runs, but cannot work with its database. Try again in a moment.')
+}
+
+const desktopCopies = ({ t }: Translator) => html`
+  <h2 class="gate__subtitle">${t('recovery.copies.title', 'Go back to a copy')}</h2>
+  <div class="gate__answer" data-role="copies"></div>`
 
 const desktopHelp = ({ t }: Translator) => html`
   <h2 class="gate__subtitle">${t('recovery.desktop.title', 'If that does not help')}</h2>
@@ -49,14 +65,15 @@ const serverHelp = ({ t }: Translator) => html`
 function recoveryScreen(failure: Failure, i18n: Translator) {
   const { t } = i18n
   const { runtime, healthError } = failure
-  const error = messageOf(healthError ?? t('recovery.unknownError', 'Unknown error'))
+  const error = translated(messageOf(healthError ?? t('recovery.unknownError', 'Unknown error')), i18n)
   return html`
     ${symbol(warningIcon)}
-    <h1 class="gate__title">${t('recovery.dbUnavailable', 'Database unavailable')}</h1>
+    <h1 class="gate__title">${isDamaged(failure) ? error : t('recovery.dbUnavailable', 'Database unavailable')}</h1>
     <p>${lead(failure, i18n)}</p>
-    ${notice('danger', html`<strong>${t('recovery.dbError', 'Startup error')}</strong><br>${error}`)}
+    ${!isDamaged(failure) && notice('danger', html`<strong>${t('recovery.dbError', 'Startup error')}</strong><br>${error}`)}
+    ${runtime === 'desktop' && desktopCopies(i18n)}
     <div class="gate__actions">
-      <button class="gate__button gate__button--primary" type="button" data-role="open-kit">${t('recovery.action.openKit', 'Open Recovery Mode')}</button>
+      <button class="gate__button ${runtime === 'web' && 'gate__button--primary'}" type="button" data-role="open-kit">${t('recovery.action.openKit', 'Open Recovery Mode')}</button>
       <button class="gate__button" type="button" data-role="retry">${t('recovery.action.retry', 'Retry connection')}</button>
       <button class="gate__button" type="button" data-role="export">${t('recovery.action.exportDiagnostic', 'Export diagnostic report')}</button>
     </div>
@@ -96,6 +113,7 @@ export function mountRecoveryShell({
   on(gate, 'click', '[data-role=retry]', () => location.reload())
   on(gate, 'click', '[data-role=export]', () => exportDiagnostic(failure))
   if (failure.runtime === 'desktop') {
+    offerSoundCopies(find(gate, 'copies'), i18n)
     window.desktopAPI!.app.getDataPath().then((path) => {
       find(gate, 'folder').textContent = path
     })

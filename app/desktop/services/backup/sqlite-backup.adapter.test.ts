@@ -141,16 +141,80 @@ test('a copy that fails costs no older one', async () => {
 })
 
 test('the clean-up keeps the latest automatic copies and kits, and all that people made', async () => {
-  const make = async (reason: string, minute: number) => {
-    vi.setSystemTime(new Date(2026, 7, 23, 9, minute))
+  const make = async (reason: string, hour: number) => {
+    vi.setSystemTime(new Date(2026, 7, 23, hour))
     await backups.createRecoveryKit({ reason })
   }
-  for (const minute of [1, 2, 3]) await make('auto_startup', minute)
+  for (const hour of [1, 2, 3]) await make('auto_startup', hour)
   await make('manual', 0)
   expect(await backups.cleanupOldBackups({ keepLast: 2 })).toEqual({ deleted: 1 })
-  const minutes = (names: string[]) => names.map((name) => name.match(/09-0(\d)/)![1]).sort()
-  expect(minutes(await ids())).toEqual(['0', '2', '3'])
-  expect(minutes((await backups.listRecoveryKits()).map(({ id }) => id))).toHaveLength(3)
+  const hours = (names: string[]) => names.map((name) => name.match(/0(\d)-00/)![1]).sort()
+  expect(hours(await ids())).toEqual(['0', '2', '3'])
+  expect(hours((await backups.listRecoveryKits()).map(({ id }) => id))).toHaveLength(3)
+})
+
+test('windows and reloads of one start get one copy and one kit an hour', async () => {
+  const open = async (hour: number, minute: number) => {
+    vi.setSystemTime(new Date(2026, 7, 23, hour, minute))
+    await backups.createBackup({ reason: 'auto_startup' })
+    await backups.createRecoveryKit({ reason: 'auto_startup' })
+    return [(await ids()).length, (await backups.listRecoveryKits()).length]
+  }
+  expect(await open(9, 5)).toEqual([1, 1])
+  expect(await open(10, 4)).toEqual([1, 1])
+  expect(await open(10, 6)).toEqual([2, 2])
+  dbService.close()
+  start()
+  expect(await open(10, 8)).toEqual([3, 3])
+})
+
+/** Writes over a part of the closed file, or cuts it off there. */
+function damage(at: number, bytes?: Buffer) {
+  const file = join(dataFolder, 'marwen.sqlite')
+  const content = readFileSync(file)
+  writeFileSync(
+    file,
+    bytes
+      ? Buffer.concat([content.subarray(0, at), bytes, content.subarray(at + bytes.length)])
+      : content.subarray(0, at),
+  )
+}
+
+test.each([
+  ['that begins with something else', () => damage(0, Buffer.alloc(100, 'x'))],
+  ['that was cut short', () => damage(50_000)],
+  ['that lost all its content', () => damage(0)],
+])('a copy takes the place of a file %s, which stays under another name', async (_case, breakFile) => {
+  await addClub('A')
+  await backups.createBackup()
+  const [backupId] = await ids()
+  dbService.close()
+  breakFile()
+  const broken = readFileSync(join(dataFolder, 'marwen.sqlite'))
+  start()
+  expect(() => dbService.health()).toThrow()
+  await backups.restoreBackup({ backupId: backupId! })
+  expect(await clubs()).toBe('A')
+  expect(readFileSync(join(dataFolder, 'marwen_2026-08-23_09-05_damaged.sqlite')).equals(broken)).toBe(true)
+})
+
+test('a start with a damaged table makes no copy, and costs no sound one', async () => {
+  await addClub('A')
+  await backups.createBackup({ reason: 'auto_startup' })
+  const before = await ids()
+  const [{ page = 0 } = {}] = await dbService.database.query<{ page: number }>(
+    "SELECT rootpage AS page FROM sqlite_schema WHERE name = 'Countries'",
+  )
+  dbService.close()
+  damage((page - 1) * 4096, Buffer.alloc(100, 'x'))
+  start()
+  for (const hour of [9, 11]) {
+    vi.setSystemTime(new Date(2026, 7, 23, hour, 30))
+    await expect(backups.createBackup({ reason: 'auto_startup' })).rejects.toMatchObject({ code: 'DATABASE_DAMAGED' })
+  }
+  expect(await ids()).toEqual(before)
+  await backups.restoreBackup({ backupId: before[0]! })
+  expect(await clubs()).toBe('A')
 })
 
 test('a kit holds the database, its health and how to read it', async () => {

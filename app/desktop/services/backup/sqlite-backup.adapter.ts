@@ -2,13 +2,14 @@ import { join } from 'node:path'
 import { BACKUP_DEFAULTS, BACKUP_REASONS, GLOBAL_CODE } from '../../../core/backup/backup.constants'
 import type { BackupRequest, Validation } from '../../../core/backup/manifest'
 import { createQueue } from '../../../core/db/drivers/connection'
+import { isUnreadable } from '../../../core/db/drivers/sqlite-file'
 import { codedError } from '../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../core/node/backup/copy-files'
 import { desktopEdition } from '../../../core/node/backup/edition'
 import { createKitFiles } from '../../../core/node/backup/kit-files'
 import { orDiskFull } from '../../../core/node/disk-full'
 import { inThread } from '../../../core/node/in-thread'
-import type { DesktopDbService } from '../desktop-db.service'
+import { COPIES, type DesktopDbService } from '../desktop-db.service'
 
 interface NamedCopy {
   backupId: string
@@ -18,19 +19,59 @@ interface NamedCopy {
 export interface SqliteBackupOptions {
   dataFolder: string
   appVersion: string
-  dbService: Pick<DesktopDbService, 'backupTo' | 'replaceDatabase'>
+  dbService: Pick<DesktopDbService, 'backupTo' | 'keepUnreadable' | 'replaceDatabase'>
+}
+
+const HOUR = 60 * 60 * 1000
+
+/** Each window and each reload asks for a copy and a kit. After the first ones of a start, one an hour will do. */
+function hourly<Made>(make: (request: BackupRequest) => Promise<Made>) {
+  let latest: { at: number; made: Made } | undefined
+  return async (request: BackupRequest) => {
+    if (request.reason !== BACKUP_REASONS.AUTO_STARTUP) return make(request)
+    if (!latest || Date.now() - latest.at >= HOUR) latest = { at: Date.now(), made: await make(request) }
+    return latest.made
+  }
 }
 
 /** The copies of the desktop's database. Whatever the code that one is filed under, it holds every competition. */
 export function createSqliteBackupAdapter({ dataFolder, appVersion, dbService }: SqliteBackupOptions) {
   const edition = desktopEdition(appVersion)
-  const copies = createCopyFiles(join(dataFolder, 'marwen/backups'), edition)
+  const copies = createCopyFiles(join(dataFolder, COPIES), edition)
   const kits = createKitFiles(join(dataFolder, 'marwen/recovery-kits'), edition)
   // Two at a time would only wait for each other at the disk, or write the same file.
   const queue = createQueue()
   const inTurn = <T>(work: () => Promise<T>) => orDiskFull(queue.run(work))
 
-  const copy = (request: BackupRequest) => copies.make(request, (file) => dbService.backupTo(file))
+  /** With each copy that nobody asked for, an older one goes: a damaged file would cost all that are sound. */
+  async function copySound(file: string) {
+    await dbService.backupTo(file)
+    const { integrity } = await inThread('inspectSnapshot', [file])
+    if (integrity !== 'ok') throw codedError('DATABASE_DAMAGED', 'errors.DATABASE_DAMAGED')
+  }
+  const copy = hourly((request) =>
+    copies.make(request, request.reason === BACKUP_REASONS.AUTO_STARTUP ? copySound : dbService.backupTo),
+  )
+  const makeKit = hourly(async (request) => {
+    const moment = new Date()
+    const { path } = await copy(request)
+    const { integrity, tables, error } = await inThread('inspectSnapshot', [path])
+    return kits.make(request, moment, path, {
+      checks: error ? { sqlite: 'fail' } : { integrity: integrity === 'ok' ? 'ok' : 'fail', sqlite: 'ok' },
+      tables,
+      errors: error ? [error] : [],
+    })
+  })
+
+  /** Of a file that SQLite cannot read there is no copy; it stays under another name. */
+  async function keepPresent(request: BackupRequest) {
+    try {
+      await copy(request)
+    } catch (error) {
+      if (!isUnreadable(error)) throw error
+      await dbService.keepUnreadable(`marwen_${edition.minuteOf(new Date())}_damaged.sqlite`)
+    }
+  }
 
   return {
     createBackup: (request: BackupRequest = {}) =>
@@ -58,7 +99,7 @@ export function createSqliteBackupAdapter({ dataFolder, appVersion, dbService }:
           tournamentCode: manifest?.tournamentCode ?? tournamentCode,
         }
         await dbService.replaceDatabase(sqlite, async () => {
-          await copy(present)
+          await keepPresent(present)
           beforeReplacing()
         })
         return { ok: true as const, restoredFrom: backupId }
@@ -108,17 +149,7 @@ export function createSqliteBackupAdapter({ dataFolder, appVersion, dbService }:
       }
     },
 
-    createRecoveryKit: (request: BackupRequest = {}) =>
-      inTurn(async () => {
-        const moment = new Date()
-        const { path } = await copy(request)
-        const { integrity, tables, error } = await inThread('inspectSnapshot', [path])
-        return kits.make(request, moment, path, {
-          checks: error ? { sqlite: 'fail' } : { integrity: integrity === 'ok' ? 'ok' : 'fail', sqlite: 'ok' },
-          tables,
-          errors: error ? [error] : [],
-        })
-      }),
+    createRecoveryKit: (request: BackupRequest = {}) => inTurn(() => makeKit(request)),
 
     listRecoveryKits: ({ tournamentCode }: Pick<BackupRequest, 'tournamentCode'> = {}) => kits.list(tournamentCode),
     findKit: kits.find,
