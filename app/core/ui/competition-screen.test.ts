@@ -16,12 +16,14 @@ const updateTournament = vi.fn(async (_id: number, { was: _was, ...change }: { w
 })
 
 function openScreen(options: { tournamentId?: number } = {}) {
+  const authService = { getState: () => ({ user: null }) } as never
   const saveService = createSaveService({
     repositories: { create: () => ({ updateTournament }) } as never,
-    authService: { getState: () => ({ user: null }) } as never,
+    authService,
   })
   const locator = createServiceLocator<Services>({
     saveService,
+    authService,
     sessionService: { load: async () => ({ TourId: 7 }) },
     i18n: {},
     toastService: {},
