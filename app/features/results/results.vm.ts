@@ -76,7 +76,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
 
   function courseOf(archers: readonly ScoreRow[]): Course {
-    const sessions = groupBy(archers, ({ QuSession }) => QuSession || 1)
+    // Who has no place yet comes last.
+    const inOrder = archers.toSorted((a, b) => Number(a.QuTarget < 1) - Number(b.QuTarget < 1))
+    const sessions = groupBy(inOrder, ({ QuSession }) => QuSession || 1)
     return {
       sessions: [...sessions].map(([session, archers]) => ({ session, archers })).sort((a, b) => a.session - b.session),
       distances,

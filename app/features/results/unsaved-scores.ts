@@ -1,12 +1,16 @@
 import { groupBy } from '../../core/collections'
 import type { Distance } from '../../core/engine/ranking/distances'
 import { on } from '../../core/ui/dom'
+import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
 import { describeChange } from './score-texts'
 import { padSettings } from './score-typing'
+
+/** There the list would cover the score that is being typed: it is one line until somebody unfolds it. */
+const phone = matchMedia('(width <= 640px)')
 
 /** The distance that a column belongs to, 0 for the total. */
 const distanceOf = (column: string) => Number(column.match(/^QuD(\d)/)?.[1] ?? 0)
@@ -33,9 +37,15 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
   const typed = leftTyped(vm)
   const saves = heldUp(vm.book.saves())
   if (!typed.length && !saves.length) return html``
-  return html`
-    <section aria-labelledby="results-unsaved">
-      <h3 id="results-unsaved">${t('results.unsaved.title', 'Not saved')} <span class="mw-pill mw-pill--warning">${typed.length + saves.length}</span></h3>
+  const n = typed.length + saves.length
+  const fold = {
+    id: 'results-unsaved',
+    title: t('results.unsaved.count', { n }, '{n} not saved'),
+    isOpen: !phone.matches,
+  }
+  return foldOut(
+    fold,
+    html`
       ${saves.length > 0 && renderUnsaved(saves, i18n)}
       <ul class="mw-list unsaved">
         ${typed.map(({ archer, distance, columns, numbers }) => {
@@ -57,8 +67,8 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
               </div>
             </li>`
         })}
-      </ul>
-    </section>`
+      </ul>`,
+  )
 }
 
 export function bindUnsavedScores(root: HTMLElement, vm: ResultsViewModel, focusPad: () => void) {

@@ -1,7 +1,10 @@
 import { emptyState } from '../../core/ui/empty-state'
+import { problemOf } from '../../core/ui/form/check-fields'
+import { dayInput, timeInput } from '../../core/ui/form/fields'
+import { valueIn } from '../../core/ui/form/read-fields'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './division-1.css'
-import { cleanTime, D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
+import { D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
 import type { Division1 } from '../../core/engine/division-1/division-1.store'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
@@ -29,7 +32,10 @@ export async function createViewModel(locator: ServiceLocator) {
 }
 type ViewModel = NonNullable<Awaited<ReturnType<typeof createViewModel>>>
 
-const renderDays = ({ i18n: { t } }: ViewModel, { matchLength, days }: Division1) => html`
+function renderDays({ i18n }: ViewModel, { matchLength, days }: Division1) {
+  const { t } = i18n
+  const locale = i18n.getLocale()
+  return html`
   <section class="mw-card">
     <h2 class="mw-card__title">${t('d1.days', 'Days')}</h2>
     <p class="mw-muted">${t('d1.daysHelp', 'With a date and a start time, the rounds of the day are scheduled one match length apart, as in Ianseo.')}</p>
@@ -41,12 +47,13 @@ const renderDays = ({ i18n: { t } }: ViewModel, { matchLength, days }: Division1
       ({ day, date, time, place }) => html`
         <fieldset class="d1-day" data-day="${day}">
           <legend><strong>${t('d1.dayN', { n: day }, 'Day {n}')}</strong></legend>
-          <input class="mw-input" type="date" name="date" value="${date}" aria-label="${t('d1.date', 'Date')}" data-lock-write>
-          <input class="mw-input" name="time" value="${time}" placeholder="09:00" aria-label="${t('d1.start', 'Start')}" data-lock-write>
+          ${dayInput({ locale, value: date, attributes: html`name="date" aria-label="${t('d1.date', 'Date')}" data-lock-write` })}
+          ${timeInput({ locale, value: time, attributes: html`name="time" aria-label="${t('d1.start', 'Start')}" data-lock-write` })}
           <input class="mw-input" name="place" value="${place}" placeholder="${t('d1.place', 'Host club / place')}" aria-label="${t('d1.place', 'Host club / place')}" data-lock-write>
         </fieldset>`,
     )}
   </section>`
+}
 
 const renderClubs = ({ i18n: { t } }: ViewModel, { events }: Division1) => html`
   <section class="mw-card">
@@ -192,14 +199,16 @@ export function bind(container: HTMLElement, vm: ViewModel) {
     )
   })
 
-  on(content, 'change', '[data-day] > input', async (field) => {
-    const fields = field.closest<HTMLElement>('[data-day]')!
-    const value = (name: string) => fields.querySelector<HTMLInputElement>(`[name=${name}]`)!.value.trim()
-    const day = { day: Number(fields.dataset.day), date: value('date'), time: value('time'), place: value('place') }
-    if (day.time && !cleanTime(day.time)) {
-      toastService.error(t('d1.badTime', 'Write the start as 09:30.'))
+  on(content, 'change', '[data-day] [name]', async (field) => {
+    const problem = problemOf(field, i18n)
+    if (problem) {
+      toastService.error(problem)
       return takeBack()
     }
+    const fields = field.closest<HTMLElement>('[data-day]')!
+    const value = (name: string) =>
+      valueIn(fields.querySelector<HTMLInputElement>(`[name=${name}]`)!, i18n.getLocale()) as string
+    const day = { day: Number(fields.dataset.day), date: value('date'), time: value('time'), place: value('place') }
     await save(() => service.saveDay(tournamentId, day), t('d1.daySaved', 'Day saved.'))
   })
 

@@ -5,6 +5,8 @@ import { clashOf, type MatchDay, type MatchDays } from '../../core/engine/round-
 import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
 import { on } from '../../core/ui/dom'
+import { dayInput, timeInput } from '../../core/ui/form/fields'
+import { valueIn } from '../../core/ui/form/read-fields'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { RoundRobinViewModel } from './round-robin.vm'
@@ -28,12 +30,13 @@ function renderDay(vm: RoundRobinViewModel, { days }: MatchDays, index: number):
   const matches = vm.state.matches!
   const elsewhere = new Set(days.flatMap((day, other) => (other === index ? [] : day.rounds)))
   const title = t('roundRobin.setup.day', { n: index + 1 }, 'Day {n}')
+  const locale = vm.i18n.getLocale()
   return html`
     <fieldset class="pools-day" data-day="${index}">
       <legend><strong>${title}</strong></legend>
       <div class="mw-row">
-        <input class="mw-input" type="date" name="date" value="${date}" aria-label="${t('roundRobin.setup.date', 'Date')}" data-lock-write>
-        <input class="mw-input" type="time" name="time" value="${time}" aria-label="${t('roundRobin.setup.start', 'Start')}" data-lock-write>
+        ${dayInput({ locale, value: date, attributes: html`name="date" aria-label="${t('roundRobin.setup.date', 'Date')}" data-lock-write` })}
+        ${timeInput({ locale, value: time, attributes: html`name="time" aria-label="${t('roundRobin.setup.start', 'Start')}" data-lock-write` })}
         ${days.length > 1 && html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="remove-day" aria-label="${t('roundRobin.setup.removeDay', { n: index + 1 }, 'Remove day {n}')}" data-lock-write>${icon(binIcon)}</button>`}
       </div>
       <div class="mw-row">
@@ -83,7 +86,8 @@ export function bindMatchDays(content: HTMLElement, vm: RoundRobinViewModel) {
     schedule().days.map((day, other) => (other === index ? { ...day, ...change } : day))
 
   on(content, 'input', '[data-day] :is([name=date], [name=time])', (field) => {
-    const days = changeDay(dayOf(field), { [field.name]: field.value })
+    // What nobody can read counts as missing.
+    const days = changeDay(dayOf(field), { [field.name]: valueIn(field, i18n.getLocale()) ?? '' })
     vm.note({ schedule: { ...schedule(), days } })
   })
   on(content, 'change', '[data-day] [name=round]', (box) => {

@@ -1,11 +1,13 @@
 import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
 import clockIcon from 'lucide-static/icons/clock.svg?raw'
 import type { Day } from '../../days'
-import { writeDay, writeNumber, writeTime } from '../../i18n/typed'
+import type { Locale } from '../../i18n/locales'
+import { writeNumber } from '../../i18n/typed'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import type { Option } from './combobox'
 import type { Form } from './form'
+import { KINDS } from './read-fields'
 
 // The fields of a form, each drawn from the form's record: its value, and what is wrong with it.
 
@@ -107,50 +109,54 @@ interface MomentOptions extends FieldOptions {
   max?: string
 }
 
-/** Typed as people write it, or chosen in the browser's own calendar or clock, which phones open at once. */
-const momentField = (
-  form: Form,
-  name: string,
-  label: string,
-  { min, max, ...options }: MomentOptions,
-  { kind, shown, glyph }: { kind: 'day' | 'time'; shown: string; glyph: string },
-) =>
-  field(
-    form,
-    name,
-    label,
-    options,
-    (attributes) => html`
-      <span class="mw-moment">
-        <input class="mw-input" data-kind="${kind}" data-min="${min}" data-max="${max}" autocomplete="off" value="${shown}" ${attributes}>
-        ${icon(glyph)}
-        <input type="${kind === 'day' ? 'date' : 'time'}" min="${min}" max="${max}" class="mw-moment__picker" tabindex="-1" aria-hidden="true" ${options.disabled && html`disabled`}>
-      </span>`,
-  )
-
-/** A day, kept as "2026-05-16". */
-export function dayField<Values extends object>(
-  form: Form<Values>,
-  name: Names<Values, Day>,
-  label: string,
-  options: MomentOptions = {},
-) {
-  const day = form.values[name] as Day
-  const shown = day && writeDay(day, form.i18n.getLocale())
-  return momentField(form, name, label, options, { kind: 'day', shown, glyph: calendarIcon })
+interface MomentControl {
+  locale: Locale
+  /** As it is stored: "2026-05-16", "09:30". */
+  value: string
+  /** Its name for screen readers, among others. */
+  attributes: Html
+  min?: string
+  max?: string
 }
 
-/** A time of the day, kept as "09:00". */
-export function timeField<Values extends object>(
+/** Typed as people write it, or chosen in the browser's own calendar or clock, which phones open at once. */
+const momentInput = (kind: 'day' | 'time', { locale, value, attributes, min, max }: MomentControl) => html`
+  <span class="mw-moment">
+    <input class="mw-input" data-kind="${kind}" data-min="${min}" data-max="${max}" autocomplete="off" value="${value && KINDS[kind]!.write(value as never, locale)}" ${attributes}>
+    ${icon(kind === 'day' ? calendarIcon : clockIcon)}
+    <input type="${kind === 'day' ? 'date' : 'time'}" min="${min}" max="${max}" class="mw-moment__picker" tabindex="-1" aria-hidden="true">
+  </span>`
+
+/** A day or a time alone, for rows whose headings name it. `valueIn` reads it, `problemOf` says what is wrong with it. */
+export const dayInput = (control: MomentControl) => momentInput('day', control)
+export const timeInput = (control: MomentControl) => momentInput('time', control)
+
+const momentField = <Values extends object>(
+  kind: 'day' | 'time',
   form: Form<Values>,
   name: Names<Values, string>,
   label: string,
-  options: MomentOptions = {},
-) {
-  const time = form.values[name] as string
-  const shown = time && writeTime(time, form.i18n.getLocale())
-  return momentField(form, name, label, options, { kind: 'time', shown, glyph: clockIcon })
-}
+  { min, max, ...options }: MomentOptions = {},
+) =>
+  field(form, name, label, options, (attributes) =>
+    momentInput(kind, { locale: form.i18n.getLocale(), value: form.values[name] as string, attributes, min, max }),
+  )
+
+/** A day, kept as "2026-05-16". */
+export const dayField = <Values extends object>(
+  form: Form<Values>,
+  name: Names<Values, Day>,
+  label: string,
+  options?: MomentOptions,
+) => momentField('day', form, name, label, options)
+
+/** A time of the day, kept as "09:00". */
+export const timeField = <Values extends object>(
+  form: Form<Values>,
+  name: Names<Values, string>,
+  label: string,
+  options?: MomentOptions,
+) => momentField('time', form, name, label, options)
 
 /** One of a few; many are a case for `comboboxField`. */
 export const selectField = <Values extends object>(

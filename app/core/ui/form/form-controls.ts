@@ -1,7 +1,7 @@
 import type { I18n } from '../../i18n/i18n'
 import { readNumber, writeNumber } from '../../i18n/typed'
 import { on } from '../dom'
-import { isField, tidy, valueIn } from './read-fields'
+import { tidy, valueIn } from './read-fields'
 
 const tell = (field: HTMLElement, ...events: string[]) => {
   for (const name of events) field.dispatchEvent(new Event(name, { bubbles: true }))
@@ -111,7 +111,7 @@ export function initFormControls(i18n: Pick<I18n, 'getLocale'>) {
   // Before the screen reads the field.
   document.addEventListener(
     'change',
-    ({ target }) => isField(target as Element) && tidy(target as HTMLInputElement, i18n.getLocale()),
+    ({ target }) => (target as Element).matches('[data-kind]') && tidy(target as HTMLInputElement, i18n.getLocale()),
     true,
   )
   ignoreBusyButtons()

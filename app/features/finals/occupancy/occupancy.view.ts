@@ -5,6 +5,9 @@ import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { find, on } from '../../../core/ui/dom'
 import { emptyState } from '../../../core/ui/empty-state'
+import { problemOf } from '../../../core/ui/form/check-fields'
+import { dayInput, timeInput } from '../../../core/ui/form/fields'
+import { valueIn } from '../../../core/ui/form/read-fields'
 import { type Html, html } from '../../../core/ui/html'
 import { renderIcon } from '../../../core/ui/icons/icons'
 import type { FinalsViewModel } from '../finals.vm'
@@ -56,20 +59,21 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
     date: t('finals.schedule.date', 'Date'),
     time: t('finals.schedule.time', 'Time'),
   }
-  const field = (role: keyof Moment, attributes: Html) => html`
-    <input class="mw-input" data-moment="${role}" ${attributes} aria-label="${labels[role]}: ${match.label}, ${name}" autocomplete="off" ${!vm.may(operations.finals.saveSchedule) && html`disabled`} data-lock-write>`
+  const attributesOf = (role: keyof Moment) => html`
+    data-moment="${role}" aria-label="${labels[role]}: ${match.label}, ${name}" ${!vm.may(operations.finals.saveSchedule) && html`disabled`} data-lock-write`
+  const locale = vm.i18n.getLocale()
   return html`
     <tr data-key="${match.key}" data-planned="${match.key}" ${typed && html`class="is-changed"`}>
       <th scope="row">${name}</th>
       <td data-label="${t('finals.schedule.event', 'Event')}">${match.label}</td>
       <td data-label="${labels.target}">
         <span class="finals-target">
-          ${field('target', html`inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}"`)}
+          <input class="mw-input" inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}" autocomplete="off" ${attributesOf('target')}>
           <span class="mw-muted">${!typed?.target && match.otherTarget && `+ ${match.otherTarget}`}</span>
         </span>
       </td>
-      <td data-label="${labels.date}">${field('date', html`type="date" value="${date}"`)}</td>
-      <td data-label="${labels.time}">${field('time', html`type="time" value="${time}"`)}</td>
+      <td data-label="${labels.date}">${dayInput({ locale, value: date, attributes: attributesOf('date') })}</td>
+      <td data-label="${labels.time}">${timeInput({ locale, value: time, attributes: attributesOf('time') })}</td>
     </tr>`
 }
 
@@ -138,12 +142,12 @@ export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
     const draft = draftOf(vm)
     const most = vm.state.occupancy!.targetCount
     const name = field.dataset.moment as keyof Moment
-    const value = field.value.trim()
+    const value = (valueIn(field, i18n.getLocale()) ?? '') as string
     const isTarget = value === '' || (/^\d+$/.test(value) && Number(value) >= 1 && Number(value) <= most)
     draft.problem =
       name === 'target' && !isTarget
         ? t('finals.schedule.badTarget', { n: most }, 'Targets go from 1 to {n}.')
-        : undefined
+        : problemOf(field, i18n) || undefined
     field.ariaInvalid = draft.problem ? 'true' : null
     if (!draft.problem) {
       typeMoment(draft.typed, matches().find(({ key }) => key === planned)!, {

@@ -1,8 +1,12 @@
+import { localDay } from '../../../core/days'
 import type { BracketDetail } from '../../../core/engine/finals/bracket-detail'
 import { displayName, membersLine } from '../../../core/engine/finals/entrant-names'
 import type { Lineup } from '../../../core/engine/finals/lineups.store'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { on } from '../../../core/ui/dom'
+import { problemOf } from '../../../core/ui/form/check-fields'
+import { dayInput, timeInput } from '../../../core/ui/form/fields'
+import { valueIn } from '../../../core/ui/form/read-fields'
 import { type Html, html } from '../../../core/ui/html'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import type { FinalsViewModel } from '../finals.vm'
@@ -12,6 +16,7 @@ import { storeChange } from './store-change'
 export async function openLineups(vm: FinalsViewModel, { event, entrants }: BracketDetail) {
   const { i18n, tournamentId } = vm
   const { t } = i18n
+  const locale = i18n.getLocale()
   const first = event.EvFirstQualified || 1
   const teams = entrants.filter(({ rank }) => rank >= first && rank < first + event.EvNumQualified)
   const readLineup = (key: number) => vm.repositories.create('teamBrackets').lineup(tournamentId, event.EvCode, key)
@@ -19,10 +24,10 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
   let team = teams[0]
   let lineup = team && (await readLineup(team.id))
   /** The archers who change places, 0 for nobody yet, and since when; empty for now. */
-  let change = { out: 0, in: 0, at: '' }
+  let change = { out: 0, in: 0, day: '', time: '' }
   const begin = (read: Lineup) => {
     lineup = read
-    change = { out: read.members[0]?.id ?? 0, in: 0, at: '' }
+    change = { out: read.members[0]?.id ?? 0, in: 0, day: '', time: '' }
   }
   if (lineup) begin(lineup)
   let dialog: Element
@@ -48,11 +53,14 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
       <div class="mw-fields">
         ${choice('out', t('finals.setup.out', 'Leaves'), lineup.members)}
         ${choice('in', t('finals.setup.in', 'Comes in'), [{ id: 0, name: '—' }, ...candidatesFor(lineup)])}
-        <label class="mw-field">
-          <span class="mw-field__label">${t('finals.setup.from', 'From')}</span>
-          <input class="mw-input" type="datetime-local" data-role="at" value="${change.at}" data-lock-write>
+        <div class="mw-field" role="group" aria-labelledby="lineup-from">
+          <span class="mw-field__label" id="lineup-from">${t('finals.setup.from', 'From')}</span>
+          <span class="mw-moments">
+            ${dayInput({ locale, value: change.day, attributes: html`data-role="day" aria-label="${t('finals.setup.date', 'Date')}" data-lock-write` })}
+            ${timeInput({ locale, value: change.time, attributes: html`data-role="time" aria-label="${t('finals.setup.time', 'Time')}" data-lock-write` })}
+          </span>
           <span class="mw-field__hint">${t('finals.setup.fromHint', 'Empty: from now on')}</span>
-        </label>
+        </div>
       </div>`
   }
 
@@ -95,8 +103,8 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
       change.in = Number(value)
       draw()
     })
-    on(element, 'change', '[data-role=at]', ({ value }) => {
-      change.at = value
+    on(element, 'change', '[data-kind]', (field) => {
+      change[field.dataset.kind as 'day' | 'time'] = (valueIn(field, locale) ?? '') as string
     })
   }
 
@@ -121,8 +129,13 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
     saveLabel: t('finals.setup.substitute', 'Substitute'),
     async save() {
       if (!team || !change.in) throw new Error(t('finals.setup.chooseIn', 'Choose who comes in.'))
+      const unread = [...dialog.querySelectorAll<HTMLInputElement>('[data-kind]')].map((field) =>
+        problemOf(field, i18n),
+      )
+      if (unread.some(Boolean)) throw new Error(unread.find(Boolean))
       const { id } = team
-      const { at, ...archers } = change
+      const { day, time, ...archers } = change
+      const at = (day || time) && `${day || localDay()}T${time || '00:00'}`
       const saving = vm.saveService.save(
         'teamBrackets',
         'substitute',

@@ -10,6 +10,9 @@ import type { TargetLayout } from '../../../core/engine/finals/target-filling'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { on } from '../../../core/ui/dom'
 import { foldOut } from '../../../core/ui/fold-out'
+import { problemOf } from '../../../core/ui/form/check-fields'
+import { dayInput, timeInput } from '../../../core/ui/form/fields'
+import { valueIn } from '../../../core/ui/form/read-fields'
 import { helpTooltipMarkup } from '../../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
@@ -38,6 +41,7 @@ const WAVES = ['AB', 'CD', 'ABCD'] as const
 export async function openSchedule(vm: FinalsViewModel, { event, startDate }: BracketDetail) {
   const { i18n, tournamentId } = vm
   const { t } = i18n
+  const locale = i18n.getLocale()
   const service = vm.repositories.create(vm.kind())
   const readSchedule = () => service.schedule(tournamentId, event.EvCode)
   const [settings, stored] = await Promise.all([service.settings(tournamentId, event.EvCode), readSchedule()])
@@ -80,8 +84,8 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     const number = FinMatchNo / 2 + 1 - phase
     const name = `${t('finals.setup.match', 'Match')} ${number}`
     const isBye = hasBye(match)
-    const moment = (field: 'date' | 'time' | 'len', control: Html) => html`
-      <td data-label="${labels[field]}"><input class="mw-input" data-role="${field}" aria-label="${labels[field]}: ${name}" ${control} data-lock-write></td>`
+    const attributesOf = (field: 'date' | 'time' | 'len') =>
+      html`data-role="${field}" aria-label="${labels[field]}: ${name}" data-lock-write`
     return html`
       <tr data-key="${FinMatchNo}" data-match-no="${FinMatchNo}">
         <th scope="row" data-label="${t('finals.setup.match', 'Match')}">${number}</th>
@@ -98,9 +102,9 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
               </span>
             </td>`
         })}
-        ${moment('date', html`type="date" value="${date}"`)}
-        ${moment('time', html`type="time" value="${time}"`)}
-        ${moment('len', html`type="text" inputmode="numeric" value="${len || ''}"`)}
+        <td data-label="${labels.date}">${dayInput({ locale, value: date, attributes: attributesOf('date') })}</td>
+        <td data-label="${labels.time}">${timeInput({ locale, value: time, attributes: attributesOf('time') })}</td>
+        <td data-label="${labels.len}"><input class="mw-input" inputmode="numeric" value="${len || ''}" ${attributesOf('len')}></td>
       </tr>`
   }
 
@@ -128,7 +132,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     const content = html`
       <fieldset class="finals-bar" ${!isPlanned && html`disabled`}>
         <legend class="mw-visually-hidden">${title}</legend>
-        ${field('warmup-start', t('finals.setup.warmupStart', 'Starts at'), html`type="time"`)}
+        ${field('warmup-start', t('finals.setup.warmupStart', 'Starts at'), html`placeholder="14:30"`)}
         ${field('warmup-length', labels.len, html`inputmode="numeric"`)}
         ${field('warmup-targets', t('finals.setup.warmupTargets', 'Targets'), html`placeholder="1-8"`)}
         ${field('warmup-note', t('finals.setup.warmupNote', 'Remark'), undefined, true)}
@@ -236,7 +240,9 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     )
     on(element, 'change', '[data-match-no] :is([data-role=date], [data-role=time])', (input) =>
       act(() => {
-        setMoment(draft, matchOf(input), { [input.dataset.role!]: input.value })
+        const problem = problemOf(input, i18n)
+        if (problem) return problem
+        setMoment(draft, matchOf(input), { [input.dataset.role!]: valueIn(input, locale) })
       }),
     )
     on(element, 'change', '[data-role=len]', (input) =>
