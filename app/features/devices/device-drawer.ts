@@ -10,6 +10,7 @@ import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { WatchedDevice } from './device-states'
 import { batteryText, progressText, statusPill, timeText, warningText } from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
+import { openGroups } from './groups-panel'
 import { scanDevice } from './scan-device'
 
 const GROUPS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
@@ -20,17 +21,19 @@ interface Place {
   deviceCode: string
 }
 
-/** Puts a device on a target: the given one, or whichever has the code that is typed. */
+/** Puts a device on a target: the given one, or whichever has the code that is typed. Answers which one. */
 function openAssignment(vm: DevicesViewModel, { target, device }: { target: number | null; device?: WatchedDevice }) {
   const { i18n, toastService, service } = vm
   const { t } = i18n
   const values: Place = { target, group: device?.group ?? 'A', deviceCode: '' }
-  return openFormDialog<Place, void>({
+  return openFormDialog<Place, string>({
     i18n,
     title: device
       ? t('devices.drawer.reassignTitle', { code: device.deviceCode ?? device.id }, 'Reassign {code}')
       : t('devices.drawer.assignTitle', 'Assign a device'),
     values,
+    // The target is filled in already.
+    startIn: target ? '.mw-field:has([name=deviceCode])' : undefined,
     fields: (form) => html`
       <div class="mw-fields">
         ${numberField(form, 'target', t('devices.drawer.targetField', 'Target'), { required: true, min: 1 })}
@@ -68,20 +71,21 @@ function openAssignment(vm: DevicesViewModel, { target, device }: { target: numb
           deviceCode: t('devices.drawer.otherCode', 'This is the code of another device: nothing was changed.'),
         })
       }
-      await vm.change((competition) =>
+      const { id } = await vm.change((competition) =>
         service.assign(device?.id ?? 'unassigned', { ...competition, target: target!, group, deviceCode: code }),
       )
       toastService.success(t('devices.feedback.assignSuccess', 'Device assigned.'))
-      if (!device) {
-        toastService.info(
-          t('devices.feedback.assignOff', 'A device that was unpaired stays switched off until you enable it.'),
-        )
-      }
+      return id
     },
   })
 }
 
-export const openEmptyTarget = (vm: DevicesViewModel, target: number) => openAssignment(vm, { target })
+/** Puts a device on an empty target, and shows it as long as it cannot score there yet. */
+export async function openEmptyTarget(vm: DevicesViewModel, target: number) {
+  const id = await openAssignment(vm, { target })
+  const device = vm.watched().devices.find((device) => device.id === id)
+  if (device && (!device.active || !device.session)) openDevice(vm, device.id)
+}
 
 function renderDetails(device: WatchedDevice, { i18n, may }: DevicesViewModel): Html {
   const { t } = i18n
@@ -106,6 +110,14 @@ function renderDetails(device: WatchedDevice, { i18n, may }: DevicesViewModel): 
       ${statusPill(device, i18n)}
       ${device.warnings.map((warning) => html`<span class="mw-pill mw-pill--warning">${warningText(warning, i18n)}</span>`)}
     </p>
+    ${
+      !device.session &&
+      html`
+        <div class="mw-alert mw-alert--warning">
+          <span>${t('devices.drawer.noSession', { group: device.group ?? '—' }, 'Nobody has chosen which session group {group} scores.')}</span>
+          ${may(deviceOperations.setGroupSequence) && html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-role="groups">${t('devices.actions.openGroups', 'Groups & sequences…')}</button>`}
+        </div>`
+    }
     <dl class="devices-facts">${lines.map(([label, value]) => html`<dt>${label}</dt><dd>${value || '—'}</dd>`)}</dl>
     ${
       may(deviceOperations.assign) &&
@@ -179,6 +191,7 @@ export function openDevice(vm: DevicesViewModel, id: string) {
     })
     if (isConfirmed) await act('unpair')
   })
+  on(drawer.element, 'click', '[data-role=groups]', () => openGroups(vm))
   on(drawer.element, 'click', '[data-role=reassign]', () => {
     const current = device()
     if (current) openAssignment(vm, { target: current.target, device: current })

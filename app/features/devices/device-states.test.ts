@@ -59,6 +59,9 @@ test('a target without a device stands among the cards, and the search finds arc
     [1, 1, 27],
     [2, 0, null],
   ])
+  expect(
+    targetCards(monitor([]), watchDevices([device('a', { lastSeenAt: ago(40) })], { now: NOW }), filters),
+  ).toMatchObject([{ hasAlert: true }])
   expect(cards('lea').map(({ target }) => target)).toEqual([2])
   expect(filterDevices(devices, { ...filters, warningsOnly: true })).toEqual([])
 })

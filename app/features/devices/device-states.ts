@@ -114,7 +114,7 @@ export function watchDevices(
 }
 
 export const needsSomebody = ({ status, active }: WatchedDevice) =>
-  status === 'warning' || status === 'error' || !active
+  !active || ['error', 'warning', 'inactive'].includes(status)
 
 export interface Filters {
   session: number

@@ -1,4 +1,4 @@
-import type { Translator } from '../../core/i18n/i18n'
+import type { I18n, Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
 import type { DeviceStatus, Warning, WatchedDevice } from './device-states'
 
@@ -20,10 +20,10 @@ const TONES: Partial<Record<DeviceStatus, string>> = {
   error: 'danger',
 }
 
-export const statusPill = ({ status, active }: WatchedDevice, i18n: Translator) =>
-  active
-    ? html`<span class="mw-pill mw-pill--${TONES[status]}">${statusText(status, i18n)}</span>`
-    : html`<span class="mw-pill mw-pill--danger">${i18n.t('devices.status.off', 'Switched off')}</span>`
+export const toneOf = ({ status, active }: WatchedDevice) => (active ? TONES[status] : 'danger')
+
+export const statusPill = (device: WatchedDevice, i18n: Translator) =>
+  html`<span class="mw-pill mw-pill--${toneOf(device)}">${device.active ? statusText(device.status, i18n) : i18n.t('devices.status.off', 'Switched off')}</span>`
 
 export const warningText = (warning: Warning, { t }: Translator) =>
   ({
@@ -36,6 +36,18 @@ export const warningText = (warning: Warning, { t }: Translator) =>
     unexpected_session: t('devices.warningReasons.unexpected_session', 'Unexpected session'),
     late: t('devices.warningReasons.late', 'Appears late'),
   })[warning]
+
+/** Why a device needs somebody, in a few words each. */
+export function troublesOf(device: WatchedDevice, i18n: I18n) {
+  const { active, status, lastActivityAt, warnings } = device
+  const isSilent = status === 'stale' || status === 'inactive'
+  const time = timeText(lastActivityAt, i18n)
+  return [
+    !active && i18n.t('devices.status.off', 'Switched off'),
+    isSilent && i18n.t('devices.table.silentSince', { time }, 'Silent since {time}'),
+    ...warnings.map((warning) => warningText(warning, i18n)),
+  ].filter(Boolean)
+}
 
 /** "+45 %" while it charges. */
 export const batteryText = ({ battery }: WatchedDevice) => battery && `${battery.charging ? '+' : ''}${battery.level} %`

@@ -10,8 +10,17 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
 import { openDevice, openEmptyTarget } from './device-drawer'
-import { needsSomebody, STATUSES, type TargetCard, type WatchedDevice } from './device-states'
-import { batteryText, progressText, statusPill, statusText, timeText, warningText } from './device-texts'
+import { STATUSES, type TargetCard, type WatchedDevice } from './device-states'
+import {
+  batteryText,
+  progressText,
+  statusPill,
+  statusText,
+  timeText,
+  toneOf,
+  troublesOf,
+  warningText,
+} from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
 import { openGroups } from './groups-panel'
 import { openImport } from './import-panel'
@@ -27,14 +36,12 @@ function renderBattery(device: WatchedDevice) {
   return text && html`<span class="mw-num ${device.battery!.level <= LOW_BATTERY && 'devices-low'}">${text}</span>`
 }
 
-const dotOf = (device: WatchedDevice) => (!device.active ? 'danger' : needsSomebody(device) ? 'warning' : 'success')
-
 const renderDevice = (device: WatchedDevice, { i18n }: DevicesViewModel) => html`
   <button class="mw-list__item devices-row" type="button" data-device="${device.id}">
-    <span class="devices-dot is-${dotOf(device)}"></span>
+    <span class="devices-dot is-${toneOf(device)}"></span>
     <span class="mw-list__text">
       <span class="mw-list__title">${device.archerName ?? device.targetNo ?? i18n.t('devices.table.unknownArcher', 'No archer linked')}</span>
-      <span class="mw-list__note">${[device.clubName, ...device.warnings.map((warning) => warningText(warning, i18n))].filter(Boolean).join(' · ')}</span>
+      <span class="mw-list__note">${[device.clubName, ...troublesOf(device, i18n)].filter(Boolean).join(' · ')}</span>
     </span>
     ${renderBattery(device)}
     <span class="mw-key">${device.deviceCode ?? '?'}</span>

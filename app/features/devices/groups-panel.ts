@@ -1,3 +1,4 @@
+import { DISTANCES } from '../../core/engine/ranking/distances'
 import { on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import type { DevicesViewModel } from './devices.vm'
@@ -8,6 +9,9 @@ export async function openGroups(vm: DevicesViewModel) {
   const { i18n, service, tournamentId, state } = vm
   const { t } = i18n
   const own = { tournamentId }
+  const offered = DISTANCES.slice(0, state.tournament.ToNumDist || DISTANCES.length)
+  /** With one that was chosen when the competition had more. */
+  const distancesFor = (chosen: number | null) => [...new Set([...offered, ...(chosen ? [chosen] : [])])]
   const panel = await openPanel(vm, {
     title: t('devices.groups.title', 'Groups & sequences'),
     read: () => service.listGroups(own),
@@ -36,7 +40,7 @@ export async function openGroups(vm: DevicesViewModel) {
                 <span class="mw-field__label">${t('devices.groups.distance', 'Distance')}</span>
                 <select class="mw-input" name="distance">
                   <option value="0">—</option>
-                  ${[1, 2, 3, 4, 5, 6, 7, 8].map((number) => html`<option ${number === distance && html`selected`}>${number}</option>`)}
+                  ${distancesFor(distance).map((number) => html`<option ${number === distance && html`selected`}>${number}</option>`)}
                 </select>
               </label>
             </div>
@@ -55,9 +59,9 @@ export async function openGroups(vm: DevicesViewModel) {
     const value = (name: string) => Number(groupOf(button).querySelector<HTMLSelectElement>(`[name=${name}]`)!.value)
     const session = value('session')
     if (!session) return vm.toastService.warning(t('devices.groups.noSession', 'Choose a session first.'))
-    const sequence = { ...own, session, distance: value('distance') }
+    const sequence = { session, distance: value('distance') }
     panel.run(
-      () => service.setGroupSequence(indexOf(button), sequence),
+      () => vm.change((own) => service.setGroupSequence(indexOf(button), { ...own, ...sequence })),
       t('devices.feedback.groupSequenceSuccess', 'Sequence updated for this group.'),
     )
   })

@@ -12,6 +12,7 @@ import { openPanel } from './panel'
 
 type Recovered = Awaited<ReturnType<DevicesStore['importOffline']>>
 type Reason = Recovered['refused'][number]['reason']
+type Refused = Awaited<ReturnType<DevicesStore['importStatus']>>['refused'][number]
 
 const QUALIFICATION = phaseNamed('qualification')
 
@@ -38,9 +39,22 @@ export async function openImport(vm: DevicesViewModel) {
   const reasonText = (reason: Reason) =>
     ({
       validated: t('devices.offline.validated', 'score card already validated'),
+      typed: t('devices.offline.typed', 'a score was typed here; clear it to take in the arrows'),
       locked: t('devices.offline.locked', 'session locked'),
       unknownTarget: t('devices.offline.unknownTarget', 'nobody on this target'),
+      severalArchers: t('devices.offline.severalArchers', 'sent without a letter, and several archers stand there'),
+      noDistance: t('devices.offline.noDistance', 'the competition has no such distance'),
     })[reason]
+
+  /** Ends that stay where they are until somebody does something about their reason. */
+  const renderRefused = ({ session, targetNo, distance, ends, device, reason }: Refused) => html`
+    <li class="mw-list__item" data-key="${session}/${targetNo}/${distance}">
+      <span class="mw-list__text">
+        <span class="mw-list__title">${targetNo}: ${reasonText(reason)}</span>
+        <span class="mw-list__note">${t('devices.import.endsOf', { session, distance, ends: ends.join(', ') }, 'Session {session}, distance {distance}, end {ends}')}</span>
+      </span>
+      <span class="mw-key">${device}</span>
+    </li>`
 
   function recoveredText(result: (typeof recovered)[number]): string {
     if (result.kind === 'failed') return `${result.problem} (${result.text.slice(0, 40)}…)`
@@ -60,7 +74,7 @@ export async function openImport(vm: DevicesViewModel) {
   const panel = await openPanel(vm, {
     title: t('devices.import.title', 'Import & ranking'),
     read: () => service.importStatus(own),
-    content: ({ pendingRows, pendingArrows, calcModes }) => html`
+    content: ({ pendingRows, pendingArrows, refused, calcModes }) => html`
       <section class="mw-stack" ${lockScope(tournamentId, QUALIFICATION)}>
         ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION })}
         <p class="msc-stats devices-figures">
@@ -73,6 +87,12 @@ export async function openImport(vm: DevicesViewModel) {
           <button class="mw-btn mw-btn--secondary" type="button" data-role="recalc" data-lock-write>${t('devices.import.recalc', 'Recalculate ranking')}</button>
           <button class="mw-btn mw-btn--ghost" type="button" data-role="discard" ${!pendingRows && html`disabled`}>${t('devices.import.discard', 'Discard pending data')}</button>
         </div>
+        ${
+          refused.length > 0 &&
+          html`
+            <h3>${t('devices.import.refused', 'Ends that cannot be imported')}</h3>
+            <ul class="mw-list devices-refused">${refused.map(renderRefused)}</ul>`
+        }
       </section>
       <section class="mw-stack">
         <h3>${t('devices.calc.title', 'Ranking recalculation')}</h3>
@@ -119,7 +139,7 @@ export async function openImport(vm: DevicesViewModel) {
         t(
           'devices.feedback.importSuccess',
           counts,
-          'Ends imported: {imported}. Left, since nobody stands there: {left}. Dropped, since the card is validated: {dropped}.',
+          'Ends imported: {imported}. Left, with their reasons below: {left}. Dropped, since the card is validated: {dropped}.',
         ),
       )
     }),

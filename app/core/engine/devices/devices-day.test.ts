@@ -3,7 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { createScorekeeper } from '../../../../tests/support/scorekeeper'
 import { createRandom, shoot } from '../../../../tests/support/shooting'
-import { groupBy } from '../../collections'
+import { groupBy, sum } from '../../collections'
 import type { QualificationsRow } from '../../db/schema'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createResultsStore } from '../results/results.store'
@@ -12,6 +12,7 @@ import { createDevicesStore } from './devices.store'
 const ARCHERS = 80
 const ENDS = 6
 const ARROWS = 6
+const TYPED = 300
 const competition = { tournamentId: 1 }
 
 describe.each(DIALECTS)('on %s', (dialect) => {
@@ -35,6 +36,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         return { archers, device: await scorekeeper.register(code, target) }
       }),
     )
+    const typed = devices.slice(5, 10).map(({ archers }) => archers[2]!.QuId)
     const write = (id: number, distance: number, end: number, arrows: string) => {
       const shot = expected.get(id)!
       const start = (end - 1) * ARROWS
@@ -72,8 +74,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
           enter(target, true)
           await target.device.poll()
         }
+        // Where a tablet is silent, the office types from paper.
+        const isTyping = distance === 2 && end === 4
+        const typing = isTyping ? typed.map((QuId) => resultsStore.set(1, { QuId, QuD2Score: TYPED })) : []
         const phones = devices.slice(0, 3).map(({ archers }) => correctByPhone(archers[1]!, distance))
-        await Promise.all([...devices.map(score), devicesStore.importNow(competition), ...phones])
+        await Promise.all([...devices.map(score), devicesStore.importNow(competition), ...phones, ...typing])
       }
     }
     for (const { device } of devices) {
@@ -85,8 +90,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const stored = await readCards()
     const arrowsOf = (card: QualificationsRow) =>
       [card.QuD1Arrowstring, card.QuD2Arrowstring].map((text) => text.trimEnd())
-    expect(new Map(stored.map((card) => [card.QuId, arrowsOf(card)]))).toEqual(expected)
-    expect(await devicesStore.importStatus(competition)).toMatchObject({ pendingRows: 0 })
+    const isTyped = ({ QuId }: QualificationsRow) => typed.includes(QuId)
+    for (const id of typed) expected.delete(id)
+    const byDevices = stored.filter((card) => !isTyped(card))
+    expect(new Map(byDevices.map((card) => [card.QuId, arrowsOf(card)]))).toEqual(expected)
+    expect(new Set(stored.filter(isTyped).map(({ QuD2Score }) => QuD2Score))).toEqual(new Set([TYPED]))
+    const { pendingRows, refused } = await devicesStore.importStatus(competition)
+    expect(sum(refused.map(({ ends }) => ends.length))).toBe(pendingRows)
+    expect(refused.map(({ reason }) => reason)).toEqual(typed.map(() => 'typed'))
     await recomputeQualificationRanking(db, 1)
     const ranks = (rows: readonly QualificationsRow[]) => rows.map(({ QuScore, QuClRank }) => [QuScore, QuClRank])
     expect(ranks(await readCards())).toEqual(ranks(stored))

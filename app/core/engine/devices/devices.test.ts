@@ -5,6 +5,7 @@ import { rowOf } from '../../db/rows'
 import { IskData, IskDevices } from '../../db/schema/devices'
 import { insertRows } from '../../db/statements'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { createResultsStore } from '../results/results.store'
 import { expandTargetRanges, parseOfflinePayload, parseRefKey, targetRequestPayload } from './device-codes'
 import { deviceSetupView, normalizeDeviceSetup } from './device-setup'
 import { normalizeTarget } from './device-target'
@@ -158,6 +159,42 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await cardOn('B')).toMatchObject({ QuScore: 60, QuClRank: 0 })
   })
 
+  test('arrows that come late replace no typed score: they wait with the reason, until somebody clears it', async () => {
+    const results = createResultsStore(db)
+    const [typedTotal, typedDistance] = [await cardOn('A'), await cardOn('B')].map(({ QuId }) => Number(QuId))
+    await results.set(1, { QuId: typedTotal!, QuScore: 612 })
+    await results.set(1, { QuId: typedDistance!, QuD1Score: 280 })
+    await db.transaction(
+      insertRows('IskData', [
+        staged('10001A', 4, 'LLLLLL'),
+        staged('10001A', 5, 'LLLLLL'),
+        staged('10001B', 1, 'KKKKKK'),
+        staged('10001B', 1, 'KKKKKK', { IskDtDistance: 2 }),
+        staged('10001C', 1, 'LLLLLL', { IskDtDistance: 3 }),
+      ]),
+    )
+    expect(await store.importNow(competition)).toMatchObject({ imported: 1, left: 4 })
+    expect([await cardOn('A'), await cardOn('B')]).toMatchObject([{ QuScore: 612 }, { QuScore: 340, QuD1Score: 280 }])
+    const place = { session: 1, distance: 1, device: 'AB12' }
+    expect((await store.importStatus(competition)).refused).toEqual([
+      { ...place, targetNo: '001B', ends: [1], reason: 'typed' },
+      { ...place, targetNo: '001C', distance: 3, ends: [1], reason: 'noDistance' },
+      { ...place, targetNo: '001A', ends: [4, 5], reason: 'typed' },
+    ])
+    const text = JSON.stringify({
+      action: 'sendall',
+      archers: [{ refKey: '1.1A', scoring: [{ distance: 1, arrowstring: 'LL' }] }],
+    })
+    expect(await store.importOffline({ ...competition, text })).toMatchObject({
+      applied: 0,
+      refused: [{ reason: 'typed' }],
+    })
+
+    await results.set(1, { QuId: typedTotal!, QuScore: 0 })
+    expect(await store.importNow(competition)).toMatchObject({ imported: 2, left: 2 })
+    expect(await cardOn('A')).toMatchObject({ QuScore: 120, QuD1Hits: 12 })
+  })
+
   test('a device without a network hands its card over as a code', async () => {
     const scoring = [
       { distance: 1, arrowstring: 'll', signed: 1 },
@@ -187,6 +224,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   })
 
   test('devices are watched, moved by their code and freed; groups and locks are changed by several at once', async () => {
+    // A corrected end is shot once.
+    await db.execute("UPDATE Qualifications SET QuD1Arrowstring = 'KKKKKK' WHERE QuTarget = 1 AND QuLetter = 'A'")
     await db.transaction(insertRows('IskData', [staged('10001A', 1, 'LLLLLL')]))
     const { devices, targetRoster } = await store.monitor(competition)
     expect(devices).toMatchObject([
@@ -208,6 +247,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       { letter: 'A', session: 1, distance: 1, grouping: false },
       { letter: 'B', session: 1, distance: null, grouping: true },
     ])
+    // It has sent nothing yet, but its group is to score that session.
+    expect((await store.monitor(competition)).devices).toMatchObject([{}, { targetNo: '002B', session: 1 }])
     await store.toggleLock({ ...competition, key: 'I|1|1' })
     expect((await store.setAllLocks({ ...competition, locked: true })).locked).toEqual(['I|1|1', 'Q|1|1', 'Q|1|2'])
     expect((await store.setAllLocks({ ...competition, locked: false })).locked).toEqual(['I|1|1'])

@@ -1,34 +1,41 @@
 import { groupBy, sum } from '../../collections'
-import type { IskDataRow, IskDevicesRow, SessionRow, TournamentRow } from '../../db/schema'
-import { recordOf } from '../../records'
+import type { IskDataRow, IskDevicesRow, QualificationsRow, SessionRow, TournamentRow } from '../../db/schema'
+import { type Fields, recordOf } from '../../records'
 import { storedName, writePlace } from '../names'
+import { DISTANCES, type Distance } from '../ranking/distances'
+import { distanceLayout, type LayoutRow } from '../scoring/distance-rules'
+import { sequenceOf } from './device-params'
 import { groupLetter, normalizeTarget } from './device-target'
-import { countShot } from './staged-arrows'
+import { countShot, mergeStaged } from './staged-arrows'
 
-export interface DevicePlace {
-  QuSession: number
-  QuTarget: number
-  QuLetter: string
+interface DevicePlace
+  extends Pick<QualificationsRow, 'QuSession' | 'QuTarget' | 'QuLetter' | `QuD${Distance}Arrowstring`> {
   EnName: string
   EnFirstName: string
   CoCode: string | null
   CoName: string | null
   CoNameComplete: string | null
-  /** How many arrows his card holds in all. */
-  shot: number
 }
 
 type Staged = Pick<
   IskDataRow,
-  'IskDtDevice' | 'IskDtTargetNo' | 'IskDtSession' | 'IskDtEndNo' | 'IskDtArrowstring' | 'IskDtUpdate'
+  | 'IskDtDevice'
+  | 'IskDtType'
+  | 'IskDtTargetNo'
+  | 'IskDtSession'
+  | 'IskDtDistance'
+  | 'IskDtEndNo'
+  | 'IskDtArrowstring'
+  | 'IskDtUpdate'
 >
 
 /** What a monitor shows of a competition, as it is stored. */
 export interface MonitorRows {
   tournament: Pick<TournamentRow, 'ToId' | 'ToCode' | 'ToName' | 'ToWhenFrom' | 'ToWhenTo'> | null
   sessions: Pick<SessionRow, 'SesOrder' | 'SesName' | 'SesDtStart' | 'SesDtEnd'>[]
-  /** The arrows of an archer in each session. */
-  arrows: { session: number; arrows: number }[]
+  layouts: LayoutRow[]
+  /** What each group of devices scores. */
+  sequences: Fields
   devices: IskDevicesRow[]
   staged: Staged[]
   places: DevicePlace[]
@@ -70,15 +77,23 @@ function extraSession(extra: string): number {
   }
 }
 
-/** The session that a device works in: by its schedule, its set-up, or what it has sent. */
-const sessionOf = ({ IskDvSchedKey, IskDvExtra }: IskDevicesRow, staged?: number | null) =>
-  Number(IskDvSchedKey.trim().match(/^Q\.?(\d+)/i)?.[1] ?? 0) || extraSession(IskDvExtra) || staged || null
+/** The session that a device works in: by its schedule, its set-up, what it has sent, or what its group is to score. */
+const sessionOf = (
+  { IskDvSchedKey, IskDvExtra, IskDvGroup }: IskDevicesRow,
+  sequences: Fields,
+  staged?: number | null,
+) =>
+  Number(IskDvSchedKey.trim().match(/^Q\.?(\d+)/i)?.[1] ?? 0) ||
+  extraSession(IskDvExtra) ||
+  staged ||
+  sequenceOf(sequences, IskDvGroup).session ||
+  null
 
 const keyOf = (session: number | null, text: string | null) => `${session}/${text}`
 
 export function buildMonitor(
   tournamentId: number,
-  { devices, places, staged, sessions, arrows, tournament }: MonitorRows,
+  { devices, places, staged, sessions, layouts, sequences, tournament }: MonitorRows,
 ) {
   const byDevice = groupBy(staged, ({ IskDtDevice }) => IskDtDevice.trim())
   const byPlace = groupBy(staged, ({ IskDtSession, IskDtTargetNo }) =>
@@ -88,7 +103,29 @@ export function buildMonitor(
     places.filter(({ QuSession, QuTarget }) => QuSession > 0 && QuTarget > 0),
     ({ QuSession, QuTarget }) => keyOf(QuSession, String(QuTarget)),
   )
-  const perArcher = new Map(arrows.map(({ session, arrows }) => [session, arrows]))
+  const arrowsOf = (session: number | null) =>
+    sum(
+      layouts.map(({ DiSession, DiType, DiEnds, DiArrows }) =>
+        DiSession === session && DiType === 'Q' ? DiEnds * DiArrows : 0,
+      ),
+    )
+
+  /** The arrows of an archer: those on his card, with the ends over them that wait to be imported. */
+  function countArrows(archer: DevicePlace) {
+    const { QuSession: session, QuTarget, QuLetter } = archer
+    const sent = (byPlace.get(keyOf(session, writePlace(QuTarget, QuLetter, 3))) ?? []).filter(
+      ({ IskDtType }) => IskDtType === 'Q',
+    )
+    return sum(
+      DISTANCES.map((distance) => {
+        const stored = archer[`QuD${distance}Arrowstring`]
+        const ends = sent.filter(({ IskDtDistance }) => IskDtDistance === distance)
+        if (!ends.length) return countShot(stored)
+        const shape = distanceLayout(layouts, session, distance)
+        return countShot(ends.reduce((arrows, end) => mergeStaged(arrows, end, shape), stored))
+      }),
+    )
+  }
 
   /** Who stands where a device is: on its letter, else on the whole target. */
   function archersOf(session: number | null, target: number | null, letter: string | null) {
@@ -100,7 +137,7 @@ export function buildMonitor(
   function describe(device: IskDevicesRow) {
     const id = device.IskDvDevice.trim()
     const sent = activityOf(byDevice.get(id) ?? [])
-    const session = sessionOf(device, sent?.session)
+    const session = sessionOf(device, sequences, sent?.session)
     const group = groupLetter(device.IskDvGroup)
     const own = normalizeTarget(device.IskDvTarget, group, session)
     const staged = normalizeTarget(sent?.target, null, session)
@@ -109,9 +146,6 @@ export function buildMonitor(
     const targetNo = writePlace(target, letter, 3) || (own.text ?? staged.text)
     const activity = sent ?? activityOf(byPlace.get(keyOf(session, targetNo)) ?? [])
     const archers = archersOf(session, target, letter)
-    const waiting = archers.flatMap(
-      ({ QuLetter }) => byPlace.get(keyOf(session, writePlace(target, QuLetter, 3))) ?? [],
-    )
     const [archer] = archers
     const deviceCode = orNull(device.IskDvCode) ?? orNull(id)
     return {
@@ -128,11 +162,9 @@ export function buildMonitor(
       lastSeenAt: timeOf(device.IskDvLastSeen),
       lastScoredAt: activity?.lastScoredAt ?? null,
       lastEnd: activity?.lastEnd ?? null,
-      /** Of all archers on its place: on their cards, and still waiting to be imported. */
-      arrowsReceived: archers.length
-        ? sum(archers.map(({ shot }) => shot)) + sum(waiting.map(({ IskDtArrowstring }) => countShot(IskDtArrowstring)))
-        : (activity?.arrows ?? null),
-      arrowsExpected: session ? (perArcher.get(session) ?? 0) * Math.max(1, archers.length) : null,
+      /** Of all archers on its place. */
+      arrowsReceived: archers.length ? sum(archers.map(countArrows)) : (activity?.arrows ?? null),
+      arrowsExpected: session ? arrowsOf(session) * Math.max(1, archers.length) : null,
       status: 'unknown' as const,
       warningReasons: [] as string[],
       active: device.IskDvProActive !== 0,

@@ -1,3 +1,6 @@
+import type { IskDataRow } from '../../db/schema'
+import type { DistanceLayout } from '../scoring/distance-rules'
+
 interface End {
   /** From 1. */
   end: number
@@ -23,7 +26,19 @@ export function mergeEndArrows(stored: string, arrows: string, { end, arrowsPerE
 export const mergeDistanceArrows = (stored: string, arrows: string) =>
   overlay(stored, arrows, 0, Math.max(stored.length, arrows.length))
 
+/** Writes an end that a device has sent over the stored arrows; without a number it is a whole distance. */
+export function mergeStaged(
+  stored: string,
+  { IskDtEndNo: end, IskDtArrowstring }: Pick<IskDataRow, 'IskDtEndNo' | 'IskDtArrowstring'>,
+  shape: DistanceLayout,
+) {
+  const arrows = IskDtArrowstring.toUpperCase()
+  if (!end) return mergeDistanceArrows(stored, arrows)
+  const total = shape.ends * shape.arrows
+  return mergeEndArrows(stored, arrows, { end, arrowsPerEnd: shape.arrows || arrows.length, total })
+}
+
 export const countShot = (arrows: string) => arrows.replace(/[^A-Z0-9*]/gi, '').length
 
-export const isFullDistance = (arrows: string, { ends, arrows: perEnd }: { ends: number; arrows: number }) =>
+export const isFullDistance = (arrows: string, { ends, arrows: perEnd }: DistanceLayout) =>
   ends * perEnd > 0 && arrows.replaceAll(' ', '').length >= ends * perEnd

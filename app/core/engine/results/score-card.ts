@@ -118,6 +118,14 @@ export const typedScoreOf = (
   return score === arrowValue(row[`QuD${distance}Arrowstring`]) ? 0 : score
 }
 
+/** Whether arrows for a distance would take the place of a score or a total that was typed, which none explain. */
+export const holdsTyped = (
+  row: Pick<QualificationsRow, 'QuScore' | `QuD${Distance}${'Score' | 'Arrowstring'}`>,
+  distance: Distance,
+) =>
+  row[`QuD${distance}Score`] !== arrowValue(row[`QuD${distance}Arrowstring`]) ||
+  row.QuScore !== sum(DISTANCES.map((distance) => row[`QuD${distance}Score`]))
+
 /** The sums of the distances; without any, a total that was typed stands. */
 export function totalsOf(row: CardRow, before: CardRow, typed: Partial<Sums> = {}): Sums {
   const totals = KINDS.map((kind) => {

@@ -13,6 +13,9 @@ interface DrawerOptions {
   onClose?: () => void
 }
 
+/** One may open another, and each is called by its own title. */
+let drawers = 0
+
 /**
  * Shows what belongs to one thing of a list at the window's side; a phone gives it the whole window. The screen listens
  * on its `element` with `on`, and calls `draw` when the content changes:
@@ -23,7 +26,7 @@ interface DrawerOptions {
 export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]', onClose }: DrawerOptions) {
   const element = createModalRoot('mw-drawer')
   element.innerHTML = renderFrame(
-    { i18n, id: 'mw-drawer-title' },
+    { i18n, id: `mw-drawer-title-${++drawers}` },
     html`<div class="mw-modal__body" data-role="content"></div>`,
   ).toString()
   document.body.append(element)
