@@ -1,4 +1,5 @@
 import { archerOperations } from '../archers/archers.operations'
+import { awardOperations } from '../awards/awards.operations'
 import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { dayOperations } from '../day/day.operations'
@@ -26,6 +27,7 @@ import type { ApiOf } from './declare'
 /** What screens and other programs can ask of the system, by the name under which screens get it. */
 export const operations = {
   archers: archerOperations,
+  awards: awardOperations,
   beursault: beursaultOperations,
   brackets: bracketOperations,
   clubBadges: clubBadgeOperations,

@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { createArchersStore } from '../archers/archers.store'
+import { createAwardsStore } from '../awards/awards.store'
 import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createDayStore } from '../day/day.store'
@@ -29,6 +30,7 @@ import type { Api } from './domains'
 /** The store that answers for each domain, on both editions. The page of the web never loads this file. */
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
+  awards: createAwardsStore,
   beursault: createBeursaultStore,
   brackets: (db) => ({ ...createBracketStore(db), ...createFinalsSetupStore(db) }),
   clubBadges: createClubBadgesStore,

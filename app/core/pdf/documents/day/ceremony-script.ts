@@ -1,26 +1,8 @@
 import type { TournamentRow } from '../../../db/schema'
+import type { CeremonyText, Spoken } from '../../../engine/awards/ceremony-script'
 import type { Translate } from '../../../i18n/i18n'
 import { type Block, type DocumentDescription, documentInfo, type TextStyle } from '../../description'
 import { REPORT_STYLES } from '../report-frame'
-
-/** A text in the ceremony's first language, and in its second one where it has one. */
-export type Spoken = readonly [first: string, second: string]
-
-/** What the announcer reads at one ceremony. */
-export interface CeremonyText {
-  /** 0 where the ceremonies are not numbered. */
-  order: number
-  title: string
-  intro: Spoken
-  presenters: Spoken[]
-  /** In the order in which they are called. */
-  places: { medal: Spoken; name: string; representing?: Spoken }[]
-  special?: Spoken
-  anthem?: Spoken
-  applause: Spoken
-  /** Whether nobody has won yet. */
-  empty: boolean
-}
 
 interface Script {
   tournament: Pick<TournamentRow, 'ToName'>

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { english } from '../../../../../tests/support/document-context'
 import { textsOf } from '../../../../../tests/support/pdf-text'
+import type { CeremonyText } from '../../../engine/awards/ceremony-script'
 import type { BracketMatch, MatchSide } from '../../../engine/day/bracket-matches'
 import { targetKeypad } from '../../../engine/finals/keypad'
 import type { DocumentDescription } from '../../description'
 import { drawDocument } from '../../library/draw-document'
 import { buildBracketsDocument } from './brackets'
-import { buildAwardsScriptDocument, type CeremonyText } from './ceremony-script'
+import { buildAwardsScriptDocument } from './ceremony-script'
 import { buildFinalReportDocument } from './final-report'
 import { buildMatchScorecardsDocument } from './match-cards'
 import { buildQrDocument, buildSignDocument } from './signs'
@@ -75,8 +76,11 @@ test('signs show arrows, and documents turn what is marked into codes; what no c
 test('a ceremony is read in one language or in two, the other one first where that is asked', async () => {
   const script: CeremonyText[] = [
     {
-      ...{ order: 3, title: 'Recurve', intro: ['Welcome', 'Bienvenue'], presenters: [], empty: false },
-      ...{ places: [{ medal: ['Gold', 'Or'], name: 'ROUX Anne' }], applause: ['Applause', 'Applaudissements'] },
+      ...{ key: 'R', order: 3, title: 'Recurve', intro: ['Welcome', 'Bienvenue'], presenters: [], empty: false },
+      ...{
+        places: [{ rank: 1, medal: ['Gold', 'Or'], name: 'ROUX Anne' }],
+        applause: ['Applause', 'Applaudissements'],
+      },
     },
   ]
   const spoken = async (language: object) => {

@@ -1,0 +1,99 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { createAwardsStore } from './awards.store'
+import { type AwardsConfig, type Ceremony, OPTIONS, parsePositions, TEXT_KEYS } from './ceremonies'
+import { buildCeremonyScript, type CeremonyResult } from './ceremony-script'
+import { defaultTexts, fillText } from './default-texts'
+
+test.each([
+  ['3, 2; 2 17 1', [3, 2, 1]],
+  ['', []],
+])('the places of %j', (positions, places) => {
+  expect(parsePositions(positions)).toEqual(places)
+})
+
+test('a value stands where the text has room for it, whatever signs it holds', () => {
+  expect(fillText('by {$a} and $a', 'Arc $& Co')).toBe('by Arc $& Co and Arc $& Co')
+  expect(defaultTexts('nl-BE').representingTeam).toBe('representing $a')
+})
+
+const ceremony: Ceremony = {
+  ...{ event: 'R', finEvent: 1, team: 0, key: 'R|1|0', name: 'Recurve', nameTrans: '', positions: '1,2,3', order: 1 },
+  ...{ included: true, awarders: { 1: 1, S: 2 } },
+}
+const config: AwardsConfig = {
+  options: { representCountry: true, playAnthem: true, secondLanguage: true, swapLanguages: false },
+  languages: { first: 'en', second: 'fr' },
+  texts: Object.fromEntries(TEXT_KEYS.map((key) => [key, { 1: null, 2: null }])) as AwardsConfig['texts'],
+  awarders: [
+    { 1: 'the mayor', 2: 'le maire' },
+    { 1: 'Ann', 2: '' },
+  ],
+  ceremonies: [ceremony],
+  available: [],
+}
+const result = (rank: number, values: Partial<CeremonyResult> = {}): CeremonyResult => ({
+  ...{ rank, name: `N${rank}`, club: 'France', team: false, country: 'France' },
+  ...values,
+})
+
+test('the winner is read last, with his prizes and his anthem, in both languages', () => {
+  const [script] = buildCeremonyScript(config, () => [result(1), result(3), result(3), result(4)])
+  expect(script!.places.map(({ rank }) => rank)).toEqual([3, 3, 1])
+  expect(script).toMatchObject({
+    presenters: [['Medals will be presented by the mayor', 'Les médailles seront remises par le maire']],
+    special: [expect.stringContaining('by Ann'), expect.stringContaining('par Ann')],
+    anthem: [expect.stringMatching(/Anthem of France$/), expect.stringMatching(/National de France$/)],
+    empty: false,
+  })
+})
+
+test('without a winner nobody gets the special prize, and without results the ceremony says so', () => {
+  const ceremonies = [{ ...ceremony, positions: '2,3' }]
+  const [script] = buildCeremonyScript({ ...config, ceremonies }, () => [result(1), result(2)])
+  expect(script).not.toHaveProperty('special')
+  expect(script).not.toHaveProperty('anthem')
+  expect(buildCeremonyScript(config, () => [])[0]).toMatchObject({ empty: true, places: [] })
+})
+
+describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const store = createAwardsStore(db)
+  beforeEach(() => insertCompetition(db, createCompetition({ archers: 8, individualEvents: 2, teamEvents: 0 })))
+
+  test('begin with every event and category on offer, and none in the list', async () => {
+    const { options, ceremonies, available } = await store.config(1)
+    expect(options).toEqual(
+      Object.fromEntries(Object.entries(OPTIONS).map(([name, { otherwise }]) => [name, otherwise])),
+    )
+    expect([ceremonies.length, available.map(({ key }) => key)]).toEqual([
+      0,
+      ['CLS1F|1|0', 'CLS1H|1|0', 'CLS1F|0|0', 'CLS1H|0|0'],
+    ])
+  })
+
+  test('keep their presenters when another one leaves, and name nobody for who is gone', async () => {
+    const [first, second, third] = ['A', 'B', 'C'].map((name) => ({ 1: name, 2: '' }))
+    await store.saveSettings(1, { awarders: [first!, second!, third!] })
+    await store.addCeremony(1, { event: 'CLS1F', finEvent: 1, team: 0 })
+    await store.addCeremony(1, { event: 'CLS1F', finEvent: 1, team: 0 })
+    await store.updateCeremony(1, { key: 'CLS1F|1|0', patch: { awarders: { 1: 1, 2: 3 }, positions: '1 2 2' } })
+    const left = [
+      { ...second!, number: 2 },
+      { ...third!, number: 3 },
+    ]
+    const { ceremonies, awarders } = await store.saveSettings(1, { awarders: left })
+    expect(awarders.map((presenter) => presenter[1])).toEqual(['B', 'C'])
+    expect(ceremonies).toMatchObject([{ awarders: { 2: 2 }, positions: '1,2', order: 1 }])
+    expect(ceremonies[0]!.awarders).not.toHaveProperty('1')
+  })
+
+  test('refuse to overwrite what somebody else has written, and keep an empty text', async () => {
+    await store.saveSettings(1, { texts: { intro: { 1: '' } }, languages: { first: 'de' } })
+    const stale = store.saveSettings(1, { texts: { intro: { 1: 'Hello' } }, was: { texts: { intro: { 1: 'Hi' } } } })
+    await expect(stale).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' })
+    expect((await store.config(1)).texts.intro).toEqual({ 1: '', 2: null })
+    await expect(store.deleteCeremony(1, { key: '|1|0' })).rejects.toMatchObject({ code: 'BAD_KEY' })
+  })
+})
