@@ -1,5 +1,6 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
 import { archersFeature } from '../../features/archers/archers.feature'
+import { awardsFeature } from '../../features/awards/awards.feature'
 import { beursaultFeature } from '../../features/beursault/beursault.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
@@ -32,6 +33,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   resultsFeature,
   zedazireFeature,
   finalsFeature,
+  awardsFeature,
   devicesFeature,
   roundRobinFeature,
   division1Feature,

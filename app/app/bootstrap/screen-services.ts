@@ -34,7 +34,12 @@ export function createScreenServices(services: ReturnType<typeof createServices>
     }),
     creationService: createCreationService(services),
     pdfExportService,
-    printsService: createPrintsService({ ...services, pdfExportService, day: repositoryFactory.create('day') }),
+    printsService: createPrintsService({
+      ...services,
+      pdfExportService,
+      day: repositoryFactory.create('day'),
+      awards: repositoryFactory.create('awards'),
+    }),
     shellHealthService: createShellHealthService(services),
     dbConsistencyService: createDbConsistencyService(services),
   } satisfies Partial<Services>

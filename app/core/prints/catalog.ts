@@ -71,6 +71,7 @@ export const PRINT_CATALOG = [
   { id: 'finals-schedule', group: 'finals', options: ['day'] },
   { id: 'final-standings', group: 'podium', options: ['team', 'notice'] },
   { id: 'medals', group: 'podium', options: ['notice'] },
+  { id: 'awards-script', group: 'podium', options: [] },
   { id: 'selection', group: 'podium', options: ['event', 'selectionCoeffs', 'notice'] },
 ] as const satisfies readonly CatalogEntry[]
 

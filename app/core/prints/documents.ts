@@ -1,4 +1,6 @@
 // What printouts are made by, which a page loads with the first of them.
+import type { AwardsConfig } from '../engine/awards/ceremonies'
+import { buildCeremonyScript, resultsOf } from '../engine/awards/ceremony-script'
 import type { PrintedDay } from '../engine/day/day'
 import { participantRows } from '../engine/day/participants'
 import { resultsWorkbook } from '../engine/day/results-workbook'
@@ -8,6 +10,7 @@ import { buildCategoryListDocument, buildEventListDocument } from '../pdf/docume
 import { buildBackNumbersDocument } from '../pdf/documents/day/back-numbers'
 import { buildBeursaultScorecardsDocument } from '../pdf/documents/day/beursault-cards'
 import { buildBracketsDocument } from '../pdf/documents/day/brackets'
+import { buildAwardsScriptDocument } from '../pdf/documents/day/ceremony-script'
 import { buildEventRankingsDocument } from '../pdf/documents/day/event-rankings'
 import { buildFinalStandingsDocument } from '../pdf/documents/day/final-standings'
 import { buildFinalsScheduleDocument } from '../pdf/documents/day/finals-schedule'
@@ -61,6 +64,18 @@ export function describePrintout<Id extends DocumentId>(
   const data = { tournament, notice: options.notice.trim(), ...readers[id](day, options, t) }
   return builders[id](data as PrintedData[Id], t)
 }
+
+/** What the announcer reads at the victory ceremonies, with the podiums of this moment. */
+export const describeCeremonies = (day: PrintedDay, awards: AwardsConfig, t: Translate): DocumentDescription =>
+  buildAwardsScriptDocument(
+    {
+      tournament: day.tournament,
+      script: buildCeremonyScript(awards, resultsOf(day)),
+      twoLanguages: awards.options.secondLanguage,
+      swap: awards.options.swapLanguages,
+    },
+    t,
+  )
 
 /** The results as a file for spreadsheet programs. */
 export const buildWorkbook = (day: PrintedDay, t: Translate) => ({

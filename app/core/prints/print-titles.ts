@@ -28,5 +28,6 @@ export const printTitles = (t: Translate): Record<PrintId, string> => ({
   'finals-schedule': t('prints.doc.finals-schedule', 'Finals schedule'),
   'final-standings': t('prints.doc.final-standings', 'Final standings'),
   medals: t('prints.doc.medals', 'Medals'),
+  'awards-script': t('prints.doc.awards-script', 'Victory ceremonies'),
   selection: t('prints.doc.selection', 'Selection ranking'),
 })

@@ -12,6 +12,7 @@ import { printTitles } from './print-titles'
 interface Collaborators
   extends Pick<Services, 'pdfExportService' | 'saveService' | 'toastService' | 'i18n' | 'appConfig'> {
   day: Pick<Repositories['day'], 'readPrinted'>
+  awards: Pick<Repositories['awards'], 'config'>
 }
 
 /** A competition, and whatever was chosen for a printout of it. */
@@ -51,7 +52,7 @@ const scoreCardOptions = (options: Choices): PdfOptions => ({
 })
 
 /** Makes every paper of the competition day from the competition as it is at that moment. */
-export function createPrintsService({ day, saveService, appConfig, ...services }: Collaborators) {
+export function createPrintsService({ day, awards, saveService, appConfig, ...services }: Collaborators) {
   const { pdfExportService, i18n } = services
   const { t } = i18n
 
@@ -71,6 +72,15 @@ export function createPrintsService({ day, saveService, appConfig, ...services }
     return { description: describePrintout(id, printed, options, t), filename: nameOf(FILE_KINDS[id] ?? id) }
   }
 
+  const printCeremonies = (tournamentId: number) =>
+    pdfExportService.exportDocument(printTitles(t)['awards-script'], async () => {
+      const [config, { describeCeremonies, printed, nameOf }] = await Promise.all([
+        saveService.stored(() => awards.config(tournamentId)),
+        read(tournamentId),
+      ])
+      return { description: describeCeremonies(printed, config, t), filename: nameOf('ceremonies') }
+    })
+
   /** What the screens of their subjects print, too, and what is no document. */
   const others: Record<Exclude<PrintId, DocumentId>, (options: Choices) => Promise<unknown>> = {
     'registrations-alpha': (options) => pdfExportService.exportRegistrationAlphabeticalList(inSession(options)),
@@ -78,6 +88,8 @@ export function createPrintsService({ day, saveService, appConfig, ...services }
     schedule: ({ tournamentId }) => pdfExportService.exportSchedule({ tournamentId }),
     scorecards: (options) => printScoreCards(services, scoreCardOptions(options)),
     'qualification-results': (options) => pdfExportService.exportQualificationResults(inSession(options)),
+
+    'awards-script': ({ tournamentId }) => printCeremonies(tournamentId),
 
     async calendar({ tournamentId }) {
       const { buildCalendar, printed, nameOf } = await read(tournamentId)
@@ -91,6 +103,9 @@ export function createPrintsService({ day, saveService, appConfig, ...services }
   const isOther = (id: PrintId): id is keyof typeof others => id in others
 
   return {
+    /** The announcer's script of the victory ceremonies. */
+    printCeremonies,
+
     /** Shows a document, or saves a file. Called while a click is handled. */
     print(id: PrintId, request: Request): Promise<unknown> {
       const options = { ...PRINT_DEFAULTS, ...request }

@@ -55,7 +55,7 @@ const groupingOf = (presenting: Presenting) => {
 }
 
 const readAvailable = async (db: Database, tournamentId: number) => {
-  const events = await db.query<CeremonyId & { name: string }>(
+  const events = await db.query<CeremonyId & { name: string; parent: string }>(
     `SELECT EvCode AS event, 1 AS finEvent, EvTeamEvent AS team, COALESCE(NULLIF(EvEventName, ''), EvCode) AS name,
        EvCodeParent AS parent FROM Events WHERE EvTournament = ? ORDER BY EvTeamEvent, EvProgr, EvCode`,
     [tournamentId],
@@ -69,10 +69,10 @@ const readAvailable = async (db: Database, tournamentId: number) => {
     [tournamentId],
   )
   return [
-    ...events,
+    ...events.map(({ parent, ...event }) => ({ ...event, isMain: !parent })),
     ...categories.map(({ division, klass, divisionName, className }) => ({
       ...{ event: division + klass, finEvent: 0, team: 0 },
-      name: `${divisionName} - ${className}`,
+      ...{ name: `${divisionName} - ${className}`, isMain: true },
     })),
   ].map((ceremony) => ({ ...ceremony, key: ceremonyKey(ceremony) }))
 }

@@ -5,6 +5,7 @@ import frame from 'lucide-static/icons/focus.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
 import grid from 'lucide-static/icons/layout-grid.svg?raw'
 import checkedList from 'lucide-static/icons/list-checks.svg?raw'
+import medal from 'lucide-static/icons/medal.svg?raw'
 import printer from 'lucide-static/icons/printer.svg?raw'
 import shield from 'lucide-static/icons/shield-half.svg?raw'
 import sliders from 'lucide-static/icons/sliders-horizontal.svg?raw'
@@ -39,6 +40,7 @@ const DRAWINGS = {
   results,
   devices,
   finals: trophy,
+  awards: medal,
   'round-robin': roundRobin,
   'run-archery': runArchery,
   league: shield,

@@ -1,6 +1,7 @@
 import type { TournamentRow } from '../../../db/schema'
 import type { CeremonyText, Spoken } from '../../../engine/awards/ceremony-script'
 import type { Translate } from '../../../i18n/i18n'
+import { printTitles } from '../../../prints/print-titles'
 import { type Block, type DocumentDescription, documentInfo, type TextStyle } from '../../description'
 import { REPORT_STYLES } from '../report-frame'
 
@@ -17,7 +18,7 @@ export function buildAwardsScriptDocument(
   { tournament, script, twoLanguages = false, swap = false }: Script,
   t: Translate,
 ): DocumentDescription {
-  const title = t('prints.doc.awards-script', 'Victory ceremonies')
+  const title = printTitles(t)['awards-script']
 
   function say(texts: Spoken | undefined, look: TextStyle = {}): Block[] {
     if (!texts) return []
