@@ -208,6 +208,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PUT /tournaments/#tournamentId/run-archery/#team/:event/#phase/race/:key/laps/#lap': SCORERS,
   'POST /tournaments/#tournamentId/run-archery/#team/:event/#phase/times': SCORERS,
   'POST /tournaments/#tournamentId/run-archery/#team/:event/#phase/advance': SCORERS,
+  'GET /tournaments/#tournamentId/day': TEAM,
+  'GET /tournaments/#tournamentId/day/printed': TEAM,
   'GET /tournaments/#tournamentId/awards': SPECTATORS,
   'PUT /tournaments/#tournamentId/awards/settings': SCORERS,
   'POST /tournaments/#tournamentId/awards/ceremonies': SCORERS,

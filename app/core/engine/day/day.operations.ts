@@ -11,7 +11,7 @@ export const dayOperations = operationsOf<DayStore>()({
   readDay: get('/tournaments/#tournamentId/day', {
     summary: 'Read a competition as the announcer and the hall show it: archers, sessions, brackets and schedule',
     description: 'Birth dates are left out.',
-    right: 'marwen.results',
+    right: 'marwen.tournaments',
     takes,
     shared: true,
   }),
