@@ -3,6 +3,7 @@ import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import {
   type AwardOptions,
+  type AwardsConfig,
   type Ceremony,
   PRIZES,
   type Prize,
@@ -76,6 +77,9 @@ function renderPresenters(vm: AwardsViewModel): Html {
     </section>`
 }
 
+/** Events for places below the medals have no ceremony of their own. */
+const isFinal = ({ finEvent, isMain }: AwardsConfig['available'][number]) => Boolean(finEvent && isMain)
+
 const kindOf = (t: Translate, { finEvent }: { finEvent: number }) =>
   finEvent ? t('awards.kind.final', 'Final ranking') : t('awards.kind.qualif', 'Qualification ranking')
 
@@ -109,6 +113,7 @@ function renderCeremony(ceremony: Ceremony, vm: AwardsViewModel, labels: Record<
 function renderCeremonies(vm: AwardsViewModel): Html {
   const { t } = vm.i18n
   const { ceremonies, available, options } = vm.state.config
+  const finals = available.filter(isFinal)
   const labels = {
     1: t('awards.col.medals', 'Medals'),
     2: t('awards.col.gifts', 'Gifts'),
@@ -145,7 +150,7 @@ function renderCeremonies(vm: AwardsViewModel): Html {
               ${available.map((item) => html`<option value="${item.key}">${item.name} — ${kindOf(t, item)}</option>`)}
             </select>
             <button class="mw-btn mw-btn--secondary" type="button" data-role="add" data-lock-write>${t('awards.addBtn', 'Add')}</button>
-            <button class="mw-btn ${ceremonies.length ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="add-finals" data-lock-write>${t('awards.addAll', 'Add every event with finals')}</button>
+            ${finals.length > 0 && html`<button class="mw-btn ${ceremonies.length ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="add-finals" data-lock-write>${t('awards.addAll', 'Add every event with finals')}</button>`}
           </div>`
       }
     </section>`
@@ -257,9 +262,8 @@ export function bind(container: HTMLElement, vm: AwardsViewModel) {
   on(container, 'click', '[data-role=add]', () =>
     vm.add([content.querySelector<HTMLSelectElement>('[name=available]')!.value]),
   )
-  // Events for places below the medals have no ceremony of their own.
   on(container, 'click', '[data-role=add-finals]', () =>
-    vm.add(state.config.available.filter(({ finEvent, isMain }) => finEvent && isMain).map(({ key }) => key)),
+    vm.add(state.config.available.filter(isFinal).map(({ key }) => key)),
   )
 
   vm.onChange(container, () => redraw(content, renderContent(vm)))
