@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, defineConfig, type Plugin, parseSync, type Rolldown, Visitor } from 'vite'
 
@@ -35,6 +35,20 @@ const builtFiles: Plugin = {
     )
     const worker = bundle['sw.js']
     if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+  },
+}
+
+/** Writes how the modules that come along describe themselves where those of others do: as a script in their folders. */
+const moduleManifests: Plugin = {
+  name: 'module-manifests',
+  apply: 'build',
+  generateBundle() {
+    for (const id of readdirSync(join(app, 'modules'))) {
+      const manifest = join(app, 'modules', id, 'module.manifest.json')
+      if (!existsSync(manifest)) continue
+      const source = `export default ${readFileSync(manifest, 'utf8')}`
+      this.emitFile({ type: 'asset', fileName: `modules/${id}/module.manifest.js`, source })
+    }
   },
 }
 
@@ -107,7 +121,7 @@ const recoveryPage: Plugin = {
 export default defineConfig({
   root: app,
   base: './',
-  plugins: [ownIcons, terseOperations, builtFiles, recoveryPage],
+  plugins: [ownIcons, terseOperations, moduleManifests, builtFiles, recoveryPage],
   build: {
     emptyOutDir: true,
     sourcemap: true,

@@ -21,7 +21,9 @@ const FIRST = 'first.json'
 /** Where that code begins. */
 const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', 'app/features/login/login.view.ts']
 /** A module keeps the texts of its area itself, one file a language. */
-const MODULES: Record<string, string> = { ianseoSets: 'app/modules/ianseo-sets/i18n' }
+const MODULES: Record<string, string> = {
+  ianseoSets: 'app/modules/ianseo-sets/i18n',
+}
 const COMPLETE = ['en', 'fr']
 /** What the other languages hold at least: the texts around every screen. */
 const SHELL_AREAS = [

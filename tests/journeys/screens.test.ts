@@ -2,6 +2,8 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { createFeatureRegistry } from '../../app/app/bootstrap/feature-registry'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { isOffered } from '../../app/core/modules/bridge/discovery'
+import { ownModules } from '../../app/modules'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
@@ -24,6 +26,7 @@ beforeAll(async () => {
 
 /** All but the one that nobody sees here, where nobody signs in. */
 const screens = createFeatureRegistry().flatMap(({ id, path }) => (id === 'login' ? [] : path))
+const modules = ownModules.filter((module) => isOffered(module)).map(({ id }) => `/modules/${id}`)
 
 /** What a screen shows only at an address of its own. */
 const parts = [
@@ -31,7 +34,7 @@ const parts = [
   ...['forms', 'table', 'scores', 'field', 'saves'].map((page) => `/design?page=${page}`),
 ]
 
-test.each([...screens, ...parts])(
+test.each([...screens, ...modules, ...parts])(
   '%s is there for everybody, on a laptop and on a phone',
   async (path) => {
     await page.goto(new URL(`#${path}`, page.url()).href)

@@ -7,6 +7,7 @@ import type { ApiOptions } from '../../app/api/v1/lib/api'
 import { openBrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import { createWebServer } from '../../app/api/v1/lib/web-server'
 import type { Database } from '../../app/core/db/database'
+import { createModuleFolders } from '../../app/core/node/module-folders'
 import { useFolder } from './folder'
 
 /** A configuration that differs from the built-in one in what is given. */
@@ -36,6 +37,7 @@ export function useWebServer(db: Database, { databases, ...options }: ServerOpti
     const sessions = openBrowserSessions(join(folder, 'sessions.sqlite'))
     const server = await createWebServer({
       pageFolder: folder,
+      moduleFolders: createModuleFolders({ pageFolder: folder, othersFolder: join(folder, 'others') }),
       logFile: join(folder, 'marwen.log'),
       ...features,
       readConfig: () => configWith({}),

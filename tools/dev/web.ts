@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { createServer } from 'vite'
 
 const API_PORT = '8079'
@@ -6,6 +7,11 @@ process.env.PORT = API_PORT
 await import('../../app/api/v1/server')
 
 const api = `http://127.0.0.1:${API_PORT}`
-const vite = await createServer({ server: { proxy: { '/api': api, '/page-config.js': api } } })
+/** The page takes the modules that come along from their sources. */
+const modules = {
+  target: api,
+  bypass: ({ url = '' }) => (existsSync(`app/modules/${url.split('/')[2]}`) ? url : undefined),
+}
+const vite = await createServer({ server: { proxy: { '/api': api, '/page-config.js': api, '/modules/': modules } } })
 await vite.listen()
 vite.printUrls()

@@ -1,13 +1,11 @@
 import { join } from 'node:path'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
+import { appFolder, moduleFolders, pageFolder } from './config/folders'
 import * as features from './features'
 import { resumeReplacements } from './features/dumps/replacement'
 import { openBrowserSessions } from './lib/browser-sessions'
 import { createWebServer } from './lib/web-server'
-
-/** The folder that holds the API's; configuration, data and logs stay in it from build to build. */
-const appFolder = join(import.meta.dirname, '../..')
 
 /** What is under way may end, so long after the server was told to stop. */
 const END_LIMIT = 10_000
@@ -17,7 +15,8 @@ const databases = createDatabases(appFolder, process.env.MARWEN_DATA_FOLDER)
 await resumeReplacements(databases)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
-  pageFolder: process.env.MARWEN_PAGE_FOLDER ?? join(appFolder, '../dist/page'),
+  pageFolder,
+  moduleFolders,
   logFile: join(import.meta.dirname, 'logs/marwen.log'),
   ...features,
   readConfig,

@@ -82,11 +82,12 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   /** Loads what all screens need but the first ones. */
   const loadRest = once(async () => {
     const { startScreens } = await i18n.withTexts(import('./start-screens'))
-    startScreens(services, locator, routes)
+    return startScreens(services, locator, routes)
   })
   const routes = createRouteRegistry(features, loadRest)
   const shell = createAppShell({ mountElementId, routes, ...services })
-  const router = locator.register('router', createRouter({ shell, routes, locator, ...services }))
+  const awaitRoute = async (path: string) => (await loadRest()).awaitRoute(path)
+  const router = locator.register('router', createRouter({ shell, routes, locator, awaitRoute, ...services }))
 
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),

@@ -7,7 +7,6 @@ import { designFeature } from '../../features/design/design.feature'
 import { devicesFeature } from '../../features/devices/devices.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
-import { ianseoSetsFeature } from '../../features/ianseo-sets/ianseo-sets.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
@@ -40,7 +39,6 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   runArcheryFeature,
   beursaultFeature,
   leagueFeature,
-  ianseoSetsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
 ]

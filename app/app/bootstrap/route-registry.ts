@@ -18,7 +18,7 @@ const FIRST_SCREENS = ['dashboard', 'login']
 /** Fills in what the screens leave open, in the order given. `loadRest` gets what the first screens do without. */
 export const createRouteRegistry = (
   features: readonly FeatureDescriptor[],
-  loadRest: () => Promise<unknown>,
+  loadRest: () => Promise<unknown> = async () => {},
 ): RouteRecord[] =>
   features.map((feature) => ({
     ...DEFAULTS,

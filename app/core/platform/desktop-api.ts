@@ -16,6 +16,7 @@ import type { ImportReport } from '../engine/tournament-files/import-report'
 import type { SentTournament, TournamentToImport } from '../engine/tournament-files/tournament-files.operations'
 import type { ImportPreview } from '../engine/tournament-files/tournament-importer'
 import type { FileContent } from '../files'
+import type { ModuleFolder } from '../modules/bridge/discovery'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {
@@ -125,6 +126,10 @@ export interface DesktopApi {
     openExternal(url: string): Promise<{ ok: true; url: string }>
     /** What stands at an address that the page itself may not read; nothing where that is refused. */
     fetchFile(url: string): Promise<Uint8Array | undefined>
+  }
+  /** An older host has none. */
+  modules?: {
+    list(): Promise<ModuleFolder[]>
   }
   db: {
     initialize(): Promise<{ initialized: boolean; dbPath: string }>

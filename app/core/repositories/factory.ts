@@ -3,7 +3,8 @@ import type { Vault } from '../engine/settings/link-codes'
 import type { ApiClient } from '../http/api-client'
 import type { HostBackups, RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
-import type { Repositories } from './contracts'
+import { createSettingsApiRepository } from './api/settings'
+import type { Repositories, SettingsRepository } from './contracts'
 
 /** The stores are most of the system's rules, which a browser on the web leaves to the server. */
 export const loadStores = () => import('./sqlite')
@@ -25,10 +26,15 @@ export async function createRepositoryFactory({
   /** Where the desktop finds the logos of clubs. */
   clubLogosUrl?: string
 }) {
-  const builders = sqliteClient
-    ? (await loadStores()).makeSqliteBuilders(sqliteClient, host)
-    : makeWebBuilders(apiClient)
+  const stores = sqliteClient && (await loadStores())
+  const builders = stores ? stores.makeSqliteBuilders(sqliteClient, host) : makeWebBuilders(apiClient)
   return {
+    /** The parameters that something keeps under a module name of its own. */
+    settingsOf: (moduleName: string): SettingsRepository =>
+      stores
+        ? stores.createSettingsSqliteRepository({ sqliteClient, moduleName })
+        : createSettingsApiRepository({ apiClient, moduleName }),
+
     create<Name extends keyof Repositories>(name: Name): Repositories[Name] {
       const build = builders[name]
       if (!build) throw new Error(`Unknown repository: ${name}`)

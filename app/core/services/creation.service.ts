@@ -24,6 +24,15 @@ export interface NewCompetition {
   location?: string
   organizerCode?: string
   organizerName?: string
+
+  /** Without these, the settings of the installation and the sessions of the set decide. */
+  timezone?: string
+  country?: string
+  currency?: string
+  printLang?: string
+  sessionName?: string
+  targets?: number
+  athletes?: number
 }
 
 const CODE_LENGTH = 8
@@ -92,6 +101,7 @@ export function createCreationService(collaborators: Collaborators) {
     /** Creates a competition with the rules of a set. */
     createFromRawSet(rawSet: RawSet, competition: NewCompetition = {}) {
       const { templateId, label, code, name, location, organizerCode, organizerName } = competition
+      const { timezone, country, currency, printLang, sessionName } = competition
       const weekend = getNextWeekendDates()
       const startDate = competition.startDate || weekend.startDate
       const endDate = competition.endDate || (competition.startDate ? startDate : weekend.endDate)
@@ -102,12 +112,16 @@ export function createCreationService(collaborators: Collaborators) {
         ...(location && { location }),
         ...(organizerCode && { organizer_code: organizerCode }),
         ...(organizerName && { organizer_descr: organizerName }),
+        ...(timezone && { timezone }),
+        ...(country && { country, ioc_code: country }),
+        ...(currency && { currency }),
+        ...(printLang && { print_lang: printLang.slice(0, 2) }),
         name: name?.trim() || label?.trim() || rawSet.Tournament?.ToTypeName || 'Tournament',
         start_date: startDate,
         end_date: endDate,
-        session_name: i18n.t('tournaments.create.defaultSessionName', 'Qualification 1'),
-        targets_per_session: targets,
-        archers_per_target: athletes,
+        session_name: sessionName || i18n.t('tournaments.create.defaultSessionName', 'Qualification 1'),
+        targets_per_session: competition.targets || targets,
+        archers_per_target: competition.athletes || athletes,
         ruleTemplate: buildRuleTemplateFromRawSet(rawSet, { startDate, templateId, name: label }),
       })
     },

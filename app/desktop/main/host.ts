@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { createModuleFolders } from '../../core/node/module-folders'
 import { versionOf } from '../../core/node/release'
 import { createVault } from '../../core/node/vault'
 import { createDesktopDbService } from '../services/desktop-db.service'
@@ -13,6 +14,7 @@ import { registerAppIpc } from './ipc/app.ipc'
 import { registerBackupIpc } from './ipc/backup.ipc'
 import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
+import { registerModulesIpc } from './ipc/modules.ipc'
 
 const appFolder = join(import.meta.dirname, '../..')
 
@@ -31,14 +33,19 @@ export async function startDesktop(page: Page) {
     dataFolder,
     dbService,
     appVersion: versionOf(appFolder),
-    recoveryPage: page.recoveryPage,
+    recoveryPage: join(page.folder, 'recovery/index.html'),
   })
   registerFilesIpc(bridge)
+  const moduleFolders = createModuleFolders({
+    pageFolder: page.folder,
+    othersFolder: process.env.MARWEN_MODULES_FOLDER ?? join(appFolder, '../modules'),
+  })
+  registerModulesIpc(bridge, moduleFolders)
   bridge.register('vault', () => createVault(dataFolder))
   registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
 
   const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>
-    startPageServer({ page, port, key, bridge, show: () => window?.show() }),
+    startPageServer({ page, moduleFolders, port, key, bridge, show: () => window?.show() }),
   )
   if (!server) return console.log(`Marwen is already running, in its own window or at ${address}`)
 

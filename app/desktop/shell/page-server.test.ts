@@ -7,6 +7,7 @@ import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { useFolder } from '../../../tests/support/folder'
+import { createModuleFolders } from '../../core/node/module-folders'
 import { builtPage } from './page'
 import { startPageServer } from './page-server'
 
@@ -19,9 +20,15 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'page/index.html'), '<html><head><title>Marwen</title></head></html>')
   writeFileSync(join(folder, 'page/assets/main.js'), 'run()')
   writeFileSync(join(folder, 'secret.json'), '{}')
+  mkdirSync(join(folder, 'modules/quiz'), { recursive: true })
+  for (const name of ['module.manifest.js', 'page.html']) writeFileSync(join(folder, 'modules/quiz', name), 'hi')
   port = await freePort()
   server = await startPageServer({
     page: builtPage(join(folder, 'page')),
+    moduleFolders: createModuleFolders({
+      pageFolder: join(folder, 'page'),
+      othersFolder: join(folder, 'modules'),
+    }),
     port,
     key: 'right',
     bridge: {
@@ -60,6 +67,10 @@ test('lets in whoever brings the key, and gives the page its bridge', async () =
     `<head><script type="module" src="./bridge.js" data-desktop-api='{"db":["query"]}' data-generation="3">`,
   )
   expect(await get('/assets/main.js', ours())).toMatchObject({ status: 200, body: 'run()' })
+  expect(await get('/modules/quiz/page.html?1', ours())).toMatchObject({
+    body: 'hi',
+    headers: { 'content-security-policy': 'sandbox' },
+  })
 })
 
 test.each<[string, () => OutgoingHttpHeaders]>([
@@ -83,9 +94,14 @@ test('opens the bridge to its own page', async () => {
   socket.close()
 })
 
-test.each(['/../secret.json', '/%2e%2e/secret.json', '/assets', '/assets/../../secret.json', '//['])(
-  'serves nothing at %s',
-  async (path) => {
-    expect((await get(path, ours())).status).toBe(404)
-  },
-)
+test.each([
+  '/../secret.json',
+  '/%2e%2e/secret.json',
+  '/modules/quiz/..%2f..%2fsecret.json',
+  '/modules/%',
+  '/assets',
+  '/assets/../../secret.json',
+  '//[',
+])('serves nothing at %s', async (path) => {
+  expect((await get(path, ours())).status).toBe(404)
+})

@@ -1,6 +1,10 @@
 import { once } from 'node:events'
-import { createServer, type IncomingMessage } from 'node:http'
+import { createReadStream } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { extname } from 'node:path'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { FILE_TYPES } from '../../core/node/file-types'
+import { MODULE_FILE_HEADERS, type ModuleFolders } from '../../core/node/module-folders'
 import { PAGE_POLICY } from '../../core/page-policy'
 import type { Page } from './page'
 
@@ -14,6 +18,7 @@ body { font: 16px system-ui; margin: 4em; animation: appear 0s 1.5s backwards }
 
 interface PageServerOptions {
   page: Page
+  moduleFolders: Pick<ModuleFolders, 'fileAt'>
   port: number
   /** Whoever holds it gets in; everybody else on this machine and every other page is refused. */
   key: string
@@ -30,8 +35,16 @@ interface PageServerOptions {
   show(): void
 }
 
+function serveModuleFile(file: string, response: ServerResponse) {
+  const type = FILE_TYPES[extname(file)] ?? 'application/octet-stream'
+  response.writeHead(200, { ...MODULE_FILE_HEADERS, 'Content-Type': type })
+  createReadStream(file)
+    .on('error', () => response.destroy())
+    .pipe(response)
+}
+
 /** Serves the page and the bridge from the loopback address; fails when the port is taken. */
-export async function startPageServer({ page, port, key, bridge, show }: PageServerOptions) {
+export async function startPageServer({ page, moduleFolders, port, key, bridge, show }: PageServerOptions) {
   const host = `127.0.0.1:${port}`
   const origin = `http://${host}`
   const cookie = `marwen-${port}=${key}`
@@ -46,6 +59,15 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
     return (await page.document()).replace('<head>', `<head>${script}`)
   }
 
+  async function moduleFileAt(path: string) {
+    const [, below] = /^\/modules\/(.+)/.exec(path) ?? []
+    try {
+      return below && (await moduleFolders.fileAt(decodeURIComponent(below)))
+    } catch {
+      // The address is damaged.
+    }
+  }
+
   const server = createServer(async (request, response) => {
     const [path, query] = request.url!.split('?')
     if (isOurs(request) && query === `key=${key}`) {
@@ -58,7 +80,9 @@ export async function startPageServer({ page, port, key, bridge, show }: PageSer
         .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': PAGE_POLICY })
         .end(await document())
     } else {
-      page.serve(request, response)
+      const file = await moduleFileAt(path!)
+      if (file) serveModuleFile(file, response)
+      else page.serve(request, response)
     }
   })
 

@@ -1,5 +1,5 @@
+import type { ModuleBridgeContext } from '../../core/modules/bridge/module-bridge'
 import { createIanseoSetsViewModel } from './application/ianseo-sets.vm'
-import type { ModuleBridgeContext } from './bridge'
 import en from './i18n/en.json'
 import fr from './i18n/fr.json'
 

@@ -13,6 +13,7 @@ import { backups } from './backups/backups.routes'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
 import { health } from './health/health.routes'
+import { installedModules } from './installed-modules/installed-modules.routes'
 import { answerLeague } from './league/league'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { answerClubBadges } from './registrations/club-badges'
@@ -57,6 +58,7 @@ export const routes: Route[] = [
   ...modulePreferences,
   ...backups,
   ...health,
+  ...installedModules,
   ...remoteDatabase,
   ...app,
 ]

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { request as send } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -315,6 +315,17 @@ describe('files', () => {
 
   test('the page runs its own scripts alone', async () => {
     expect((await server.fetch('/')).headers.get('Content-Security-Policy')).toContain("script-src 'self'")
+  })
+
+  test('a file of somebody’s module, copied in meanwhile, runs nothing by itself', async () => {
+    mkdirSync(join(server.folder, 'others/quiz'), { recursive: true })
+    for (const name of ['module.manifest.js', 'page.html'])
+      writeFileSync(join(server.folder, 'others/quiz', name), 'hi')
+    const answer = await server.fetch('/modules/quiz/page.html')
+    expect([await answer.text(), answer.headers.get('Content-Security-Policy')]).toEqual(['hi', 'sandbox'])
+    for (const path of ['other.html', '..%2f..%2fapp.js', '']) {
+      expect((await server.fetch(`/modules/quiz/${path}`)).status).toBe(404)
+    }
   })
 
   test('the configuration of the page is that of the server', async () => {

@@ -1,7 +1,10 @@
-import { join } from 'node:path'
+import { createReadStream } from 'node:fs'
+import { extname, join } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import { fastify } from 'fastify'
+import { FILE_TYPES } from '../../../core/node/file-types'
+import { MODULE_FILE_HEADERS, type ModuleFolders } from '../../../core/node/module-folders'
 import { PAGE_POLICY, RECOVERY_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
 
@@ -15,8 +18,16 @@ const PAGE_CONFIG = 'page-config.js'
 /** Time enough for a large upload; a client that never finishes its request holds no connection for ever. */
 const REQUEST_MILLISECONDS = 10 * 60 * 1000
 
-/** One address for the page and its API. The page's files are listed once, at the start; nothing else is served. */
-export async function createWebServer({ pageFolder, ...options }: ApiOptions & { pageFolder: string }) {
+interface WebServerOptions extends ApiOptions {
+  pageFolder: string
+  moduleFolders?: Pick<ModuleFolders, 'fileAt'>
+}
+
+/**
+ * One address for the page and its API. The page's files are listed once, at the start, and those of modules that others
+ * have written are looked up; nothing else is served.
+ */
+export async function createWebServer({ pageFolder, moduleFolders, ...options }: WebServerOptions) {
   const server = fastify({
     trustProxy: 'loopback',
     routerOptions: { caseSensitive: false },
@@ -46,6 +57,14 @@ export async function createWebServer({ pageFolder, ...options }: ApiOptions & {
       .type('text/javascript')
       .send(`MARWEN_CONFIG = ${JSON.stringify(options.readConfig().page)}`),
   )
+  server.get<{ Params: { '*': string } }>('/modules/*', async ({ params }, reply) => {
+    const file = await moduleFolders?.fileAt(params['*'])
+    if (!file) return reply.callNotFound()
+    return reply
+      .headers(MODULE_FILE_HEADERS)
+      .type(FILE_TYPES[extname(file)] ?? 'application/octet-stream')
+      .send(createReadStream(file))
+  })
   await server.register(api, { prefix: '/api/v1', ...options })
   server.setNotFoundHandler((_request, reply) => reply.code(404).type('text/plain').send('Not found'))
   return server

@@ -41,7 +41,10 @@ export const desktopResults: ResultsEdition = {
 const NOT_FOUND = 'Qualification not found for this tournament'
 
 export const webResults: ResultsEdition = {
-  listed: { columns: 'EnId, EnCode, EnName, EnFirstName, EnDivision, EnClass, EnTournament', all: false },
+  listed: {
+    columns: 'EnId, EnCode, EnName, EnFirstName, EnDivision, EnClass, EnTournament, EnAthlete, EnCountry',
+    all: false,
+  },
   fitsArrows: true,
   texts: {
     noId: 'Missing QuId',

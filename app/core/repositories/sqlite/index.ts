@@ -11,6 +11,8 @@ import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
 import { createTournamentSqliteRepository } from './tournament'
 
+export { createSettingsSqliteRepository }
+
 /** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
 export const makeSqliteBuilders = (
   sqliteClient: Database,

@@ -57,6 +57,8 @@ const DRAWINGS = {
 }
 export type IconName = keyof typeof DRAWINGS
 
+export const hasIcon = (name: string): name is IconName => Object.hasOwn(DRAWINGS, name)
+
 interface IconOptions {
   /** In pixels; without one the surroundings decide. */
   size?: number
@@ -76,7 +78,7 @@ export function icon(svg: string, { size, className = 'mw-icon', label }: IconOp
   return html`<span class="${className}" ${size && html`style="--icon-size: ${size}px"`} ${name}>${drawn(svg)}</span>`
 }
 
-const drawingOf = (name = '') => (Object.hasOwn(DRAWINGS, name) ? DRAWINGS[name as IconName] : tiles)
+const drawingOf = (name = '') => (hasIcon(name) ? DRAWINGS[name] : tiles)
 
 export const getIconSvg = (name?: string) => drawn(drawingOf(name))
 

@@ -22,6 +22,8 @@ interface RouterOptions {
   featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature'>
   runtime: Runtime
   toastService: Pick<Services['toastService'], 'error'>
+  /** Completes once the screen of that address is among the routes, if it joins them at all. */
+  awaitRoute?(path: string): Promise<unknown>
 }
 
 /** The competition that an address names, as the codes do which people scan; 0 where it names none. */
@@ -59,6 +61,7 @@ export function createRouter({
   featureAccessService,
   runtime,
   toastService,
+  awaitRoute = async () => {},
 }: RouterOptions) {
   const fallback =
     routes.find((route) => route.id === 'dashboard') ??
@@ -86,10 +89,22 @@ export function createRouter({
     }
   }
 
-  async function show(route: RouteRecord, isLatest: () => boolean) {
-    const loading = setTimeout(() => {
+  /** Says that something is loading, unless it is there before anybody could read that. */
+  const tellLoading = (route: RouteRecord, isLatest: () => boolean) =>
+    setTimeout(() => {
       if (isLatest()) shell.renderRouteState(route, { kind: 'loading' })
     }, LOADING_MILLISECONDS)
+
+  /** Whether an address leads to a screen that was late to join the others. */
+  async function hasArrived(path: string, isLatest: () => boolean): Promise<boolean> {
+    const loading = tellLoading(fallback, isLatest)
+    await awaitRoute(path).catch(() => {})
+    clearTimeout(loading)
+    return routes.some((route) => route.path === path)
+  }
+
+  async function show(route: RouteRecord, isLatest: () => boolean) {
+    const loading = tellLoading(route, isLatest)
     try {
       const featureModule = await route.load()
       const vm = await featureModule.createViewModel(locator)
@@ -117,6 +132,9 @@ export function createRouter({
     const route = routes.find((candidate) => candidate.path === path)
     if (!route) {
       const renamed = routes.find((candidate) => candidate.aliases.includes(path))
+      const isLate = !renamed && (await hasArrived(path, isLatest))
+      if (!isLatest()) return
+      if (isLate) return navigate(address)
       return navigate(renamed ? renamed.path + query : fallback.path)
     }
 

@@ -1,5 +1,5 @@
+import type { ModuleBridgeContext } from '../../../core/modules/bridge/module-bridge'
 import type { NewCompetition } from '../../../core/services/creation.service'
-import type { ModuleBridgeContext } from '../bridge'
 import { describeRawSet } from '../domain/rule-tables'
 import {
   type CatalogSetEntry,

@@ -13,7 +13,7 @@ await i18n.setLocale('fr')
 async function openExport(tournament: RuleTables['Tournament'] = {}) {
   const Tournament = { ...tables.Tournament, ToCode: 't-2027', ToName: 'Final', ...tournament }
   const getRuleTables = async () => ({ ...tables, Tournament })
-  const exporter = createSetExport({ i18n, notify: { success() {} }, data: { tournament: { getRuleTables } } })
+  const exporter = createSetExport({ i18n, data: { tournament: { getRuleTables } } })
   await exporter.load()
   return exporter
 }

@@ -1,9 +1,9 @@
 import { localDay } from '../../../core/days'
 import { failureText } from '../../../core/i18n/failures'
+import type { I18n } from '../../../core/i18n/i18n'
 import { createForm } from '../../../core/ui/form/form'
 import { saveFile } from '../../../core/ui/save-file'
 import { buildZip } from '../../../core/zip'
-import type { ModuleBridgeContext } from '../bridge'
 import type { RuleTables } from '../domain/rule-tables'
 import { buildSetFiles } from '../domain/set-exporter'
 import {
@@ -22,8 +22,13 @@ interface BuiltSet {
 export const defaultSetCode = (competitionCode = '') =>
   `MW${competitionCode.toUpperCase().replace(/[^A-Z0-9]/g, '')}`.slice(0, 12)
 
+interface Competition {
+  i18n: I18n
+  data: { tournament: { getRuleTables(): Promise<RuleTables | null> } }
+}
+
 /** Makes of the selected competition's rules a folder that Ianseo installs. */
-export function createSetExport({ i18n, data }: ModuleBridgeContext) {
+export function createSetExport({ i18n, data }: Competition) {
   const { t } = i18n
   const form = createForm({ id: 'ianseo-set', i18n, values: { code: '', label: '', ruleLabel: '' } })
   const state = {

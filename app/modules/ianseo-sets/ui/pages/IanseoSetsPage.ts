@@ -1,8 +1,7 @@
-import { pageHeader } from '../../../../core/ui/page-header'
-import '../ianseo-sets.css'
 import { find, on, redraw } from '../../../../core/ui/dom'
 import { bindForm } from '../../../../core/ui/form/form'
 import { type Html, html } from '../../../../core/ui/html'
+import { pageHeader } from '../../../../core/ui/page-header'
 import { tabPanel, tabs } from '../../../../core/ui/tabs'
 import type { IanseoSetsViewModel, Tab } from '../../application/ianseo-sets.vm'
 import { renderExport } from '../export-tab'
@@ -30,7 +29,7 @@ export function buildHtml(vm: IanseoSetsViewModel): Html {
     </div>`
 }
 
-export function mountIanseoSetsPage(root: HTMLElement, vm: IanseoSetsViewModel) {
+export function mountIanseoSetsPage({ root, vm }: { root: HTMLElement; vm: IanseoSetsViewModel }) {
   const { state, exporter } = vm
   const draw = () => redraw(root, buildHtml(vm))
   /** Shows that something is at work, then what has come of it. */

@@ -1,0 +1,109 @@
+import type { Runtime } from '../../config'
+import type { ApiClient } from '../../http/api-client'
+import { inTime } from '../../in-time'
+import { isRecord } from '../../records'
+import type { ModuleManifest } from '../module-loader/manifest'
+import { addressOf, linkStyles } from '../module-loader/styles'
+
+/** A folder with a module in it, as the hosts list them. */
+export interface ModuleFolder {
+  id: string
+  /** Relative to the page. */
+  manifestPath: string
+  basePath?: string
+}
+
+type ModuleFile = Record<string, unknown>
+
+export interface DiscoveredModule {
+  id: string
+  basePath: string
+  manifest: ModuleManifest
+  /** Whether it is part of this release. */
+  comesAlong?: boolean
+  /** Loads a file of its code, named as in the manifest. */
+  load(path: string): Promise<ModuleFile>
+  loadStyles(): unknown
+}
+
+/** This system among the hosts that a manifest names. */
+const RUNTIME_TAG = 'marwen'
+
+/** Whoever takes longer has failed, as far as the others are concerned. */
+const PATIENCE_MILLISECONDS = 5_000
+
+/** Whether the module was made for this system. */
+export const isOffered = ({ manifest }: Pick<DiscoveredModule, 'manifest'>, runtimeTag = RUNTIME_TAG) =>
+  isRecord(manifest) &&
+  Array.isArray(manifest.runtimeCompatibility) &&
+  manifest.runtimeCompatibility.includes(runtimeTag)
+
+interface Discovery {
+  runtime: Runtime
+  apiClient: Pick<ApiClient, 'get'>
+  /** Those that come along. Nobody else's folder takes their place. */
+  own?: readonly DiscoveredModule[]
+  runtimeTag?: string
+  importManifest?: (manifestPath: string) => Promise<unknown>
+  listModuleDirectory?: () => Promise<unknown>
+}
+
+const importFile = (address: string): Promise<ModuleFile> => import(/* @vite-ignore */ address)
+
+const listFolders = ({ runtime, apiClient }: Pick<Discovery, 'runtime' | 'apiClient'>): Promise<unknown> =>
+  runtime === 'desktop'
+    ? (window.desktopAPI?.modules?.list() ?? Promise.resolve([]))
+    : apiClient.get('/installed-modules')
+
+const isFolder = (entry: unknown): entry is ModuleFolder =>
+  isRecord(entry) && Boolean(entry.id) && Boolean(entry.manifestPath)
+
+function moduleIn({ id, basePath = `./modules/${id}/` }: ModuleFolder, manifest: ModuleManifest): DiscoveredModule {
+  const folder = new URL(basePath, document.baseURI)
+  return {
+    id,
+    basePath,
+    manifest,
+    load: (path) => importFile(addressOf(path, folder, '.js').href),
+    loadStyles: () => linkStyles({ id, styles: manifest.styles }, folder),
+  }
+}
+
+/**
+ * The modules of this installation in the order of their names, each as soon as its manifest has told what it is. One
+ * that is broken, silent or made for other hosts gives nothing.
+ */
+export async function findModules({
+  own = [],
+  runtimeTag,
+  importManifest = (path) => importFile(new URL(path, document.baseURI).href),
+  ...host
+}: Discovery): Promise<{ id: string; found: Promise<DiscoveredModule | undefined> }[]> {
+  async function read(folder: ModuleFolder) {
+    const loaded = await inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id).catch(() => null)
+    const manifest = (isRecord(loaded) && loaded.default) || loaded
+    const found = moduleIn(folder, manifest as ModuleManifest)
+    return isOffered(found, runtimeTag) ? found : undefined
+  }
+
+  const answer = await (host.listModuleDirectory ?? (() => listFolders(host)))().catch((error) => {
+    console.error('[modules] discovery failed', error)
+    return []
+  })
+  const listed = isRecord(answer) && 'data' in answer ? answer.data : answer
+  const others = (Array.isArray(listed) ? listed : []).filter(isFolder)
+  return [
+    ...own
+      .filter((module) => isOffered(module, runtimeTag))
+      .map((module) => ({ id: module.id, found: Promise.resolve(module) })),
+    ...others
+      .filter(({ id }) => !own.some((module) => module.id === id))
+      .map((folder) => ({ id: folder.id, found: read(folder) })),
+  ].sort((one, other) => (one.id < other.id ? -1 : 1))
+}
+
+/** All of them, for a list to choose from. */
+export async function discoverInstalledModules(discovery: Discovery): Promise<DiscoveredModule[]> {
+  const modules = await Promise.all((await findModules(discovery)).map(({ found }) => found))
+  return modules.filter((module) => module !== undefined)
+}

@@ -1,0 +1,1 @@
+export default [{ path: '/ianseo-sets', labelKey: 'ianseoSets.navigation.title', component: 'IanseoSetsPage' }]
