@@ -210,15 +210,39 @@ function renderWaiting({ i18n: { t }, state: { waiting } }: DevicesViewModel) {
 
 const renderContent = (vm: DevicesViewModel) => html`${renderWaiting(vm)}${renderControls(vm)}${renderDevices(vm)}`
 
+/** What the user may open: by buttons in the header, and on a phone from the menu. */
+const panelsOf = ({ i18n: { t }, may }: DevicesViewModel) =>
+  [
+    {
+      id: 'provisioning',
+      label: t('devices.actions.openProvisioning', 'Provisioning…'),
+      open: openProvisioning,
+      isOffered: may(deviceOperations.saveProvisioning),
+    },
+    {
+      id: 'groups',
+      label: t('devices.actions.openGroups', 'Groups & sequences…'),
+      open: openGroups,
+      isOffered: may(deviceOperations.setGroupSequence),
+    },
+    {
+      id: 'locks',
+      label: t('devices.actions.openLocks', 'Session locks…'),
+      open: openLocks,
+      isOffered: may(deviceOperations.toggleLock),
+    },
+    {
+      id: 'import',
+      label: t('devices.actions.openImport', 'Import & ranking…'),
+      open: openImport,
+      isOffered: may(deviceOperations.importNow),
+    },
+  ].filter(({ isOffered }) => isOffered)
+
+const phone = matchMedia('(width <= 640px)')
+
 export function render(vm: DevicesViewModel): Html {
   const { t } = vm.i18n
-  const panels: [string, string, boolean][] = [
-    ['provisioning', t('devices.actions.openProvisioning', 'Provisioning…'), vm.may(deviceOperations.saveProvisioning)],
-    ['groups', t('devices.actions.openGroups', 'Groups & sequences…'), vm.may(deviceOperations.setGroupSequence)],
-    ['locks', t('devices.actions.openLocks', 'Session locks…'), vm.may(deviceOperations.toggleLock)],
-    ['import', t('devices.actions.openImport', 'Import & ranking…'), vm.may(deviceOperations.importNow)],
-  ]
-  const offered = panels.filter(([, , isOffered]) => isOffered)
   return competitionPage(
     vm,
     {
@@ -227,7 +251,7 @@ export function render(vm: DevicesViewModel): Html {
         'devices.table.lead',
         'A compact view of target activity, scoring progress, and synchronization warnings.',
       ),
-      actions: html`${offered.map(([role, label]) => html`<button class="mw-btn mw-btn--secondary" type="button" data-role="${role}">${label}</button>`)}`,
+      actions: html`${panelsOf(vm).map(({ id, label }) => html`<button class="mw-btn mw-btn--secondary" type="button" data-role="${id}">${label}</button>`)}`,
       look: 'mw-page--wide devices',
     },
     html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
@@ -252,8 +276,7 @@ export function bind(container: HTMLElement, vm: DevicesViewModel) {
     const [, target] = dataset.slot!.split(':').map(Number)
     openEmptyTarget(vm, target!)
   })
-  const panels = { provisioning: openProvisioning, groups: openGroups, locks: openLocks, import: openImport }
-  for (const [role, open] of Object.entries(panels)) on(container, 'click', `[data-role=${role}]`, () => open(vm))
+  for (const { id, open } of panelsOf(vm)) on(container, 'click', `[data-role=${id}]`, () => open(vm))
 
   vm.onChange(container, () => redraw(content, renderContent(vm)))
   vm.follow(container)
@@ -261,6 +284,10 @@ export function bind(container: HTMLElement, vm: DevicesViewModel) {
   createFeatureActionsMenu({
     i18n,
     getItems: () => [
+      ...panelsOf(vm).map(({ id, label, open }) => ({
+        ...{ id, label, hidden: !phone.matches },
+        handler: () => open(vm),
+      })),
       {
         id: 'copy-diagnostics',
         label: t('devices.actions.copyDiagnostics', 'Copy diagnostic report'),

@@ -16,7 +16,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     id: 'licence',
     label: i18n.t('registrations.licence', 'License'),
     value: ({ EnCode }) => licenceOf(EnCode),
-    width: 6,
+    width: 7.5,
     onPhone: 'hidden',
   },
   {
@@ -24,7 +24,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     label: i18n.t('registrations.flags.label', 'Counts for'),
     value: () => '',
     draw: ({ participationFlags }) => html`${participationFlags && flagDots(participationFlags, i18n)}`,
-    width: 5.5,
+    width: 7,
     onPhone: 'hidden',
   },
 ]

@@ -81,7 +81,7 @@ export function render(vm: RegistrationsViewModel): Html {
       actions:
         vm.may(registrationImportOperations.commitImportRegistrations) &&
         html`<button class="mw-btn mw-btn--secondary registrations-import-button" type="button" data-role="import" data-lock-write>${icon(uploadIcon)}${t('registrations.import.open', 'Import')}</button>`,
-      look: 'registrations',
+      look: 'mw-page--wide registrations',
     },
     html`
       <div class="mw-screen-controls">
@@ -98,7 +98,8 @@ export function render(vm: RegistrationsViewModel): Html {
           <input class="mw-input" type="search" data-role="filter" aria-label="${filter}" placeholder="${filter}" value="${kept.query}">
         </label>
       </div>
-      <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>`,
+      <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>
+      <div data-role="none-found"></div>`,
   )
 }
 
@@ -119,6 +120,21 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
     if (matchMedia('(hover: hover)').matches) search.focus()
   }
   const open = (archerCode: string, session = kept.session) => openArcher(vm, archerCode, goOn, session)
+
+  /** A search shows the sessions in which it finds somebody, and says once that there is none. */
+  function showFound() {
+    const isSearch = kept.query.trim() !== ''
+    const listed = [...tables].filter(([session]) => !kept.session || session === kept.session)
+    for (const [, { place, table }] of listed) {
+      place.closest<HTMLElement>('.registrations-panel')!.hidden = isSearch && !table.count()
+    }
+    const isNoneFound = isSearch && listed.length > 0 && listed.every(([, { table }]) => !table.count())
+    const title = vm.i18n.t('table.noneFound', 'Nothing matches the search.')
+    redraw(
+      find(container, 'none-found'),
+      html`${isNoneFound && emptyState({ icon: icon(searchIcon), level: 3, title })}`,
+    )
+  }
 
   function draw() {
     const { registrations, clubBadges: badges } = vm!.state
@@ -141,6 +157,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
         known.table.redraw()
       }
     }
+    showFound()
   }
 
   bindScreenControls(container)
@@ -157,6 +174,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   on(container, 'input', '[data-role=filter]', ({ value }) => {
     kept.query = value
     for (const { table } of tables.values()) table.search(value)
+    showFound()
   })
   on<HTMLElement>(container, 'click', '[data-badge]', ({ dataset: { badge: clubCode = '' } }) => {
     const [row] = vm.state.roster.flatMap(({ archers }) => archers).filter((archer) => archer.clubCode === clubCode)

@@ -79,7 +79,7 @@ export function createSessionTable(
         id: 'category',
         label: t('registrations.ageClass', 'Category'),
         value: (row) => formatCategory(categoryOf(row)) || t('registrations.profilePending', 'Profile pending'),
-        width: 7,
+        width: 8,
       },
       {
         id: 'club',

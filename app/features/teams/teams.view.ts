@@ -210,7 +210,7 @@ export function render(vm: TeamsViewModel): Html {
         'The teams of each team event, as they will be ranked. Name a team and choose its archers: Marwen writes the Ianseo codes and ticks for you, and checks the composition.',
       ),
       phase: 'participant',
-      look: 'teams',
+      look: 'mw-page--wide teams',
     },
     html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
   )

@@ -243,6 +243,8 @@ export function createTable<Row>(place: HTMLElement, describe: () => Table<Row>)
   return {
     /** Draws what has changed since the last time. */
     redraw: redrawTable,
+    /** How many rows are found. */
+    count: () => shown.length,
     /** Shows only the rows in which all words are found. */
     search(query: string) {
       table.state.query = query

@@ -114,7 +114,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('registrations.ageClass', 'Category'),
             value: ({ EnAgeClass, EnClass, EnDivision }) =>
               formatCategory({ ageClassCode: EnAgeClass, classCode: EnClass, divisionCode: EnDivision }),
-            width: 6.5,
+            width: 8,
           },
           {
             id: 'club',
