@@ -1,11 +1,12 @@
 import { types } from 'node:util'
 import { parentPort, workerData } from 'node:worker_threads'
 import { inspectSnapshot } from './backup/snapshot'
+import { readKitFile } from './kit-file'
 import { readLicenceFile } from './licence-file'
 import { readTournamentFile } from './tournament-file'
 
 /** What runs in a thread of its own, by name. */
-const jobs = { inspectSnapshot, readLicenceFile, readTournamentFile }
+const jobs = { inspectSnapshot, readKitFile, readLicenceFile, readTournamentFile }
 export type Jobs = typeof jobs
 
 type Job = (...args: unknown[]) => unknown

@@ -5,6 +5,7 @@ import { serializeExport, type TournamentExport } from '../engine/tournament-fil
 import { parseTournamentFile, type TournamentFile } from '../engine/tournament-files/tournament-file'
 import { isCoded } from '../errors'
 import { inThread } from './in-thread'
+import { isKit } from './kit-file'
 
 /** The bytes of a competition's file. */
 export const compressExport = (payload: TournamentExport): Promise<Buffer> =>
@@ -15,7 +16,7 @@ export const compressExport = (payload: TournamentExport): Promise<Buffer> =>
   )
 
 /** Far more than the largest competition with its pictures takes. A small file could inflate to any size. */
-const LIMITS = { inflatedBytes: 300 * 1024 * 1024, megabytes: 512 }
+const LIMITS = { inflatedBytes: 300 * 1024 * 1024, kitBytes: 1024 * 1024 * 1024, megabytes: 512 }
 
 /** Why a file could not be read: it is not compressed, or what it holds is no tournament. */
 export type Unreadable = 'notCompressed' | 'noTournament'
@@ -44,9 +45,28 @@ export function readTournamentFile(
   return inflated.some(({ length }) => length > 0) ? 'noTournament' : 'notCompressed'
 }
 
-/** The same in a thread of its own, where a hostile file can use up no more than its share of memory. */
-export const openTournamentFile = (bytes: Uint8Array, acceptsPlain: boolean, { inflatedBytes, megabytes } = LIMITS) =>
-  inThread('readTournamentFile', [bytes, acceptsPlain, inflatedBytes], { megabytes }).catch((error): Unreadable => {
+interface Opening {
+  /** Which one of a recovery kit. */
+  kitTournament?: number
+  inflatedBytes?: number
+  megabytes?: number
+}
+
+/**
+ * Reads a tournament file, or a competition out of a recovery kit, in a thread of its own: there a hostile file can use up
+ * no more than its share of memory.
+ */
+export async function openTournamentFile(
+  bytes: Uint8Array,
+  acceptsPlain: boolean,
+  { kitTournament, inflatedBytes = LIMITS.inflatedBytes, megabytes = LIMITS.megabytes }: Opening = {},
+): Promise<TournamentFile | Unreadable> {
+  try {
+    return isKit(bytes)
+      ? await inThread('readKitFile', [bytes, kitTournament, LIMITS.kitBytes], { megabytes })
+      : await inThread('readTournamentFile', [bytes, acceptsPlain, inflatedBytes], { megabytes })
+  } catch (error) {
     if (isCoded(error, 'ERR_WORKER_OUT_OF_MEMORY')) return 'noTournament'
     throw error
-  })
+  }
+}

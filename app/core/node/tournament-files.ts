@@ -10,19 +10,20 @@ import { compressExport, openTournamentFile } from './tournament-file'
 export function createTournamentFiles(db: Database, rules: ImportRules) {
   const importer = createTournamentImporter(db, rules)
 
-  async function open({ bytes }: FileContent) {
+  async function open({ file: { bytes }, kitTournament }: SentTournament) {
     if (!bytes.length) throw new Error(rules.refusals.empty)
-    const file = await openTournamentFile(bytes, rules.acceptsPlain)
+    const file = await openTournamentFile(bytes, rules.acceptsPlain, { kitTournament })
     if (typeof file === 'string') throw new Error(rules.refusals[file])
     return file
   }
 
   return {
-    preview: async ({ file, targetCode }: SentTournament) => importer.preview(await open(file), targetCode),
+    preview: async (sent: SentTournament) => importer.preview(await open(sent), sent.targetCode),
 
-    async importFile({ file, targetCode, overrides = {}, setCurrent }: TournamentToImport) {
+    async importFile(sent: TournamentToImport) {
+      const { targetCode, overrides = {}, setCurrent } = sent
       const code = String(overrides.code ?? targetCode ?? '')
-      return importer.importFile(await open(file), { code, overrides, setCurrent })
+      return importer.importFile(await open(sent), { code, overrides, setCurrent })
     },
 
     async exportFile(tournamentId: number, { complete }: { complete?: boolean } = {}): Promise<FileContent> {

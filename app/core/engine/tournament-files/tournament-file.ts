@@ -6,6 +6,16 @@ import { bytesOf, type Serialized, textOf, unserialize } from '../settings/seria
 export interface TournamentFile {
   tournament: RowValues
   tables: Record<string, RowValues[]>
+  /** All that a recovery kit holds, where the competition comes from one. */
+  inKit?: KitTournament[]
+}
+
+export interface KitTournament {
+  id: number
+  code: string
+  name: string
+  startDate: string
+  endDate: string
 }
 
 type Value = Serialized<string | Uint8Array>

@@ -2,7 +2,7 @@ import type { FileContent } from '../../files'
 import { type Fields, parseRecord, recordOf } from '../../records'
 import { ACL_READ_WRITE } from '../access/access-rules'
 import { get, operationsOf, post } from '../operations/declare'
-import { file, kind, text } from '../operations/fields'
+import { file, kind, positive, text } from '../operations/fields'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 import type { ImportReport } from './import-report'
 import type { ImportPreview } from './tournament-importer'
@@ -11,6 +11,8 @@ import type { ImportPreview } from './tournament-importer'
 export interface SentTournament {
   file: FileContent
   targetCode?: string
+  /** Of the competitions in a recovery kit, the id of the one that is meant; the latest where none is named. */
+  kitTournament?: number
 }
 
 export interface TournamentToImport extends SentTournament {
@@ -32,6 +34,10 @@ const right = 'marwen.tournaments'
 const sent = {
   file: file('Missing uploaded file'),
   targetCode: text({ description: 'The code of the new competition, where it is not to be that of the file' }),
+  kitTournament: positive({
+    description:
+      'Of the competitions in a recovery kit, the id of the one that is meant; the latest where none is named',
+  }),
 }
 
 /** Other programs have several words for it, and take any further one for no. */

@@ -66,7 +66,7 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
   return {
     /** What the file holds, and the code that the competition would get. Nothing is written. */
     async preview(file: TournamentFile, requested?: string) {
-      const { tournament, tables } = file
+      const { tournament, tables, inKit } = file
       const code = targetCode(file, requested)
       const count = (table: string) => tables[table]?.length ?? 0
       return {
@@ -86,6 +86,7 @@ export function createTournamentImporter(db: Database, rules: ImportRules) {
         hasFinals: count('Finals') + count('FinSchedule') > 0,
         dbVersion: textIn(tournament, 'ToDbVersion'),
         ...rules.details(tournament),
+        ...(inKit && { inKit }),
       }
     },
 

@@ -14,7 +14,13 @@ import { createModalController, createModalRoot } from '../modal/modal'
 import { progress } from '../progress'
 import type { ToastService } from '../toast/toast.service'
 import { renderLosses } from './import-losses'
-import { cleanCode, createTournamentImport, type ImportModal, type ImportOptions } from './import-model'
+import {
+  cleanCode,
+  createTournamentImport,
+  type DetectedTournament,
+  type ImportModal,
+  type ImportOptions,
+} from './import-model'
 
 interface ImportDialogOptions extends Pick<ImportOptions, 'tournamentService'> {
   i18n: I18n
@@ -27,7 +33,11 @@ interface ImportDialogOptions extends Pick<ImportOptions, 'tournamentService'> {
 const statusOf = ({ state, codeValidation }: ImportModal, { t }: I18n) =>
   ({
     idle: '',
-    validationError: t('tournaments.import.validation.fileType', 'Use an Ianseo tournament file.'),
+    validationError: t('tournaments.import.validation.fileType', 'Use an Ianseo tournament file or a recovery kit.'),
+    choosing: t(
+      'tournaments.import.choosing',
+      'This recovery kit holds several tournaments. Which one do you want back?',
+    ),
     parsing: t('tournaments.import.parsing', 'Reading tournament file...'),
     duplicateCode:
       codeValidation === 'invalidCode'
@@ -47,18 +57,43 @@ const UNREADABLE = [desktopImport, webImport].flatMap(({ refusals }) => [
 
 const failureOf = ({ failure }: ImportModal, i18n: I18n) =>
   UNREADABLE.includes(messageOf(failure))
-    ? i18n.t('tournaments.import.unreadable', 'This is not an Ianseo tournament file, or it is damaged.')
+    ? i18n.t(
+        'tournaments.import.unreadable',
+        'This is neither an Ianseo tournament file nor a recovery kit, or it is damaged.',
+      )
     : failureText(failure, i18n)
 
 /** A file whose code is taken waits for another, also while one that is no tournament file is refused. */
 const asksForCode = ({ state, file }: ImportModal) =>
   state === 'duplicateCode' || (state === 'validationError' && file !== null)
 
+function daysOf({ startDate, endDate }: Pick<DetectedTournament, 'startDate' | 'endDate'>, { getLocale }: I18n) {
+  const [from, to] = [dayOf(startDate), dayOf(endDate)]
+  return from && to && formatDays(getLocale(), from, to, { day: 'numeric', month: 'long', year: 'numeric' })
+}
+
+/** The competitions of a recovery kit, the latest first. */
+const renderChoice = (modal: ImportModal, i18n: I18n) => html`
+  <p>${statusOf(modal, i18n)}</p>
+  <ul class="mw-list">
+    ${modal.inKit?.map(
+      (tournament) => html`
+        <li>
+          <button class="mw-list__item" type="button" data-tournament="${tournament.id}">
+            <span class="mw-list__text">
+              <span class="mw-list__title">${tournament.name || tournament.code}</span>
+              <span class="mw-list__note">${[tournament.code, daysOf(tournament, i18n)].filter(Boolean).join(' · ')}</span>
+            </span>
+          </button>
+        </li>`,
+    )}
+  </ul>`
+
 /** What the file says of its competition. */
-function renderFacts({ detected }: ImportModal, { t, getLocale }: I18n) {
+function renderFacts({ detected }: ImportModal, i18n: I18n) {
   if (!detected) return false
-  const [from, to] = [dayOf(detected.startDate), dayOf(detected.endDate)]
-  const days = from && to && formatDays(getLocale(), from, to, { day: 'numeric', month: 'long', year: 'numeric' })
+  const { t } = i18n
+  const days = daysOf(detected, i18n)
   return html`
     <dl class="mw-import__facts">
       <dt>${t('tournaments.create.fields.name', 'Tournament name')}</dt><dd>${detected.name || '–'}</dd>
@@ -93,16 +128,21 @@ function renderBody(modal: ImportModal, i18n: I18n): Html {
   return html`
     ${
       state !== 'importing' &&
+      state !== 'choosing' &&
       dropZone({
         name: 'tournament',
         label: i18n.t('tournaments.import.dropTitle', 'Drop tournament file'),
-        hint: i18n.t('tournaments.import.dropSubtitle', 'The import starts when the file is ready.'),
+        hint: i18n.t(
+          'tournaments.import.dropSubtitle',
+          'An Ianseo file or a recovery kit. The import starts when the file is ready.',
+        ),
         button: i18n.t('tournaments.import.browse', 'Browse file'),
-        accept: '.ianseo,.zip,application/octet-stream,application/zip',
+        accept: '.ianseo,.zip,.sqlite,application/octet-stream,application/zip',
       })
     }
     ${renderOutcome(modal, i18n)}
     ${(state === 'parsing' || state === 'importing') && progress({ label: statusOf(modal, i18n) })}
+    ${state === 'choosing' && renderChoice(modal, i18n)}
     ${renderFacts(modal, i18n)}
     ${asksForCode(modal) && renderCodeField(modal, i18n)}
     ${report && renderLosses(report, i18n)}`
@@ -163,13 +203,18 @@ export function openTournamentImport(options: ImportDialogOptions) {
       await options.open()
     },
   })
-  const { modal, handleInstantImportFile, updateImportReplacementCode, commitInstantImport } = tournamentImport
+  const { modal, chooseTournament, handleInstantImportFile, updateImportReplacementCode, commitInstantImport } =
+    tournamentImport
 
   on(root, 'change', '[name=tournament]', async (field) => {
     const [file] = field.files!
     // The same file, corrected meanwhile, is a new choice.
     field.value = ''
     if (file) await handleInstantImportFile(file)
+  })
+  on<HTMLElement>(root, 'click', '[data-tournament]', async ({ dataset }) => {
+    const chosen = modal.inKit?.find(({ id }) => id === Number(dataset.tournament))
+    if (chosen) await chooseTournament(chosen)
   })
   on(root, 'input', '[data-role=code]', async (input) => {
     input.value = cleanCode(input.value)

@@ -52,6 +52,22 @@ test('a file whose code is taken waits for a free one, also while another is ref
   expect(modal.state).toBe('success')
 })
 
+test('of a kit with several competitions, the chosen one is imported, under a free code', async () => {
+  const inKit = [
+    { id: 7, code: 'TAKEN', name: 'Cup', startDate: '2026-05-01', endDate: '' },
+    { id: 3, code: 'OLD', name: 'Old', startDate: '2025-05-01', endDate: '' },
+  ]
+  const previewIanseoImport = async () => ({ inKit }) as never
+  const { modal, chooseTournament, handleInstantImportFile, codesImported } = createImport({ previewIanseoImport })
+  await handleInstantImportFile(fileOf('', 'kit.zip'))
+  expect(modal).toMatchObject({ state: 'choosing', inKit })
+  await chooseTournament(inKit[1]!)
+  expect(codesImported()).toEqual(['OLD'])
+  await handleInstantImportFile(fileOf('', 'kit.zip'))
+  await chooseTournament(inKit[0]!)
+  expect(modal).toMatchObject({ state: 'duplicateCode', kitTournament: 7 })
+})
+
 test('the last code typed and the last file dropped count, unless it is given up, whichever answer comes first', async () => {
   const answers = new Map<string, () => void>()
   const { modal, handleInstantImportFile, updateImportReplacementCode, closeImportModal, codesImported } = createImport(

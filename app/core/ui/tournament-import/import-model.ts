@@ -1,5 +1,5 @@
 import type { ImportReport } from '../../engine/tournament-files/import-report'
-import type { ImportPreview } from '../../engine/tournament-files/tournament-importer'
+import type { KitTournament } from '../../engine/tournament-files/tournament-file'
 import { contentOf, type FileContent } from '../../files'
 import { isUnanswered } from '../../http/http-client'
 import type { TournamentRepository } from '../../repositories/contracts'
@@ -13,8 +13,11 @@ export interface DetectedTournament {
 }
 
 export interface ImportModal {
-  state: 'idle' | 'validationError' | 'parsing' | 'duplicateCode' | 'importing' | 'success' | 'error'
+  state: 'idle' | 'validationError' | 'parsing' | 'choosing' | 'duplicateCode' | 'importing' | 'success' | 'error'
   file: FileContent | null
+  /** What a recovery kit holds: its user says which one is meant. */
+  inKit: KitTournament[] | null
+  kitTournament?: number
   detected: DetectedTournament | null
   /** The code under which the file is imported. */
   replacementCode: string
@@ -27,6 +30,8 @@ export interface ImportModal {
 
 const NO_FILE: Omit<ImportModal, 'state'> = {
   file: null,
+  inKit: null,
+  kitTournament: undefined,
   detected: null,
   replacementCode: '',
   codeValidation: null,
@@ -34,7 +39,7 @@ const NO_FILE: Omit<ImportModal, 'state'> = {
   report: null,
 }
 
-const FILE_TYPES = /\.(ianseo|zip)$/i
+const FILE_TYPES = /\.(ianseo|zip|sqlite)$/i
 
 export const cleanCode = (code: string) =>
   code
@@ -42,11 +47,11 @@ export const cleanCode = (code: string) =>
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 8)
 
-const normalizeImportPreview = (preview: ImportPreview, fileName: string): DetectedTournament => ({
-  code: cleanCode(preview.targetCode || fileName.replace(FILE_TYPES, '')),
-  name: preview.name.trim(),
-  startDate: preview.startDate.slice(0, 10),
-  endDate: preview.endDate.slice(0, 10),
+const detectedIn = ({ code, name, startDate, endDate }: DetectedTournament): DetectedTournament => ({
+  code: cleanCode(code),
+  name: name.trim(),
+  startDate: startDate.slice(0, 10),
+  endDate: endDate.slice(0, 10),
 })
 
 export type ImportedTournament = Awaited<ReturnType<TournamentRepository['importIanseoTournament']>>
@@ -87,7 +92,7 @@ export function createTournamentImport({ tournamentService, show, open }: Import
   }
 
   async function commitInstantImport() {
-    const { file, detected, replacementCode } = modal
+    const { file, kitTournament, detected, replacementCode } = modal
     if (!file || !detected) return
     await updateImportReplacementCode(replacementCode)
     // Meanwhile another press may have begun it, or the user has gone on typing.
@@ -95,7 +100,7 @@ export function createTournamentImport({ tournamentService, show, open }: Import
     if (!isCurrent || modal.codeValidation || modal.state === 'importing') return
     const overrides = { ...detected, code: replacementCode }
     change({ state: 'importing', detected: overrides })
-    const sent = { file, targetCode: replacementCode, overrides, setCurrent: true }
+    const sent = { file, kitTournament, targetCode: replacementCode, overrides, setCurrent: true }
     const tournament = await tournamentService.importIanseoTournament(sent).catch(refuse)
     if (!tournament) return
     change({ state: 'success', report: tournament._import, file: null })
@@ -110,14 +115,22 @@ export function createTournamentImport({ tournamentService, show, open }: Import
     )
   }
 
+  /** Asks for another code where that of the competition is none, or taken. */
+  async function withCode(found: DetectedTournament, isKnownAsTaken = false): Promise<Partial<ImportModal>> {
+    const detected = detectedIn(found)
+    const meant = { detected, replacementCode: detected.code }
+    if (!detected.code) return { ...meant, state: 'duplicateCode', codeValidation: 'invalidCode' }
+    const isTaken = isKnownAsTaken || (await checkTournamentCodeAvailability(detected.code))
+    return isTaken ? { ...meant, state: 'duplicateCode', codeValidation: 'duplicateCode' } : meant
+  }
+
   async function analyse(chosen: File): Promise<Partial<ImportModal>> {
     const file = await contentOf(chosen)
     const preview = await tournamentService.previewIanseoImport({ file })
-    const detected = normalizeImportPreview(preview, chosen.name)
-    const found = { file, detected, replacementCode: detected.code }
-    if (!detected.code) return { ...found, state: 'duplicateCode', codeValidation: 'invalidCode' }
-    const isTaken = preview.targetCodeExists || (await checkTournamentCodeAvailability(detected.code))
-    return isTaken ? { ...found, state: 'duplicateCode', codeValidation: 'duplicateCode' } : found
+    const { inKit = [], targetCode, targetCodeExists } = preview
+    if (inKit.length > 1) return { file, inKit, state: 'choosing' }
+    const code = targetCode || chosen.name.replace(FILE_TYPES, '')
+    return { file, ...(await withCode({ ...preview, code }, targetCodeExists)) }
   }
 
   let latestFile = 0
@@ -134,6 +147,16 @@ export function createTournamentImport({ tournamentService, show, open }: Import
     if (modal.state === 'parsing') await commitInstantImport()
   }
 
+  /** Imports one of the competitions in a recovery kit. */
+  async function chooseTournament(chosen: KitTournament) {
+    const asked = ++latestFile
+    change({ state: 'parsing', inKit: null, kitTournament: chosen.id })
+    const found = await withCode(chosen)
+    if (asked !== latestFile) return
+    change(found)
+    if (modal.state === 'parsing') await commitInstantImport()
+  }
+
   /** Gives up a file whose import has not begun. */
   function closeImportModal() {
     if (modal.state === 'importing') return
@@ -141,6 +164,13 @@ export function createTournamentImport({ tournamentService, show, open }: Import
     Object.assign(modal, NO_FILE, { state: 'idle' })
   }
 
-  return { modal, handleInstantImportFile, updateImportReplacementCode, commitInstantImport, closeImportModal }
+  return {
+    modal,
+    handleInstantImportFile,
+    chooseTournament,
+    updateImportReplacementCode,
+    commitInstantImport,
+    closeImportModal,
+  }
 }
 export type TournamentImport = ReturnType<typeof createTournamentImport>
