@@ -74,7 +74,7 @@ describe('score cards', () => {
 describe('match cards', () => {
   const db = useDatabase('sqlite')
   const describeCards = (day: PrintedDay) => {
-    const cards = matchCards(day.brackets, day.fin_schedule, { phase: 'all' }).slice(0, 200)
+    const cards = matchCards(day.brackets, day.fin_schedule, 'all').slice(0, 200)
     return buildMatchScorecardsDocument({ tournament: day.tournament, notice: '', cards, filled: true }, english.t)
   }
   let day: PrintedDay

@@ -9,6 +9,7 @@ import { fieldFeature } from '../../features/field/field.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
+import { printsFeature } from '../../features/prints/prints.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
 import { resultsFeature } from '../../features/results/results.feature'
@@ -30,6 +31,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   participantsFeature,
   fieldFeature,
   resultsFeature,
+  printsFeature,
   zedazireFeature,
   finalsFeature,
   awardsFeature,

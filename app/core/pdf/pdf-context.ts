@@ -30,7 +30,7 @@ export interface ScoreCardOptions {
   horizontal?: boolean
   /** Field and 3D cards; the competition's own kind where it is left out. */
   field?: boolean
-  /** The distances to print; all of them where there are none. */
+  /** The distances to print; all of them where it is left out. */
   distances?: number[]
 }
 

@@ -87,7 +87,7 @@ export const readers = {
   }),
 
   'match-cards': (day, { team, event, phase, filled }) => ({
-    cards: matchCards(eventsOf(day, team), day.fin_schedule, { event, phase }),
+    cards: matchCards(withPlaces(eventsOf(day, team), event), day.fin_schedule, phase),
     filled,
   }),
 

@@ -40,7 +40,7 @@ const scoreCardOptions = (options: Choices): PdfOptions => ({
   tournamentId: options.tournamentId,
   sessionId: options.session || 1,
   printMode: options.printMode,
-  distances: options.distance ? [options.distance] : [],
+  distances: options.distance ? [options.distance] : undefined,
   horizontal: options.scLayout === 'horizontal',
   headerChoice: options.scHeader,
   pageHeader: options.scHeader === 'page',

@@ -48,6 +48,7 @@ function renderFilter({ i18n: { t }, state, kept }: BeursaultViewModel): Html {
 export function render(vm: BeursaultViewModel): Html {
   const { i18n, state } = vm
   const { t } = i18n
+  const cardsAddress = vm.cardsAddress()
   const page = {
     title: t('beursault.title', 'Beursault entry'),
     lead: t(
@@ -55,7 +56,9 @@ export function render(vm: BeursaultViewModel): Html {
       { max: state.maxArrows },
       'For each archer, the number of arrows in each zone. Honours (arrows in the scoring zones, at most {max}), chapelets (arrows in the two upper zones) and points follow; each line is saved when you leave it.',
     ),
-    actions: html`<a class="mw-btn mw-btn--secondary" href="#/results">${t('beursault.back', 'Back to the results')}</a>`,
+    actions: html`
+      ${state.isBeursault && cardsAddress && html`<a class="mw-btn mw-btn--secondary" href="${cardsAddress}" data-role="cards">${t('beursault.printCards', 'Score cards')}</a>`}
+      <a class="mw-btn mw-btn--secondary" href="#/results">${t('beursault.back', 'Back to the results')}</a>`,
   }
   if (!state.isBeursault) {
     return competitionPage(
@@ -203,6 +206,10 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
   whileShown(container, document, 'visibilitychange', () => leaveLine())
   whileShown(container, window, 'mw:locks-changed', draw)
 
+  on<HTMLAnchorElement>(container, 'click', '[data-role=cards]', (link) => {
+    // With the session and the targets that are chosen by now.
+    link.href = vm.cardsAddress()!
+  })
   on(container, 'click', '[data-force]', ({ dataset }) => {
     const archer = shown.find(({ id }) => id === Number(dataset.force))
     if (archer) vm.save(archer, true)

@@ -13,6 +13,7 @@ import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'
 import { keptByCompetition } from '../../core/ui/kept'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
+import { printsAddress } from '../../core/ui/prints-address'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -80,6 +81,13 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   return {
     ...competition,
     kept,
+    /** Where the cards of the shown archers are printed. */
+    cardsAddress: () =>
+      printsAddress(locator.get('router'), 'beursault-scorecards', {
+        session: String(kept.session),
+        from: kept.from,
+        to: kept.to,
+      }),
     stored,
     entry: createScoreEntry('zones'),
     isReadOnly: () => !mayWrite || lockedPhase(tournamentId, PHASE),

@@ -1,3 +1,4 @@
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import { emptyState } from '../../core/ui/empty-state'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './devices.css'
@@ -288,6 +289,15 @@ export function bind(container: HTMLElement, vm: DevicesViewModel) {
         ...{ id, label, hidden: !phone.matches },
         handler: () => open(vm),
       })),
+      {
+        id: 'print-codes',
+        label: t('devices.actions.printCodes', 'Print the codes of the targets'),
+        icon: printIcon,
+        hidden: !vm.codesAddress,
+        handler() {
+          location.hash = vm.codesAddress!
+        },
+      },
       {
         id: 'copy-diagnostics',
         label: t('devices.actions.copyDiagnostics', 'Copy diagnostic report'),

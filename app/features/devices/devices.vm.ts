@@ -1,6 +1,7 @@
 import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keptByCompetition } from '../../core/ui/kept'
+import { printsAddress } from '../../core/ui/prints-address'
 import type { ServiceLocator } from '../../core/ui/services'
 import {
   currentSessionOf,
@@ -42,6 +43,8 @@ export async function createDevicesViewModel(locator: ServiceLocator) {
   return {
     ...competition,
     service,
+    /** Where the codes are printed that send devices to the targets. */
+    codesAddress: printsAddress(locator.get('router'), 'device-target-qr'),
     kept,
     watched,
     shown() {

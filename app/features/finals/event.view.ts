@@ -1,4 +1,5 @@
 import eventsIcon from 'lucide-static/icons/panel-left.svg?raw'
+import printIcon from 'lucide-static/icons/printer.svg?raw'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { finalRanking } from '../../core/engine/finals/bracket-rounds'
 import { type BracketSize, bracketSizes, suggestedSize } from '../../core/engine/finals/bracket-sizes'
@@ -73,11 +74,13 @@ function renderOrganisation(vm: FinalsViewModel, detail: BracketDetail): Html {
   const isDrawn = detail.event.EvShootOff === 1
   const lock = { i18n, tournamentId, phase: TOURNAMENT_DATA }
   const tools = detail.event.EvFinalFirstPhase ? organisationTools(vm, detail) : []
+  const bracketAddress = vm.printsAddress('brackets')
   return html`
     <div class="finals-organisation">
       <div class="mw-row" ${lockScope(tournamentId, TOURNAMENT_DATA)}>
         ${renderSize(vm, detail)}
         ${tools.map(({ id, label }) => html`<button class="mw-btn mw-btn--secondary" type="button" data-tool="${id}">${label}</button>`)}
+        ${isDrawn && bracketAddress && html`<a class="mw-btn mw-btn--secondary" href="${bracketAddress}">${i18n.t('finals.printBracket', 'Print the bracket')}</a>`}
         ${lockNotice(lock)}
       </div>
       ${
@@ -138,6 +141,8 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
   const format = formatText(event, event.EvFinalFirstPhase || 2, i18n)
   const ranked = entrants.filter(({ rank }) => rank).length
   const showsOrganisation = vm.place().showsOrganisation === true
+  const cardsAddress = vm.printsAddress('match-cards')
+  const printCards = t('finals.printCards', 'Print the next score cards')
   const byes = { n: ranked, q: event.EvNumQualified }
   return html`
     <header class="finals-event__head ${isDrawn && 'is-drawn'}">
@@ -147,6 +152,7 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
         <p class="mw-muted">${countText(entrants.length, team, i18n)} · ${format}</p>
       </div>
       ${renderSteps(t('finals.steps', 'Steps of the finals'), steps, step)}
+      ${isDrawn && cardsAddress && html`<a class="mw-btn mw-btn--secondary mw-btn--icon" href="${cardsAddress}" aria-label="${printCards}" title="${printCards}">${icon(printIcon)}</a>`}
       ${isDrawn && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="organisation" aria-expanded="${String(showsOrganisation)}">${t('finals.setup.tools', 'Organisation')}</button>`}
     </header>
     ${renderIanseoStage(detail, i18n)}

@@ -5,8 +5,10 @@ import type { BracketEntrant } from '../../core/engine/finals/entrants'
 import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
 import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import { operations } from '../../core/engine/operations/domains'
+import type { PrintId } from '../../core/prints/catalog'
 import type { Repositories } from '../../core/repositories/contracts'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { printsAddress } from '../../core/ui/prints-address'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
 import { addressOf, isKind, type Kind, openPlace, type Place, type TabName } from './place'
@@ -149,6 +151,12 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
   return {
     ...competition,
     repositories,
+    /** Where the open event is printed. */
+    printsAddress: (doc: PrintId) =>
+      printsAddress(locator.get('router'), doc, {
+        event: place.events[kind()],
+        team: String(Number(kind() === 'teamBrackets')),
+      }),
     place: () => place,
     openTab: (tab: TabName) => goTo({ tab, ...(isKind(tab) && { kind: tab }), round: undefined }),
     openEvent: (kind: Kind, code: string) =>

@@ -5,8 +5,12 @@ import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-
 import type { ResultsViewModel } from './results.vm'
 
 /** The cards of the session that is being scored. */
-export const printCards = (vm: ResultsViewModel, printMode: PrintMode = 'complete') =>
-  printScoreCards(vm, { tournamentId: vm.tournamentId, sessionId: vm.state.spot.session, printMode })
+export function printCards(vm: ResultsViewModel, printMode: PrintMode = 'complete') {
+  if (!vm.isBeursault) {
+    return printScoreCards(vm, { tournamentId: vm.tournamentId, sessionId: vm.state.spot.session, printMode })
+  }
+  location.hash = vm.beursaultCardsAddress() ?? location.hash
+}
 
 /** Results to hang out and score cards to hand out, as the screen's menu offers them. */
 export function printedResults(vm: ResultsViewModel): ActionEntry {
@@ -73,11 +77,14 @@ export function printedResults(vm: ResultsViewModel): ActionEntry {
         id: 'scorecards',
         label: t('results.actions.sessionCards', { session }, 'Score cards of session {session}'),
         icon: printIcon,
-        children: [
-          cards('complete', t('results.actions.scorecardsComplete', 'Complete'), 'complete'),
-          cards('template-only', t('results.actions.scorecardsTemplateOnly', 'Blank'), 'template'),
-          cards('data-only', t('results.actions.scorecardsDataOnly', 'Data only, for pre-printed cards'), 'data'),
-        ],
+        handler: () => printCards(vm),
+        children: vm.isBeursault
+          ? undefined
+          : [
+              cards('complete', t('results.actions.scorecardsComplete', 'Complete'), 'complete'),
+              cards('template-only', t('results.actions.scorecardsTemplateOnly', 'Blank'), 'template'),
+              cards('data-only', t('results.actions.scorecardsDataOnly', 'Data only, for pre-printed cards'), 'data'),
+            ],
       },
     ],
   }

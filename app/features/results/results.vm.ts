@@ -12,6 +12,7 @@ import { selectedTournamentOf } from '../../core/services/session.service'
 import { afterPaint } from '../../core/ui/dom'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
+import { printsAddress } from '../../core/ui/prints-address'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
@@ -194,6 +195,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     rules,
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },
     isBeursault: tournament.ToType === BEURSAULT_TYPE,
+    /** Its cards count the arrows of each zone, and are printed elsewhere. */
+    beursaultCardsAddress: () =>
+      printsAddress(locator.get('router'), 'beursault-scorecards', { session: String(state.spot.session) }),
     may,
     mayWrite,
     isReadOnly,

@@ -9,6 +9,7 @@ import { phaseName } from '../finals/round-names'
 import { pendingTies } from '../finals/seeding'
 import { type BracketEvent, bracketMatches, bracketRounds, type ScheduleRow } from './bracket-matches'
 import { finalsSchedule } from './finals-days'
+import { type CardChoice, matchCards } from './match-cards'
 import { medalTable } from './medals'
 import { resultsWorkbook } from './results-workbook'
 import { selectionRanking } from './selection-ranking'
@@ -196,4 +197,19 @@ test('the workbook has each match with its round and winner, and as many distanc
   expect(matches!.rows).toHaveLength(5)
   expect(matches!.rows[0]).toMatchObject({ phase: 'Quarter-finals', a: 'ARCHER 1', scoreA: 6, winner: 'ARCHER 1' })
   expect(matches!.rows.at(-1)).toMatchObject({ phase: 'Semi-finals', a: 'ARCHER 1', b: '', scoreB: undefined })
+})
+
+test.each<[played: number[], CardChoice, matches: number[]]>([
+  [[], 'next', [10, 12]],
+  [[4], 'next', [4, 6]],
+  [[4, 2], 'next', [0, 2]],
+  [[4, 2, 1, 0], 'next', []],
+  [[], 'all', [10, 12, 4, 6, 2, 0]],
+  [[], 4, [10, 12]],
+  [[4], 1, [2]],
+])('after the rounds %j, "%s" has cards for the matches %j', (rounds, choice, matches) => {
+  const state = drawnBracketOf(4, 6)
+  for (const phase of rounds) playRound(state, phase)
+  const cards = matchCards([eventOf(detailOf(state))], [], choice)
+  expect(cards.map(({ match }) => match.matchNo)).toEqual(matches)
 })

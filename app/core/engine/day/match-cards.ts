@@ -1,4 +1,3 @@
-import { isSameCode } from '../rules/codes'
 import {
   type BracketEvent,
   type BracketMatch,
@@ -10,12 +9,6 @@ import {
 
 /** The round that is shot next in each event, all matches, or those of one phase of `Grids`. */
 export type CardChoice = 'next' | 'all' | number
-
-interface Choice {
-  /** Empty for all of them. */
-  event?: string
-  phase?: CardChoice
-}
 
 /** Whether both sides are there to shoot it. */
 const isToShoot = ({ status }: BracketMatch) => status === 'ready' || status === 'live'
@@ -34,18 +27,16 @@ function chosenMatches(matches: readonly BracketMatch[], choice: CardChoice) {
 
 /** The matches for which there is a score card, each with how it is shot. */
 export const matchCards = (
-  events: readonly Pick<BracketEvent, 'code' | 'name' | 'detail'>[],
+  events: readonly Pick<BracketEvent, 'name' | 'detail'>[],
   schedule: readonly ScheduleRow[],
-  { event: code = '', phase = 'next' }: Choice = {},
+  choice: CardChoice = 'next',
 ) =>
-  events
-    .filter((event) => !code || isSameCode(event.code, code))
-    .flatMap(({ name, detail }) =>
-      chosenMatches(bracketMatches(detail, schedule), phase).map((match) => ({
-        eventName: name,
-        match,
-        keypad: detail.keypad,
-        format: matchFormat(detail.event, match.phase),
-      })),
-    )
+  events.flatMap(({ name, detail }) =>
+    chosenMatches(bracketMatches(detail, schedule), choice).map((match) => ({
+      eventName: name,
+      match,
+      keypad: detail.keypad,
+      format: matchFormat(detail.event, match.phase),
+    })),
+  )
 export type MatchCard = ReturnType<typeof matchCards>[number]

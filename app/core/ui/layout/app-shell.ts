@@ -135,12 +135,12 @@ export function createAppShell(options: AppShellOptions) {
     after.innerHTML = markup().toString()
     applyLocks(after)
     before.replaceWith(after)
-    bind?.(after)
-
     if (!isSameScreen) {
       window.scrollTo(0, 0)
       activeEntry()?.scrollIntoView({ block: 'nearest' })
     }
+    bind?.(after)
+
     const place = isSameScreen && focused ? elementAt(after, focused) : undefined
     // A new screen may have begun where its user goes on.
     if (place || (focused && document.activeElement === document.body)) (place ?? after).focus({ preventScroll: true })

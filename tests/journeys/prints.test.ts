@@ -1,0 +1,82 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { textsOf } from '../support/pdf-text'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+import { openScreen } from './support/screens'
+
+const cardOf = (page: Page, name: string) => page.getByRole('form', { name, exact: true })
+
+/** Reads the document in the window that opens. */
+async function print(page: Page, name: string) {
+  const opened = page.waitForEvent('popup')
+  await cardOf(page, name).getByRole('button', { name: 'Print' }).click()
+  const shown = await opened
+  await shown.waitForURL('blob:**', { timeout: 60_000 })
+  const bytes = await page.evaluate(
+    async (url) => [...new Uint8Array(await (await fetch(url)).arrayBuffer())],
+    shown.url(),
+  )
+  await shown.close()
+  return textsOf(Uint8Array.from(bytes))
+}
+
+async function download(page: Page, name: string) {
+  const downloaded = page.waitForEvent('download')
+  await cardOf(page, name).getByRole('button', { name: 'Download' }).click()
+  const file = await downloaded
+  return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) }
+}
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('the next cards are printed from their bracket, and all other papers beside them', async () => {
+    await withDatabase(async (db) => {
+      await createSettingsStore(db).setSetting('locale', 'en')
+      const competition = createCompetition({ archers: 12, individualEvents: 1, teamEvents: 0 })
+      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      await insertCompetition(db, competition)
+      await createBracketStore(db).shootOff(1, 'CLS1F')
+    })
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await openScreen(page, '/finals', 'Elimination brackets')
+    await page.getByRole('link', { name: 'Print the next score cards' }).click()
+    await page.getByRole('heading', { level: 1, name: 'Printouts' }).waitFor()
+    await expectAccessible(page)
+
+    const cards = cardOf(page, 'Match score cards')
+    await expect.poll(() => cards.getByLabel('Event', { exact: true }).inputValue()).toBe('CLS1F')
+    const pages = await print(page, 'Match score cards')
+    expect(pages).toHaveLength(2)
+    expect(pages[0]).toContain('Arc classique Senior 1 Femme · Quarter-finals')
+
+    // Somebody enters a round meanwhile, and the next cards are those of the semi-finals.
+    await withDatabase(async (db) => {
+      for (const matchNo of [8, 10, 12, 14]) {
+        const sides = [
+          { matchNo, score: 6 },
+          { matchNo: matchNo + 1, score: 0 },
+        ]
+        await createBracketStore(db).enterMatch(1, 'CLS1F', matchNo, { sides, mode: 'result' })
+      }
+    })
+    expect((await print(page, 'Match score cards'))[0]).toContain('Arc classique Senior 1 Femme · Semi-finals')
+
+    await cardOf(page, 'Start list by target').getByLabel('Line under the title').fill('Draft')
+    expect((await print(page, 'Start list by target'))[0]).toEqual(expect.arrayContaining(['Draft', 'Archer']))
+    const calendar = await download(page, 'Programme for calendars')
+    expect([calendar.name, calendar.bytes.toString().split('\r\n')[0]]).toEqual([
+      'test1-programme.ics',
+      'BEGIN:VCALENDAR',
+    ])
+    const workbook = await download(page, 'Results as a spreadsheet')
+    expect([workbook.name, workbook.bytes.toString('latin1', 0, 2)]).toEqual(['test1-results.xlsx', 'PK'])
+  })
+})
