@@ -43,6 +43,7 @@ export const printDetails = (t: Translate): Record<PrintId, string> => ({
   'finals-schedule': t('prints.detail.finals-schedule', 'Every scheduled match, by day and time, with its target.'),
   'final-standings': t('prints.detail.final-standings', 'Final ranking of each event once the medal matches are over.'),
   medals: t('prints.detail.medals', 'Medal table by club and list of medallists.'),
+  'awards-script': t('prints.detail.awards-script', 'What the announcer reads at each ceremony, with the winners.'),
   selection: t(
     'prints.detail.selection',
     'Qualification place, average arrow of the matches and final place, weighted (Ianseo Average module).',
