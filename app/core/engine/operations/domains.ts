@@ -4,6 +4,7 @@ import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { dayOperations } from '../day/day.operations'
 import { deviceOperations } from '../devices/devices.operations'
+import { tvOperations } from '../display/tv.operations'
 import { division1Operations } from '../division-1/division-1.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
@@ -50,6 +51,7 @@ export const operations = {
   teams: teamOperations,
   teamBrackets: teamBracketOperations,
   tournament: tournamentOperations,
+  tv: tvOperations,
   zedazire: zedazireOperations,
 }
 

@@ -5,6 +5,7 @@ import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createDayStore } from '../day/day.store'
 import { createDevicesStore } from '../devices/devices.store'
+import { createTvStore } from '../display/tv.store'
 import { createDivision1Store } from '../division-1/division-1.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
 import { createBracketStore } from '../finals/bracket.store'
@@ -57,5 +58,6 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
     ...createLineupsStore(db),
   }),
   tournament: createTournamentStore,
+  tv: createTvStore,
   zedazire: createZedazireStore,
 }

@@ -4,6 +4,7 @@ import { noneWhereMissing } from '../../db/missing'
 import { type LookUpEntriesRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
 import { quoteName, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
+import { followNewCode } from '../display/channels'
 import { createLocksStore } from '../locks/locks.store'
 import { type CreationFields, createTournament } from './creation'
 import { createLogosStore } from './logos.store'
@@ -131,6 +132,7 @@ export function createTournamentStore(db: Database) {
             ...placesThatFollow(stored, columns),
             ...daysThatFollow(stored, columns),
           ])
+          if (columns.ToCode) await followNewCode(db, stored.ToCode, String(columns.ToCode))
           await refreshIanseoTournamentOptions(db, tournamentId)
         }, CODES_LOCK)
       }
