@@ -23,6 +23,7 @@ const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', '
 /** A module keeps the texts of its area itself, one file a language. */
 const MODULES: Record<string, string> = {
   ianseoSets: 'app/modules/ianseo-sets/i18n',
+  toss: 'app/modules/toss/i18n',
 }
 const COMPLETE = ['en', 'fr']
 /** What the other languages hold at least: the texts around every screen. */

@@ -18,11 +18,13 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   name: Name,
   selector: string,
   handler: (element: Found, event: EventOf<Name>) => void,
+  options?: AddEventListenerOptions,
 ) {
-  root.addEventListener(name, (event) => {
+  const listen = (event: Event) => {
     const element = event.target instanceof Element && event.target.closest<Found>(selector)
     if (element && root.contains(element)) handler(element, event as EventOf<Name>)
-  })
+  }
+  root.addEventListener(name, listen, options)
 }
 
 /** What listens outside its screen, each with the element that it listens for. */

@@ -1,14 +1,21 @@
+import book from 'lucide-static/icons/book-open.svg?raw'
+import bow from 'lucide-static/icons/bow-arrow.svg?raw'
 import calendar from 'lucide-static/icons/calendar-days.svg?raw'
 import clipboard from 'lucide-static/icons/clipboard-check.svg?raw'
 import code from 'lucide-static/icons/code-xml.svg?raw'
+import dice from 'lucide-static/icons/dices.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
+import layers from 'lucide-static/icons/layers.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
 import grid from 'lucide-static/icons/layout-grid.svg?raw'
 import checkedList from 'lucide-static/icons/list-checks.svg?raw'
+import tasks from 'lucide-static/icons/list-todo.svg?raw'
 import medal from 'lucide-static/icons/medal.svg?raw'
 import printer from 'lucide-static/icons/printer.svg?raw'
+import puzzle from 'lucide-static/icons/puzzle.svg?raw'
 import shield from 'lucide-static/icons/shield-half.svg?raw'
 import sliders from 'lucide-static/icons/sliders-horizontal.svg?raw'
+import star from 'lucide-static/icons/star.svg?raw'
 import trophy from 'lucide-static/icons/trophy.svg?raw'
 import upload from 'lucide-static/icons/upload.svg?raw'
 import person from 'lucide-static/icons/user-round.svg?raw'
@@ -54,6 +61,13 @@ const DRAWINGS = {
   prints: printer,
   release: upload,
   design: sliders,
+  achievements: star,
+  assistant: tasks,
+  'developer-wiki': puzzle,
+  earchery: bow,
+  'ianseo-sets': layers,
+  rulebook: book,
+  toss: dice,
 }
 export type IconName = keyof typeof DRAWINGS
 

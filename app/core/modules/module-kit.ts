@@ -1,0 +1,87 @@
+// What the modules that come along share.
+import { redraw } from '../ui/dom'
+import { type Html, html } from '../ui/html'
+import type { ModuleBridgeContext } from './bridge/module-bridge'
+
+type Patch<State> = { [Name in keyof State]?: State[Name] | undefined }
+
+/** The state of a page. `derive` adds what follows from the rest; `changed` hears first of what a change has brought. */
+export function createStore<State extends object>(
+  first: State,
+  {
+    derive = (state) => state,
+    changed,
+  }: { derive?: (state: State) => State; changed?: (patch: Patch<State>) => void } = {},
+) {
+  let state = derive(first)
+  const listeners = new Set<(state: State) => void>()
+  return {
+    getState: () => state,
+    setState(patch: Patch<State>, { silent = false } = {}) {
+      state = derive({ ...state, ...patch })
+      changed?.(patch)
+      if (!silent) for (const listener of listeners) listener(state)
+    },
+    subscribe(listener: (state: State) => void): () => void {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
+export type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem'>
+
+/** A small value that outlives the visit: in what the host offers for that, else in the browser's storage. */
+export function keptValue<Value>(key: string, read: (stored: unknown) => Value, storage?: KeyValueStorage) {
+  return {
+    get(): Value {
+      try {
+        return read(JSON.parse((storage ?? localStorage).getItem(key) ?? 'null'))
+      } catch {
+        return read(null)
+      }
+    },
+    set(value: Value) {
+      try {
+        ;(storage ?? localStorage).setItem(key, JSON.stringify(value))
+      } catch {
+        // It then lasts as long as the visit.
+      }
+    },
+  }
+}
+
+export interface PagePlace<ViewModel> {
+  root: HTMLElement
+  vm?: ViewModel
+  app: ModuleBridgeContext
+}
+
+/** Under which a module registers its view model among the services of its visit. */
+export const viewModelId = (moduleId: string) => `${moduleId}.vm`
+
+/**
+ * Draws a page whenever its store has changed. `listen` binds its controls, with a signal that ends that; so does the
+ * function that comes back.
+ */
+export function mountPage<ViewModel extends { store: { subscribe(listener: () => void): () => void } }>(
+  { root, vm, app }: PagePlace<ViewModel>,
+  moduleId: string,
+  buildHtml: (vm: ViewModel, app: ModuleBridgeContext) => Html,
+  listen: (vm: ViewModel, options: { signal: AbortSignal }) => void,
+): () => void {
+  const shown = vm ?? (app.services.get(viewModelId(moduleId)) as ViewModel | null)
+  if (!shown) {
+    const text = app.t('app.errors.moduleUnavailable', 'This module cannot be shown here.')
+    redraw(root, html`<p class="mw-alert mw-alert--danger" role="alert">${text}</p>`)
+    return () => {}
+  }
+  const draw = () => redraw(root, buildHtml(shown, app))
+  const bound = new AbortController()
+  const unsubscribe = shown.store.subscribe(draw)
+  listen(shown, { signal: bound.signal })
+  draw()
+  return () => {
+    unsubscribe()
+    bound.abort()
+  }
+}

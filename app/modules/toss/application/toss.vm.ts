@@ -1,0 +1,113 @@
+import { messageOf } from '../../../core/errors'
+import type { ModuleBridgeContext } from '../../../core/modules/bridge/module-bridge'
+import { copyText } from '../../../core/ui/copy-text'
+import { saveFile } from '../../../core/ui/save-file'
+import {
+  addHistoryItem,
+  createTossCommitment,
+  exportProof,
+  normalizeOptions,
+  type RevealedToss,
+  revealToss,
+  type Toss,
+  type Verdict,
+  verifyTossProof,
+} from '../domain/toss'
+import type { TossStore } from './toss.store'
+
+const textOf = (value: unknown) => JSON.stringify(value, null, 2)
+
+export const isRevealed = (toss: Toss | null): toss is RevealedToss => toss?.status === 'revealed'
+
+/** What may be told of a toss: before its result is known, the seal alone, since the result follows from all else. */
+const tellable = (toss: Toss) => (isRevealed(toss) ? exportProof(toss) : { commitment: toss.commitment })
+
+export function createTossViewModel({ app, store }: { app: ModuleBridgeContext; store: TossStore }) {
+  const { t, notify } = app
+  type State = ReturnType<TossStore['getState']>
+
+  function messageFor(error: unknown): string {
+    const message = messageOf(error)
+    if (message.includes('At least two options')) return t('toss.errors.optionsRequired', 'Enter at least two options.')
+    if (/Secure random|SHA-256/.test(message)) {
+      return t('toss.errors.cryptoUnavailable', 'This browser cannot draw at random. Use another one.')
+    }
+    return message
+  }
+
+  async function work(run: () => Promise<Partial<State>>) {
+    store.setState({ isBusy: true, error: null })
+    try {
+      store.setState({ ...(await run()), isBusy: false })
+    } catch (error) {
+      store.setState({ isBusy: false, error: messageFor(error) })
+    }
+  }
+
+  const save = (name: string, content: unknown) =>
+    saveFile({ name, type: 'application/json;charset=utf-8', bytes: new TextEncoder().encode(textOf(content)) })
+
+  return {
+    store,
+    get state() {
+      return store.getState()
+    },
+
+    updateForm: (patch: Partial<Pick<State, 'mode' | 'label' | 'optionsText' | 'proofText'>>) =>
+      store.setState({ ...patch, error: null }),
+
+    /** What is drawn among, as it will be. */
+    getOptionsPreview() {
+      const { mode, optionsText } = store.getState()
+      return normalizeOptions(optionsText, mode)
+    },
+
+    /** Fixes the result, which stays sealed. */
+    prepare: () =>
+      work(async () => {
+        const { mode, label, optionsText } = store.getState()
+        const current = await createTossCommitment({ mode, label, options: optionsText })
+        return { current, proofText: current.commitment }
+      }),
+
+    reveal: () =>
+      work(async () => {
+        const { current, history } = store.getState()
+        if (!current) return {}
+        const revealed = await revealToss({ commitment: current })
+        const proof = exportProof(revealed)!
+        return { current: revealed, history: addHistoryItem(history, proof), proofText: textOf(proof) }
+      }),
+
+    reset: () => store.setState({ current: null, error: null, proofText: '' }),
+    clearHistory: () => store.setState({ history: [], error: null }),
+
+    async copyProof() {
+      const { current, proofText } = store.getState()
+      await copyText(proofText || (current ? textOf(tellable(current)) : ''))
+      notify.success(t('toss.messages.proofCopied', 'Copied.'))
+    },
+    exportCurrentJson() {
+      const { current } = store.getState()
+      // The id of a toss is made of what the seal hides.
+      if (current) save(isRevealed(current) ? `${current.id}.json` : 'toss-commitment.json', tellable(current))
+    },
+    exportHistoryJson: () => save('toss-history.json', store.getState().history),
+
+    /** Draws again what somebody's proof tells. */
+    async verifyProofText(text = store.getState().proofText): Promise<Verdict> {
+      try {
+        const proof = JSON.parse(text || '{}')
+        const verdict = await verifyTossProof(proof)
+        store.setState({ error: verdict.ok ? null : verdict.reason, proofText: textOf(proof) })
+        if (verdict.ok) notify.success(t('toss.messages.proofValid', 'The proof is right: nothing was changed.'))
+        else notify.error(verdict.reason)
+        return verdict
+      } catch (error) {
+        store.setState({ error: messageFor(error) })
+        return { ok: false, reason: messageOf(error) }
+      }
+    },
+  }
+}
+export type TossViewModel = ReturnType<typeof createTossViewModel>

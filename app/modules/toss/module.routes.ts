@@ -1,0 +1,1 @@
+export default [{ path: '/toss', labelKey: 'toss.navigation.title', component: 'TossPage' }]
