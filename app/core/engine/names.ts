@@ -24,6 +24,14 @@ export const initialOf = (givenName: Text) => givenName?.trim() && `${[...givenN
 export const shortName = (familyName: Text, givenName: Text) =>
   familyName?.trim() ? listedName(familyName, initialOf(givenName)) : joined(givenName)
 
+const MOST_NAMES = 8
+
+/** Names in a sentence; of many, the last are only counted. */
+export function fewNames(names: readonly string[]) {
+  const more = names.length - MOST_NAMES
+  return [...names.slice(0, MOST_NAMES), ...(more > 0 ? [`+ ${more}`] : [])].join(', ')
+}
+
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 /** How the results service of international competitions names an archer: "J.P. DUPONT". */

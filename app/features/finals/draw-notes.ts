@@ -1,14 +1,10 @@
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
+import { fewNames } from '../../core/engine/names'
 import { ROUND_ROBIN } from '../../core/engine/round-robin/round-robin'
 import type { Translator } from '../../core/i18n/i18n'
 
-/** More names in a question are only counted. */
-const MOST_NAMES = 8
-
 /** What whoever draws an event has to know first: where its ranking comes from, and who is still missing in it. */
 export function drawNotes({ event, unfinished }: BracketDetail, { t }: Translator): string[] {
-  const more = unfinished.length - MOST_NAMES
-  const names = [...unfinished.slice(0, MOST_NAMES), ...(more > 0 ? [`+ ${more}`] : [])].join(', ')
   return [
     event.EvElimType === ROUND_ROBIN &&
       t(
@@ -18,7 +14,7 @@ export function drawNotes({ event, unfinished }: BracketDetail, { t }: Translato
     unfinished.length > 0 &&
       t(
         'finals.unfinished',
-        { n: unfinished.length, names },
+        { n: unfinished.length, names: fewNames(unfinished) },
         'Not everybody has finished the qualification. Scores are missing for {n}: {names}.',
       ),
   ].filter((text) => text !== false)

@@ -4,6 +4,7 @@ import { html } from '../../core/ui/html'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { LeagueViewModel } from './league.vm'
+import { legText } from './leg-text'
 
 /** Codes have no hyphens, but people write them. */
 const codeOf = (typed: string) => typed.toUpperCase().replace(/[^A-Z0-9]/g, '')
@@ -30,6 +31,8 @@ export function openCreation(vm: LeagueViewModel) {
     fields: (form) => {
       const { masterCode, numLegs } = form.values
       const codes = generateLeagueSuffixes(numLegs).map((suffix) => generateLegCode(masterCode, suffix))
+      const textOf = (leg: ReturnType<typeof withCode>) =>
+        leg ? legText(leg, i18n) : t('league.setup.noTournament', 'no tournament has this code yet')
       return html`
         ${textField(form, 'leagueName', t('league.setup.leagueName', 'League name'))}
         <div class="mw-fields">
@@ -42,7 +45,7 @@ export function openCreation(vm: LeagueViewModel) {
             <div>
               <p class="mw-field__label">${t('league.setup.codePatternHint', 'Tournaments that will be linked:')}</p>
               <ul>
-                ${codes.map((code) => html`<li>${code}: ${withCode(code)?.ToName ?? t('league.setup.noTournament', 'no tournament has this code yet')}</li>`)}
+                ${codes.map((code) => html`<li>${code}: ${textOf(withCode(code))}</li>`)}
               </ul>
             </div>`
         }`

@@ -7,6 +7,7 @@ import syncIcon from 'lucide-static/icons/refresh-cw.svg?raw'
 import { leagueOperations } from '../../core/engine/league/league.operations'
 import type { MasterTeam, SyncReport } from '../../core/engine/league/league.store'
 import { buildLeagueStandingsCsv } from '../../core/engine/league/standings-csv'
+import { fewNames } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { competitionPage } from '../../core/ui/competition-page'
@@ -17,7 +18,7 @@ import { saveFile } from '../../core/ui/save-file'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import { openCreation } from './creation-dialog'
 import type { LeagueViewModel } from './league.vm'
-import { bindMatching, renderMatching } from './matching.view'
+import { bindMatching, hasPoints, renderMatching } from './matching.view'
 import { bindSettings, renderSettings } from './settings.view'
 
 export { createLeagueViewModel as createViewModel } from './league.vm'
@@ -56,6 +57,20 @@ function renderGroup(vm: LeagueViewModel, { label, rows }: { label: string; rows
     </section>`
 }
 
+/** Which legs may still give other points. */
+function provisionalNote(vm: LeagueViewModel) {
+  const open = vm.stages().filter(({ isProvisional }) => isProvisional)
+  const legs = { legs: open.map(({ label }) => label).join(', ') }
+  return (
+    open.length > 0 &&
+    vm.i18n.t(
+      'league.status.provisional',
+      legs,
+      'Provisional: when it was synchronised, matches were still to be shot ({legs}). Until then, the place in the qualification counts for that in the matches.',
+    )
+  )
+}
+
 function renderStandings(vm: LeagueViewModel): Html {
   const { t } = vm.i18n
   const groups = vm.state.league.standingsGroups.filter(({ rows }) => rows.length)
@@ -65,7 +80,7 @@ function renderStandings(vm: LeagueViewModel): Html {
       title: t('league.empty.notLeague', 'This tournament is not a league'),
       text: t(
         'league.empty.notLeagueHelp',
-        'A league adds up the results of several manches (tournaments) for each team. The teams are registered in this tournament, and the manches are linked to it.',
+        'A league adds up the results of several manches (tournaments) for each team. Its teams are registered in this tournament like archers, one for each team, and the manches are linked to it.',
       ),
       action:
         vm.may(leagueOperations.createLeague) &&
@@ -73,8 +88,16 @@ function renderStandings(vm: LeagueViewModel): Html {
     })
   }
   if (!groups.length)
-    return emptyState({ icon: renderIcon('league'), title: t('league.empty.standings', 'No standings available yet.') })
-  return html`${groups.map((group) => renderGroup(vm, group))}`
+    return emptyState({
+      icon: renderIcon('league'),
+      title: t('league.empty.standings', 'No standings available yet.'),
+      text: t('league.empty.teams', 'Register the teams in this tournament like archers, one for each team.'),
+      action: html`<a class="mw-btn mw-btn--primary" href="#/registrations">${t('registrations.title', 'Registrations')}</a>`,
+    })
+  const note = provisionalNote(vm)
+  return html`
+    ${note && html`<p class="mw-alert mw-alert--info">${note}</p>`}
+    ${groups.map((group) => renderGroup(vm, group))}`
 }
 
 const TABS = { standings: renderStandings, settings: renderSettings, matching: renderMatching }
@@ -152,14 +175,18 @@ export function bind(container: HTMLElement, vm: LeagueViewModel) {
       return showTab('settings')
     }
     try {
-      const { summary }: SyncReport = await vm.synchronise(request)
+      const { summary, stages }: SyncReport = await vm.synchronise(request)
       if (request.dryRun) toastService.info(t('league.feedback.dryRunCompleted', 'Preview sync completed.'))
       else if (request.leg) toastService.success(t('league.feedback.legSyncCompleted', 'Manche sync completed.'))
       else toastService.success(t('league.feedback.syncCompleted', 'League sync completed.'))
       const unmatched = { count: summary.unmatchedTeams }
       if (unmatched.count)
         toastService.warning(t('league.feedback.unmatchedTeams', unmatched, '{count} unmatched team(s).'))
-      if (unmatched.count || request.dryRun) showTab('matching')
+      const pointless = request.dryRun ? [] : vm.pointless()
+      if (pointless.length)
+        toastService.warning(t('league.report.pointless', { names: fewNames(pointless) }, 'Without points: {names}.'))
+      const isComplete = stages.every(({ matched }) => matched.every((team) => hasPoints(vm, team)))
+      if (unmatched.count || request.dryRun || !isComplete) showTab('matching')
     } catch (error) {
       fail(error)
     }
@@ -186,7 +213,11 @@ export function bind(container: HTMLElement, vm: LeagueViewModel) {
         icon: printerIcon,
         disabled: !standings().length,
         handler: () =>
-          vm.pdfExportService.exportLeagueStandings({ standingsGroups: standings(), leagueName: leagueName() }),
+          vm.pdfExportService.exportLeagueStandings({
+            standingsGroups: standings(),
+            leagueName: leagueName(),
+            note: provisionalNote(vm) || '',
+          }),
       },
       {
         id: 'export-csv',

@@ -62,6 +62,8 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
       return Boolean(leagueName || masterCode || stages.length)
     },
     stages: () => getEnabledLeagueStages(state.league.settings),
+    /** Those that have no points. */
+    pointless: () => state.league.teams.filter(({ total }) => !total).map(({ teamName }) => teamName),
 
     /** Takes up a change; it is stored with the next save or synchronisation. */
     change(change: Partial<LeagueSettings>) {

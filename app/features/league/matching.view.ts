@@ -16,10 +16,16 @@ interface LegTeam {
   points?: number
   /** The team of the league that gets them. */
   masterName?: string
+  /** In which that one stands, where the league has no points for it. */
+  missingCategory?: string
 }
 
+/** Whether the league has points for the category of a team. */
+export const hasPoints = (vm: LeagueViewModel, { categoryKey }: { categoryKey: string }) =>
+  categoryKey in vm.settings().categoryPointSettings
+
 function renderTeam(vm: LeagueViewModel, team: LegTeam): Html {
-  const { mappingKey, name, coCode, categoryKey, qualRank, points, masterName } = team
+  const { mappingKey, name, coCode, categoryKey, qualRank, points, masterName, missingCategory } = team
   const { t } = vm.i18n
   const { teams, settings } = vm.state.league
   const chosen = Number(settings.manualMappings[mappingKey]) || 0
@@ -34,8 +40,8 @@ function renderTeam(vm: LeagueViewModel, team: LegTeam): Html {
         <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
       </span>
       ${
-        points === undefined
-          ? html`<span class="mw-pill mw-pill--warning">${t('league.matching.unmatchedOne', 'Unmatched')}</span>`
+        points === undefined || missingCategory
+          ? html`<span class="mw-pill mw-pill--warning">${missingCategory ? t('league.matching.noGrid', { category: missingCategory }, 'No points for {category}') : t('league.matching.unmatchedOne', 'Unmatched')}</span>`
           : html`<span class="mw-num">${t('league.report.points', { points }, '{points} pts')}</span>`
       }
       <select class="mw-input league-match" name="match" data-mapping="${mappingKey}" aria-label="${t('league.matching.mapToMasterTeamFor', { team: name }, 'Map {team} to master team')}">
@@ -62,7 +68,13 @@ function renderLeg(vm: LeagueViewModel, { order, label, matched, unmatched, writ
       </header>
       <ul class="mw-list">
         ${unmatched.map((team) => renderTeam(vm, { ...team, name: team.teamName }))}
-        ${matched.map((team) => renderTeam(vm, { ...team, name: team.legTeamName, points: team.qualPoints + team.bracketPoints, masterName: team.teamName }))}
+        ${matched.map((team) =>
+          renderTeam(vm, {
+            ...{ ...team, name: team.legTeamName, masterName: team.teamName },
+            points: team.qualPoints + team.bracketPoints,
+            missingCategory: hasPoints(vm, team) ? undefined : team.categoryKey,
+          }),
+        )}
       </ul>
     </section>`
 }
@@ -76,6 +88,11 @@ export function renderMatching(vm: LeagueViewModel): Html {
   }
   return html`
     <p class="mw-muted">${t('league.matching.hint', 'Choose the right team where the club code does not find it. It counts from the next sync on.')}</p>
+    ${
+      !report.dryRun &&
+      vm.pointless().length > 0 &&
+      html`<p class="mw-alert mw-alert--warning">${t('league.report.pointless', { names: vm.pointless().join(', ') }, 'Without points: {names}.')}</p>`
+    }
     ${report.stages.map((leg) => renderLeg(vm, leg, report.dryRun))}`
 }
 

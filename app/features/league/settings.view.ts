@@ -8,6 +8,7 @@ import {
   type GridEntry,
   LEAGUE_MAX_STAGES,
   type LeagueStage,
+  normalizeLeagueSettings,
   TIE_BREAK_CRITERIA,
   type TieBreakCriterion,
 } from '../../core/engine/league/league-settings'
@@ -18,6 +19,7 @@ import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { LeagueViewModel } from './league.vm'
+import { legText } from './leg-text'
 
 const MOST_CRITERIA = 3
 
@@ -49,6 +51,7 @@ function renderStage(vm: LeagueViewModel, stage: LeagueStage, index: number): Ht
       t('league.leg.lastSync', { date: writeDay(lastSyncAt.slice(0, 10), getLocale()) }, 'Last sync: {date}'),
     lastSyncMatched > 0 && t('league.leg.matched', { count: lastSyncMatched }, '{count} matched'),
     lastSyncUnmatched > 0 && t('league.leg.unmatched', { count: lastSyncUnmatched }, '{count} unmatched'),
+    stage.isProvisional && t('league.leg.provisional', 'provisional'),
   ]
   return html`
     <li class="league-stage ${!enabled && 'is-off'}" data-stage="${index}">
@@ -60,8 +63,8 @@ function renderStage(vm: LeagueViewModel, stage: LeagueStage, index: number): Ht
         ${vm.state.tournaments
           .filter(({ ToId }) => ToId !== vm.tournamentId)
           .map(
-            ({ ToId, ToCode, ToName }) =>
-              html`<option value="${ToId}" ${ToId === tournamentId && html`selected`}>${[ToCode, ToName].filter(Boolean).join(' - ') || `#${ToId}`}</option>`,
+            (tournament) =>
+              html`<option value="${tournament.ToId}" ${tournament.ToId === tournamentId && html`selected`}>${[tournament.ToCode, legText(tournament, vm.i18n)].filter(Boolean).join(' - ') || `#${tournament.ToId}`}</option>`,
           )}
       </select>
       <span class="mw-muted league-stage__note">${notes.filter(Boolean).join(' · ')}</span>
@@ -92,9 +95,22 @@ function renderGrid(vm: LeagueViewModel, category: string, name: GridName, title
 
 const renderCategory = (vm: LeagueViewModel, code: string): Html => {
   const { t } = vm.i18n
+  const ofTeams = [...new Set(vm.state.league.teams.map(({ categoryKey }) => categoryKey))]
   return html`
     <section class="mw-stack league-category" data-key="${code}">
       <h3 class="mw-row">${code}${removeButton('remove-category', `${t('league.actions.removeCategory', 'Remove')}: ${code}`, html`data-category="${code}"`)}</h3>
+      ${
+        !ofTeams.includes(code) &&
+        html`<p class="mw-alert mw-alert--warning">${
+          ofTeams.length
+            ? t(
+                'league.categories.otherTeams',
+                { codes: ofTeams.join(', ') },
+                'No team has this category. The teams have: {codes}.',
+              )
+            : t('league.categories.noTeams', 'No team has this category yet.')
+        }</p>`
+      }
       ${renderGrid(vm, code, 'qualificationPointsGrid', t('league.categories.qualificationGrid', 'Qualification points'))}
       ${renderGrid(vm, code, 'bracketPointsGrid', t('league.categories.bracketGrid', 'Bracket / final points'))}
     </section>`
@@ -206,8 +222,8 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
   on(content, 'click', '[data-role=add-stage]', () => {
     const { stages } = vm.settings()
     const order = [1, 2, 3, 4].find((order) => !stages.some((stage) => stage.order === order)) ?? stages.length + 1
-    const stage = { order, tournamentId: 0, label: `Manche ${order}`, enabled: true, status: 'linked' }
-    vm.change({ stages: [...stages, { ...stage, lastSyncAt: null, lastSyncMatched: 0, lastSyncUnmatched: 0 }] })
+    const { stages: added } = normalizeLeagueSettings({ stages: [{ order }] })
+    vm.change({ stages: [...stages, ...added] })
   })
   on(content, 'click', '[data-role=remove-stage]', (button) =>
     vm.change({ stages: vm.settings().stages.filter((_, index) => index !== indexOf(button)) }),

@@ -42,6 +42,8 @@ export interface LeagueStage {
   lastSyncAt: string | null
   lastSyncMatched: number
   lastSyncUnmatched: number
+  /** Not all matches were shot then, and the place in the qualification stands in for that of the matches. */
+  isProvisional: boolean
 }
 
 export interface LeagueSettings {
@@ -74,6 +76,7 @@ function stageOf(given: unknown, index: number): LeagueStage {
     lastSyncAt: stage.lastSyncAt ? String(stage.lastSyncAt) : null,
     lastSyncMatched: Number(stage.lastSyncMatched) || 0,
     lastSyncUnmatched: Number(stage.lastSyncUnmatched) || 0,
+    isProvisional: stage.isProvisional === true,
   }
 }
 

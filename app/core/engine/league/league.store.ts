@@ -6,6 +6,7 @@ import { type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
 import type { Fields } from '../../records'
+import { storedName } from '../names'
 import { rankingLock, recomputeAfter, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { parametersOf } from '../settings/parameters'
 import {
@@ -77,6 +78,7 @@ interface StoredTeam extends Record<SeriesColumn, number> {
   QuId: number
   EnId: number
   EnCtrlCode: string
+  EnFirstName: string
   EnName: string
   EnDivision: string
   EnClass: string
@@ -98,8 +100,8 @@ const categoryOf = ({ EnCtrlCode, EnClass, EnDivision }: StoredTeam) => {
 
 async function readMasterTeams(db: Database, masterId: number) {
   const rows = await db.query<StoredTeam>(
-    `SELECT QuId, EnId, EnCtrlCode, EnName, EnDivision, EnClass, CoCode, CoName, CoNameComplete, QuScore, QuGold,
-       QuXnine, QuTieBreaker3, QuClRank, ${SERIES.map((series) => `QuD${series}Score`).join(', ')}
+    `SELECT QuId, EnId, EnCtrlCode, EnFirstName, EnName, EnDivision, EnClass, CoCode, CoName, CoNameComplete, QuScore,
+       QuGold, QuXnine, QuTieBreaker3, QuClRank, ${SERIES.map((series) => `QuD${series}Score`).join(', ')}
      FROM Entries JOIN Qualifications ON QuId = EnId
        LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
      WHERE EnTournament = ? ORDER BY EnId`,
@@ -117,7 +119,7 @@ async function readMasterTeams(db: Database, masterId: number) {
       qualificationId: row.QuId,
       entryId: row.EnId,
       categoryKey: categoryOf(row),
-      teamName: row.EnName.trim() || row.CoNameComplete?.trim() || row.CoName?.trim() || '',
+      teamName: storedName(row.EnFirstName, row.EnName) || row.CoNameComplete?.trim() || row.CoName?.trim() || '',
       coCode: row.CoCode?.trim().toUpperCase() ?? '',
       total: row.QuScore,
       tieBreak: { level1: row.QuGold, level2: row.QuXnine, level3: row.QuTieBreaker3 },
@@ -273,8 +275,12 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
       const synced = followed.settings.stages.map((stage) => {
         const leg = legs.find(({ order, tournamentId }) => order === stage.order && tournamentId === stage.tournamentId)
         if (!leg) return stage
-        const counts = { lastSyncMatched: leg.matched.length, lastSyncUnmatched: leg.unmatched.length }
-        return { ...stage, ...counts, lastSyncAt, status: leg.unmatched.length ? 'warning' : 'synced' }
+        const { matched, unmatched } = leg
+        return {
+          ...{ ...stage, lastSyncAt, lastSyncMatched: matched.length, lastSyncUnmatched: unmatched.length },
+          status: unmatched.length ? 'warning' : 'synced',
+          isProvisional: matched.some(({ isProvisional }) => isProvisional),
+        }
       })
       await db.transaction([settingsRow(db, masterId, { ...settings, stages: synced })])
       return { legs, isWritten: processed.length > 0 }

@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import type { EventsRow, TeamFinalsRow, TeamsRow } from '../../db/schema'
+import { insertRow, updateRows } from '../../db/statements'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { createLeagueStore } from './league.store'
@@ -10,7 +12,7 @@ import {
   normalizeLeagueSettings,
   validateLeagueSettings,
 } from './league-settings'
-import { categoryOfEvent, coreCategory, matchLegTeams } from './leg-teams'
+import { categoryOfEvent, coreCategory, matchLegTeams, readLegTeams } from './leg-teams'
 import { buildLeagueStandingsCsv } from './standings-csv'
 
 test.each([
@@ -93,6 +95,7 @@ test('teams without a rank stand last in their category', () => {
 test('an entry takes one team a leg: the one matched by hand, else the best', () => {
   const legTeam = (mappingKey: string, coCode: string, qualRank: number) => ({
     ...{ mappingKey, coCode, qualRank, teamName: mappingKey, categoryKey: 'HCL', qualScore: 0, bracketRank: qualRank },
+    isProvisional: false,
     values: { match_points_total: 4, match_points_diff: 2, qualification_score_total: 9, match_wins_total: 1 },
   })
   const master = (qualificationId: number, coCode: string) => ({
@@ -218,6 +221,30 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const other = { ...settings, stages: [{ order: 1, tournamentId: 2 }] }
     await expect(store.syncQualification(1, { settings: other })).rejects.toMatchObject({ code: 'LEAGUE_MASTER_SHOT' })
     expect(await db.query('SELECT * FROM Qualifications ORDER BY QuId')).toEqual(before)
+  })
+
+  test('the matches for all places count, and places are provisional until they are shot', async () => {
+    const [main] = await db.query<EventsRow>('SELECT * FROM Events WHERE EvTournament = 1 AND EvTeamEvent = 1')
+    const [first, second] = await db.query<TeamsRow>('SELECT * FROM Teams WHERE TeTournament = 1 ORDER BY TeRank')
+    const side = (TfMatchNo: number, { TeCoId }: TeamsRow, result: Partial<TeamFinalsRow>) =>
+      insertRow('TeamFinals', { TfTournament: 1, TfEvent: 'R05', TfMatchNo, TfTeam: TeCoId, TfSubTeam: 0, ...result })
+    await db.transaction([
+      updateRows('Events', { EvFinalFirstPhase: 1 }, { EvTournament: 1, EvTeamEvent: 1 }),
+      insertRow('Events', { ...main!, EvCode: 'R05', EvCodeParent: main!.EvCode }),
+      insertRow('Teams', { ...first!, TeEvent: 'R05' }),
+      side(0, first!, { TfSetScore: 2 }),
+      side(1, second!, { TfSetScore: 6, TfWinLose: 1 }),
+      updateRows('Teams', { TeRankFinal: 0 }, { TeTournament: 1 }),
+      updateRows('Teams', { TeRankFinal: 1 }, { TeTournament: 1, TeCoId: second!.TeCoId }),
+    ])
+    const teams = await readLegTeams(db, 1)
+    expect(new Set(teams.map(({ categoryKey }) => categoryKey)).size).toBe(1)
+    expect(
+      teams.slice(0, 2).map(({ bracketRank, isProvisional, values }) => [bracketRank, isProvisional, values]),
+    ).toMatchObject([
+      [1, true, { match_points_total: 2, match_points_diff: -4, match_wins_total: 0 }],
+      [1, false, { match_points_total: 6, match_points_diff: 4, match_wins_total: 1 }],
+    ])
   })
 })
 

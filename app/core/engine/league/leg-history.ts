@@ -9,6 +9,7 @@ const asNew = ({ status, tournamentId }: LeagueStage) => ({
   lastSyncAt: null,
   lastSyncMatched: 0,
   lastSyncUnmatched: 0,
+  isProvisional: false,
 })
 
 /**
@@ -19,8 +20,8 @@ export function followLegs(settings: LeagueSettings, stored: LeagueSettings) {
   const stages = settings.stages.map((stage) => {
     const before = stored.stages.find((other) => isSameLeg(other, stage))
     if (!before) return { ...stage, ...asNew(stage) }
-    const { status, lastSyncAt, lastSyncMatched, lastSyncUnmatched } = before
-    return { ...stage, status, lastSyncAt, lastSyncMatched, lastSyncUnmatched }
+    const { status, lastSyncAt, lastSyncMatched, lastSyncUnmatched, isProvisional } = before
+    return { ...stage, status, lastSyncAt, lastSyncMatched, lastSyncUnmatched, isProvisional }
   })
   const hasPoints = new Set(stages.filter(({ lastSyncAt }) => lastSyncAt).map(({ order }) => order))
   return {

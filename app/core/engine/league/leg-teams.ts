@@ -1,6 +1,7 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { LEVEL } from '../round-robin/round-robin'
+import { descendantsOf } from '../rules/classification-events'
 import {
   type CategoryGrids,
   type LeagueSettings,
@@ -17,6 +18,8 @@ export interface LegTeam {
   qualRank: number
   qualScore: number
   bracketRank: number
+  /** Not all matches that decide its place are shot. */
+  isProvisional: boolean
   /** By what may separate equal teams. */
   values: Record<TieBreakCriterion, number>
 }
@@ -35,6 +38,7 @@ interface StoredTeam {
   TeRank: number
   TeScore: number
   TeRankFinal: number
+  TeIrmTypeFinal: number
   CoCode: string
   CoName: string
   CoNameComplete: string
@@ -53,14 +57,15 @@ interface Side {
 
 const teamKeyOf = ({ club, subTeam, event }: Pick<Side, 'club' | 'subTeam' | 'event'>) => `${club}:${subTeam}:${event}`
 
-/** What each team won and lost in its matches. */
-function resultsOf(sides: readonly Side[]) {
+/** What each team won and lost in its matches, those of the classification events among them. */
+function resultsOf(sides: readonly Side[], mainOf: (event: string) => string) {
   const matches = groupBy(sides, ({ event, match }) => `${event}/${match}`)
   const results = new Map<string, { points: number; difference: number; wins: number }>()
   for (const side of sides.filter(({ club }) => club > 0)) {
     const other = matches.get(`${side.event}/${side.match}`)!.find((other) => other !== side)
-    const before = results.get(teamKeyOf(side)) ?? { points: 0, difference: 0, wins: 0 }
-    results.set(teamKeyOf(side), {
+    const team = teamKeyOf({ ...side, event: mainOf(side.event) })
+    const before = results.get(team) ?? { points: 0, difference: 0, wins: 0 }
+    results.set(team, {
       points: before.points + side.setScore,
       difference: before.difference + side.setScore - (other?.setScore ?? 0),
       wins: before.wins + Number(side.won === 1),
@@ -69,14 +74,29 @@ function resultsOf(sides: readonly Side[]) {
   return results
 }
 
+/** By the code of each event whose matches a team may shoot, that of the event in which it stands. */
+async function readMainEvents(db: Database, tournamentId: number) {
+  const events = await db.query<{ EvCode: string; EvCodeParent: string }>(
+    'SELECT EvCode, EvCodeParent FROM Events WHERE EvTournament = ? AND EvTeamEvent = 1',
+    [tournamentId],
+  )
+  return new Map(
+    events
+      .filter(({ EvCodeParent }) => !EvCodeParent)
+      .flatMap((main) => [main, ...descendantsOf(main, events)].map(({ EvCode }) => [EvCode, main.EvCode] as const)),
+  )
+}
+
 /** The ranked teams of a leg's competition, the best first. In an event of one pool, that takes the bracket's place. */
 export async function readLegTeams(db: Database, tournamentId: number): Promise<LegTeam[]> {
   const teams = await db.query<StoredTeam>(
-    `SELECT TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, CoCode, CoName, CoNameComplete, EvFinalFirstPhase
+    `SELECT TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, TeIrmTypeFinal, CoCode, CoName, CoNameComplete,
+       EvFinalFirstPhase
      FROM Teams
        JOIN Events ON EvCode = TeEvent AND EvTeamEvent = 1 AND EvTournament = TeTournament
        JOIN Countries ON CoId = TeCoId AND CoTournament = TeTournament
-     WHERE TeTournament = ? AND TeFinEvent = 1 AND TeRank > 0 ORDER BY TeEvent, TeRank, TeCoId, TeSubTeam`,
+     WHERE TeTournament = ? AND TeFinEvent = 1 AND TeRank > 0 AND EvCodeParent = ''
+     ORDER BY TeEvent, TeRank, TeCoId, TeSubTeam`,
     [tournamentId],
   )
   const places = await db.query<{ event: string; pool: number; club: number; rank: number }>(
@@ -94,24 +114,34 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
      FROM TeamFinals WHERE TfTournament = ?`,
     [tournamentId],
   )
-  const poolMatches = await db.query<Omit<Side, 'match'> & { round: number; number: number }>(
+  const poolMatches = await db.query<Omit<Side, 'match'> & { tied: number; round: number; number: number }>(
     `SELECT RrMatchEvent AS event, RrMatchAthlete AS club, RrMatchSubTeam AS subTeam, RrMatchSetScore AS setScore,
-       RrMatchWinLose AS won, RrMatchRound AS round, RrMatchMatchNo AS number
+       RrMatchWinLose AS won, RrMatchTie AS tied, RrMatchRound AS round, RrMatchMatchNo AS number
      FROM RoundRobinMatches
      WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchLevel = ${LEVEL}`,
     [tournamentId],
   )
   // A win against nobody counts in the pool, not here.
-  const poolSides = [
+  const inPools = [
     ...groupBy(
       poolMatches.filter(({ event }) => ofOnePool.has(event)),
       ({ event, round, number }) => `${event}/${round}/${Math.floor(number / 2)}`,
     ),
-  ].flatMap(([match, sides]) => (sides.every(({ club }) => club > 0) ? sides.map((side) => ({ ...side, match })) : []))
-  const results = resultsOf([...matches.filter(({ event }) => !ofOnePool.has(event)), ...poolSides])
+  ].filter(([, sides]) => sides.every(({ club }) => club > 0))
+  const openPools = new Set(
+    inPools.flatMap(([, sides]) => (sides.some(({ won, tied }) => won || tied) ? [] : sides[0]!.event)),
+  )
+  const mainEvents = await readMainEvents(db, tournamentId)
+  const results = resultsOf(
+    [
+      ...matches.filter(({ event }) => !ofOnePool.has(event)),
+      ...inPools.flatMap(([match, sides]) => sides.map((side) => ({ ...side, match }))),
+    ],
+    (event) => mainEvents.get(event) ?? event,
+  )
 
   return teams.map((team) => {
-    const { TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, EvFinalFirstPhase } = team
+    const { TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, TeIrmTypeFinal, EvFinalFirstPhase } = team
     const categoryKey = categoryOfEvent(TeEvent)
     const pool = ofOnePool.get(TeEvent)
     const inPool = pool?.find(({ club }) => club === TeCoId)?.rank
@@ -125,6 +155,7 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
       qualRank: TeRank,
       qualScore: TeScore,
       bracketRank: inPool || inBracket || TeRank,
+      isProvisional: pool ? openPools.has(TeEvent) : EvFinalFirstPhase > 0 && !TeRankFinal && !TeIrmTypeFinal,
       values: {
         match_points_total: result?.points ?? 0,
         match_points_diff: result?.difference ?? 0,
@@ -178,20 +209,24 @@ export function matchLegTeams(
     const [goldValue = 0, xnineValue = 0, tieBreaker3Value = 0] = settings.tieBreakCriteria.map(
       (criterion) => team.values[criterion],
     )
-    const { mappingKey, coCode, qualRank, qualScore, bracketRank } = team
+    const { mappingKey, coCode, qualRank, qualScore, bracketRank, isProvisional } = team
     return {
       qualificationId: master.qualificationId,
       teamName: master.teamName,
       legTeamName: team.teamName,
       categoryKey: master.categoryKey,
-      ...{ mappingKey, coCode, qualRank, qualScore, bracketRank },
+      ...{ mappingKey, coCode, qualRank, qualScore, bracketRank, isProvisional },
       qualPoints: resolvePointsForRank(qualificationPointsGrid, qualRank),
       bracketPoints: resolvePointsForRank(bracketPointsGrid, bracketRank),
       ...{ goldValue, xnineValue, tieBreaker3Value },
     }
   })
+  // Most of the others are of categories that the league does not have.
+  const known = new Set(masterTeams.map(({ categoryKey }) => coreCategory(categoryKey)))
+  const isKnown = ({ categoryKey }: LegTeam) => known.has(categoryKey)
   const unmatched = legTeams
     .filter((team) => !isMatched(team))
+    .sort((a, b) => Number(isKnown(b)) - Number(isKnown(a)))
     .map(({ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey }) => ({
       ...{ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey },
     }))

@@ -27,6 +27,8 @@ export interface StandingsGroup {
 export interface LeagueStandings {
   standingsGroups: readonly StandingsGroup[]
   leagueName: string
+  /** Above the tables. */
+  note?: string
 }
 
 const pointsOf = ({ stages }: StandingsRow, stage: number) => stages[stage]?.total ?? 0
@@ -75,7 +77,7 @@ function groupTable({ label, categoryKey, rows }: StandingsGroup, t: Translate):
 
 /** The standings of a league, a table for each category. */
 export function buildLeagueStandingsDocument(
-  { standingsGroups, leagueName }: LeagueStandings,
+  { standingsGroups, leagueName, note }: LeagueStandings,
   t: Translate,
 ): DocumentDescription {
   const title = leagueName || t('pdf.league.title', 'League standings')
@@ -88,7 +90,7 @@ export function buildLeagueStandingsDocument(
     defaultStyle: { fontSize: 8 },
     header: { text: title, fontSize: 13, bold: true, alignment: 'center', margin: [22.68, 12, 22.68, 0] },
     content: groups.length
-      ? groups.flatMap((group) => groupTable(group, t))
+      ? [...(note ? [{ text: note, italics: true }] : []), ...groups.flatMap((group) => groupTable(group, t))]
       : [{ text: t('pdf.league.empty', 'No standings available yet.') }],
   }
 }
