@@ -66,7 +66,7 @@ function provisionalNote(vm: LeagueViewModel) {
     vm.i18n.t(
       'league.status.provisional',
       legs,
-      'Provisional: when it was synchronised, matches were still to be shot ({legs}). Until then, the place in the qualification counts for that in the matches.',
+      'Provisional: at the last synchronisation, matches were still to be shot in {legs}. Whoever had not finished them counts by the place in the qualification.',
     )
   )
 }
@@ -182,11 +182,12 @@ export function bind(container: HTMLElement, vm: LeagueViewModel) {
       const unmatched = { count: summary.unmatchedTeams }
       if (unmatched.count)
         toastService.warning(t('league.feedback.unmatchedTeams', unmatched, '{count} unmatched team(s).'))
-      const pointless = request.dryRun ? [] : vm.pointless()
-      if (pointless.length)
-        toastService.warning(t('league.report.pointless', { names: fewNames(pointless) }, 'Without points: {names}.'))
-      const isComplete = stages.every(({ matched }) => matched.every((team) => hasPoints(vm, team)))
-      if (unmatched.count || request.dryRun || !isComplete) showTab('matching')
+      const isComplete = !unmatched.count && stages.every(({ matched }) => matched.every((team) => hasPoints(vm, team)))
+      if (request.dryRun || !isComplete) showTab('matching')
+      else if (vm.pointless().length) {
+        const names = { names: fewNames(vm.pointless()) }
+        toastService.warning(t('league.report.pointless', names, 'Without points: {names}.'))
+      }
     } catch (error) {
       fail(error)
     }
