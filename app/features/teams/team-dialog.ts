@@ -11,6 +11,8 @@ import {
   suggestTeamCode,
   type TeamArcher,
 } from '../../core/engine/teams/team-formation'
+import { teamOperations } from '../../core/engine/teams/teams.operations'
+import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
@@ -27,6 +29,9 @@ interface Values {
   /** The ids of the chosen archers, as their boxes have them. */
   members: string[]
 }
+
+/** The mode of an event in which everybody counts for the own club. */
+const BY_CLUB = 1
 
 const numbersIn = (texts: readonly string[]) => texts.map(Number)
 
@@ -99,9 +104,20 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       </ul>`
   }
 
+  /** Another event without named teams has the same ones by club, and then stands in nobody's way. */
+  function renderWayOut({ other }: TeamCheck) {
+    const event = vm.state.events.find(({ code }) => code === other)
+    const isFree = event && !event.teams.some(({ named }) => named) && vm.may(teamOperations.setMode)
+    return (
+      isFree &&
+      html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-by-club="${event.code}">${t('teams.goByClub', 'Form them by club')}</button>`
+    )
+  }
+
   function renderChecks(values: Values): Html {
-    const { errors, warnings } = checkTeam(rows, proposal(values))
-    const line = (tone: string, text: string) => html`<li class="mw-alert mw-alert--${tone}">${text}</li>`
+    const { errors, warnings } = checkTeam(vm.state.rows, proposal(values))
+    const line = (tone: string, text: string, wayOut?: Html | false) =>
+      html`<li class="mw-alert mw-alert--${tone}"><div class="mw-stack"><span>${text}</span>${wayOut}</div></li>`
     // What is still to be given is no mistake.
     const isOpen = ({ code }: TeamCheck) =>
       code === 'NAME' || code === 'EMPTY' || (code === 'CODE_FORMAT' && !values.code.trim())
@@ -109,7 +125,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       <section class="team-checks" aria-live="polite">
         <h3 class="mw-field__label">${t('teams.checks', 'Checks')}</h3>
         <ul class="mw-stack">
-          ${errors.map((check) => line(isOpen(check) ? 'info' : 'danger', checkText(check, i18n)))}
+          ${errors.map((check) => line(isOpen(check) ? 'info' : 'danger', checkText(check, i18n), renderWayOut(check)))}
           ${warnings.map((check) => line('warning', checkText(check, i18n)))}
           ${!errors.length && !warnings.length && line('success', t('teams.check.ok', 'Composition in line with the event.'))}
         </ul>
@@ -148,6 +164,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
     saveLabel: teamId ? t('teams.save', 'Save the team') : t('teams.createSubmit', 'Create the team'),
     listen(dialog, draw) {
       element = dialog
+      vm.onChange(dialog, draw)
       on(dialog, 'input', '[data-role=search]', ({ value }) => {
         query = value
         draw()
@@ -155,6 +172,13 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       on(dialog, 'click', '[data-drop]', ({ dataset }) =>
         dialog.querySelector<HTMLInputElement>(`[name=members][value="${dataset.drop}"]`)!.click(),
       )
+      on(dialog, 'click', '[data-by-club]', async ({ dataset }) => {
+        try {
+          await vm.setMode(vm.state.events.find(({ code }) => code === dataset.byClub)!, BY_CLUB, dialog)
+        } catch (error) {
+          toastService.error(failureText(error, i18n))
+        }
+      })
       on(dialog, 'input', '[name=name], [name=code]', ({ name, value }) => {
         Object.assign(form.values, { [name]: value })
         if (name === 'code') isCodeTyped = true
@@ -163,7 +187,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       })
     },
     async save(values) {
-      const { errors } = checkTeam(rows, proposal(values))
+      const { errors } = checkTeam(vm.state.rows, proposal(values))
       if (errors.length) throw new Error(errors.map((check) => checkText(check, i18n)).join(' '))
       if (await vm.saveTeam(proposal(values), element)) toastService.success(t('teams.saved', 'Team saved.'))
     },

@@ -48,6 +48,8 @@ export interface TeamCheck {
     | 'FLAG_MIXED'
     | 'MOVED'
   params?: Record<string, string | number>
+  /** The code of the other event whose teams would change too. */
+  other?: string
 }
 
 interface CheckedTeam {
@@ -134,11 +136,9 @@ export function checkTeam(rows: TeamRows, proposal: TeamProposal): CheckedTeam {
     const otherGroups = eventGroups(other.EvCode, rows.eventClasses)
     const touched = moved.filter((member) => groupOf(member, otherGroups) && takesPart(member, other))
     if (touched.length) {
-      refuse('FIELD_SHARED', {
-        event: other.EvEventName.trim() || other.EvCode,
-        names: namesOf(touched),
-        field: field === 'EnCountry3' ? 3 : 2,
-      })
+      const event = other.EvEventName.trim() || other.EvCode
+      const params = { event, names: namesOf(touched), field: field === 'EnCountry3' ? 3 : 2 }
+      errors.push({ code: 'FIELD_SHARED', params, other: other.EvCode })
     }
   }
   return { errors, warnings, status, rule }

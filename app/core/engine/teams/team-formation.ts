@@ -185,6 +185,10 @@ function splitClub(
   )
 }
 
+/** Whose scores make up a team's, of its members in their order: of each group, as many as it has places. */
+const countedOf = (members: readonly TeamMember[], groups: readonly TeamGroup[]) =>
+  groups.flatMap(({ group, number }) => members.filter((member) => member.group === group).slice(0, number))
+
 const STATUS_ORDER: Record<TeamStatus, number> = {
   complete: 0,
   reserve: 0,
@@ -258,7 +262,7 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
         editable: rows.namedTeams.includes(countryId),
         members,
         status: isEnough && ticked.length < members.length ? 'flag' : composition,
-        total: sum(ticked.slice(0, size).map(({ score }) => score)),
+        total: sum(countedOf(ticked, groups).map(({ score }) => score)),
       })
     }
   }

@@ -88,6 +88,13 @@ describe('the teams of an event', () => {
     expect(view!.loose.map(({ id, reason }) => `${id} ${reason}`)).toEqual(loose)
   })
 
+  test('a pair has the scores of one of each group, however good the second of one is', () => {
+    const eventClasses = [classes('TEAM', 1, 1), classes('TEAM', 2, 1, 'W')]
+    const entries = [archer(1), archer(2), archer(30, { EnClass: 'W' })]
+    const [view] = buildTeamsView(competition(entries, { eventClasses }))
+    expect(view!.teams).toMatchObject([{ status: 'reserve', total: 99 + 70 }])
+  })
+
   test('a club that may field several is split as it will be ranked, the best archers first', () => {
     const events = [event('TEAM', 1, { EvMultiTeam: 1 })]
     const [view] = buildTeamsView(
@@ -120,7 +127,7 @@ test('a proposal is refused where it would change another event, and warns of wh
   })
   const proposal = { event: 'TEAM', name: 'Two', code: 'two', members: [1, 2] }
   expect(checkTeam(rows, proposal)).toMatchObject({
-    errors: [{ code: 'FIELD_SHARED', params: { event: 'PAIR', names: 'Archer 1, Archer 2', field: 2 } }],
+    errors: [{ code: 'FIELD_SHARED', other: 'PAIR', params: { event: 'PAIR', names: 'Archer 1, Archer 2', field: 2 } }],
     warnings: [
       { code: 'INCOMPLETE', params: { rule: '2/3 RM' } },
       { code: 'MOVED', params: { name: 'Archer 1', from: 'Club A 2' } },
