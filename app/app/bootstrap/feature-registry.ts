@@ -16,6 +16,7 @@ import { resultsFeature } from '../../features/results/results.feature'
 import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
 import { runArcheryFeature } from '../../features/run-archery/run-archery.feature'
+import { speakerFeature } from '../../features/speaker/speaker.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 import { zedazireFeature } from '../../features/zedazire/zedazire.feature'
@@ -35,6 +36,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   zedazireFeature,
   finalsFeature,
   awardsFeature,
+  speakerFeature,
   devicesFeature,
   roundRobinFeature,
   division1Feature,

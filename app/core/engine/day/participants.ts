@@ -122,6 +122,8 @@ export function participantRows(tables: ParticipantTables) {
       xnine1: shot?.QuD1Xnine ?? 0,
       gold: shot?.QuGold ?? 0,
       xnine: shot?.QuXnine ?? 0,
+      /** Ianseo's code of an invalid result, for `irmMark`; 0 for a valid one. */
+      irm: shot?.QuIrmType ?? 0,
       flags: {
         indQual: entry.EnIndClEvent === 1,
         indFinal: entry.EnIndFEvent === 1,

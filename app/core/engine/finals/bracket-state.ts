@@ -234,6 +234,11 @@ function asTeam({ TfAthlete, ...row }: RowValues): RowValues {
   return TfAthlete === undefined ? row : { ...row, TfTeam: teamOf(key), TfSubTeam: subOf(key) }
 }
 
+/** What changes in a match without any result. */
+const NO_RESULT = new Set(
+  ['Athlete', 'Coach', 'Status', 'Confirmed'].flatMap((column) => [`Fin${column}`, `Tf${column}`]),
+)
+
 /** What brings an event's stored matches in line with its bracket. */
 function matchChanges({ competition: { ToId }, stored }: StoredBrackets, state: FinalsState): Statement[] {
   const { team, event, finals, above } = state
@@ -252,7 +257,9 @@ function matchChanges({ competition: { ToId }, stored }: StoredBrackets, state: 
     const old = before.get(matchNo)
     const changes = changesOf(row, old ?? {}, matchColumns)
     if (!changes) continue
-    const values = { ...(team ? asTeam(changes) : changes), ...stamp }
+    // The announcer knows by it which results are new.
+    const isResult = !old || Object.keys(changes).some((column) => !NO_RESULT.has(column))
+    const values = { ...(team ? asTeam(changes) : changes), ...(isResult && stamp) }
     if (old) updates.push(updateRows(matches, values, keyOf(matchNo)))
     else added.push({ ...keyOf(matchNo), ...values })
   }

@@ -1,0 +1,15 @@
+import type { FeatureDescriptor } from '../../core/ui/feature'
+
+export const speakerFeature: FeatureDescriptor = {
+  id: 'speaker',
+  path: '/speaker',
+  navLabel: 'nav.speaker',
+  navLabelFallback: 'Announcer',
+  navSection: 'primary',
+  navGroup: 'day',
+  navOrder: 64,
+  iconName: 'live',
+  requiredFeature: 'results',
+  requiresTournament: true,
+  load: () => import('./speaker.view'),
+}
