@@ -113,16 +113,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await openScreen(page, '/results', 'Results')
     await page.getByRole('link', { name: 'Beursault entry' }).click()
     await page.getByRole('heading', { level: 1, name: 'Beursault entry' }).waitFor()
+    // Enter calls the next archer behind the last zone alone.
     for (const count of ['2', '3', '5', '4', '41']) {
       await page.keyboard.type(count)
-      await page.keyboard.press('Tab')
+      await page.keyboard.press('Enter')
     }
     const lines = page.getByRole('row')
     await lines.nth(1).getByText('Saved').waitFor()
     expect(await lines.nth(1).locator('.beursault-sum').allTextContents()).toEqual(['14', '5', '31'])
 
     // More honours than arrows wait for their user to say that they are right.
-    await page.keyboard.press('Enter')
+    await page.reload()
     await lines.nth(2).getByRole('button', { name: 'Save anyway' }).click()
     await lines.nth(2).getByText('Saved').waitFor()
     await expectAccessible(page)

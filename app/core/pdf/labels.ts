@@ -8,6 +8,7 @@ export const documentLabels = (t: Translate) => ({
   name: t('pdf.common.name', 'Name'),
   licence: t('pdf.common.licence', 'Licence'),
   category: t('pdf.common.category', 'Category'),
+  honours: t('beursault.honours', 'Honours'),
   classification: t('pdf.common.classification', 'Class'),
   session: t('pdf.common.session', 'Session'),
   target: t('pdf.common.target', 'Target'),

@@ -7,7 +7,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
-import { type ScoreCell, startEntry } from '../../core/ui/scores/entry'
+import { confirm, type ScoreCell, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
@@ -123,18 +123,24 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
       disabled: vm.isReadOnly(),
     }))
   }
-  const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf) })
+  const type = ({ row, column }: ScoreCell, text: string | null) => {
+    if (text !== null) vm.type(shown[row]!, zones[column]!, text)
+  }
+  const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf), enter: type })
 
-  function renderState({ id, consistent }: BeursaultArcher, isValid: boolean): Html {
+  /** The line in which somebody types: it is saved once he is elsewhere. */
+  let line: BeursaultArcher | undefined
+
+  function renderState(archer: BeursaultArcher, isValid: boolean): Html {
+    const { id, consistent } = archer
     if (vm.stored.has(id)) return html`<span class="beursault-saved">${t('beursault.saved', 'Saved')}</span>`
-    if (!kept.drafts.has(id)) {
+    if (!vm.isTyped(archer)) {
       return html`${!consistent && html`<span class="beursault-wrong">${t('beursault.inconsistent', 'Totals do not add up: enter the counts again')}</span>`}`
     }
-    return html`${
-      !isValid &&
-      html`
-        <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-force="${id}" data-lock-write>${t('beursault.force', 'Save anyway')}</button>`
-    }`
+    // The page may have gone away under a line that is right.
+    if (isValid && line?.id === id) return html``
+    const label = isValid ? t('common.save', 'Save') : t('beursault.force', 'Save anyway')
+    return html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-force="${id}" data-lock-write>${label}</button>`
   }
 
   function renderLine(archer: BeursaultArcher, row: number): Html {
@@ -175,20 +181,24 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     redraw(find(container, 'unsaved'), html`${held.length > 0 && renderUnsaved(held, i18n)}`)
   }
 
-  /** The line in which somebody types: it is saved once he is elsewhere. */
-  let line: BeursaultArcher | undefined
   function leaveLine(next?: BeursaultArcher) {
     if (line && line.id !== next?.id) vm.save(line)
     line = next
   }
 
-  const type = ({ row, column }: ScoreCell, text: string | null) => {
-    if (text !== null) vm.type(shown[row]!, zones[column]!, text)
+  /** Goes on to the next archer; in a line that was begun, through its empty zones first, which would be saved as 0. */
+  function goOn() {
+    const { cells } = grid()
+    const { at } = entry
+    const isBegun = at && vm.isTyped(shown[at.row]!)
+    const empty = cells.find(({ row, column, value }) => row === at?.row && column > at.column && !value)
+    if (isBegun && empty) entry.at = { row: empty.row, column: empty.column }
+    else confirm(grid())
   }
   const scores = bindScores(container, () => ({
     ...grid(),
-    enter: type,
     typing: type,
+    confirm: goOn,
     redraw(rows) {
       leaveLine(entry.at ? shown[entry.at.row] : undefined)
       for (const row of rows) {
@@ -201,9 +211,13 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     // Another window may only have come in front.
     if (element !== document.activeElement) leaveLine()
   })
+  /** What is half typed waits for its user: saved now, the rest of it would count as 0. */
+  function saveWholeLine() {
+    if (line && zones.every((zone) => zone in vm.zonesOf(line!))) leaveLine()
+  }
   // Before the page asks its saves whether it may close.
-  whileShown(container, window, 'beforeunload', () => leaveLine(), { capture: true })
-  whileShown(container, document, 'visibilitychange', () => leaveLine())
+  whileShown(container, window, 'beforeunload', saveWholeLine, { capture: true })
+  whileShown(container, document, 'visibilitychange', saveWholeLine)
   whileShown(container, window, 'mw:locks-changed', draw)
 
   on<HTMLAnchorElement>(container, 'click', '[data-role=cards]', (link) => {
@@ -225,7 +239,8 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     draw()
   })
 
-  startEntry(grid())
+  const begun = grid().cells.filter(({ row, value }) => !value && vm.isTyped(shown[row]!))
+  startEntry({ entry, cells: begun.length ? begun : grid().cells })
   draw()
   vm.onChange(container, draw)
   vm.follow(container)

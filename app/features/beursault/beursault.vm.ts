@@ -9,6 +9,7 @@ import type { BeursaultArcher } from '../../core/engine/beursault/beursault.stor
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { isCoded } from '../../core/errors'
 import type { Save } from '../../core/services/save.service'
+import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'
 import { keptByCompetition } from '../../core/ui/kept'
@@ -28,8 +29,8 @@ interface Draft {
   was: Zones
 }
 
-/** What its user finds again when he comes back, or when the screen is opened anew meanwhile. */
-const keptOf = keptByCompetition(() => ({ session: 0, from: '', to: '', drafts: new Map<number, Draft>() }))
+/** The archers that its user finds again when he comes back. */
+const keptOf = keptByCompetition(() => ({ session: 0, from: '', to: '' }))
 
 /** The target that the address names, as a phone does from a card of its archers. */
 function takeTarget(kept: ReturnType<typeof keptOf>) {
@@ -62,10 +63,11 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   })
   if (!competition) return null
 
-  const { i18n, saveService, tournamentId, state, may, draw, show, refresh } = competition
+  const { i18n, saveService, tournamentId, user, state, may, draw, show, refresh } = competition
   const mayWrite = may(beursaultOperations.save)
   const kept = keptOf(tournamentId)
   takeTarget(kept)
+  const drafts = keptDrafts<Draft>('typed-zones', tournamentId, user)
   /** Whose line was stored since the screen was opened. */
   const stored = new Set<number>()
   const saves = () =>
@@ -74,7 +76,7 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   /** The counts as they are shown: those being typed, else those on their way, else the stored ones. */
   function zonesOf({ id, zones, honours }: BeursaultArcher): Zones {
     const save = saves().findLast(({ args: [, archer] }) => archer === id)
-    return kept.drafts.get(id)?.zones ?? save?.args[2].zones ?? ((honours && zones) || {})
+    return drafts.get(id)?.zones ?? save?.args[2].zones ?? ((honours && zones) || {})
   }
   const scoreOf = (archer: BeursaultArcher): BeursaultScore => computeScore(zonesOf(archer), state.top, state.maxArrows)
 
@@ -94,6 +96,7 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
     saves,
     zonesOf,
     scoreOf,
+    isTyped: ({ id }: BeursaultArcher) => drafts.get(id) !== undefined,
 
     /** The archers of the chosen session, from one target to another. */
     archers() {
@@ -106,14 +109,14 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
 
     /** Keeps a count while its line is being typed. */
     type(archer: BeursaultArcher, zone: number, count: string) {
-      const was = kept.drafts.get(archer.id)?.was ?? archer.zones ?? {}
-      kept.drafts.set(archer.id, { zones: { ...zonesOf(archer), [zone]: Number(count) || 0 }, was })
+      const was = drafts.get(archer.id)?.was ?? archer.zones ?? {}
+      drafts.set(archer.id, { zones: { ...zonesOf(archer), [zone]: Number(count) || 0 }, was })
       stored.delete(archer.id)
     },
 
     /** Saves a line once its user has left it. One with more honours than arrows waits until he says that it is right. */
     save(archer: BeursaultArcher, force = false) {
-      const draft = kept.drafts.get(archer.id)
+      const draft = drafts.get(archer.id)
       const { zones, honours, points, valid } = scoreOf(archer)
       if (!draft || (!valid && !force)) return
       const label = i18n.t(
@@ -121,7 +124,7 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
         { target: archer.target, name: archer.name, honours, points },
         '{target} {name} · {honours} honours, {points} points',
       )
-      kept.drafts.delete(archer.id)
+      drafts.set(archer.id, undefined)
       saveService
         .save('beursault', 'save', [tournamentId, archer.id, { zones, force, was: { zones: draft.was } }], {
           label,

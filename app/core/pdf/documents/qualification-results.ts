@@ -27,7 +27,7 @@ const DISQUALIFIED_FOR_BEHAVIOUR = 20
 const centred = { alignment: 'center' } as const
 
 type Context = Pick<PdfContext, 'tournament' | 'labels'>
-type ScoreColumn = 'QuScore' | 'QuGold' | 'QuXnine' | `QuD${Distance}Score`
+type ScoreColumn = 'QuArrow' | 'QuScore' | 'QuGold' | 'QuXnine' | `QuD${Distance}Score`
 
 /** Clubs whose codes begin like the organiser's: two characters name the region, two more the department. */
 export function resolveLocationFilter(
@@ -53,6 +53,8 @@ export const matchesLocationPrefix = (clubCode: string, prefix: string) =>
 const distancesOf = ({ tournament }: Pick<Context, 'tournament'>) =>
   DISTANCES.slice(0, tournament?.ToNumDist === 1 ? 0 : (tournament?.ToNumDist ?? 2))
 
+const isBeursault = ({ tournament }: Pick<Context, 'tournament'>) => tournament?.ToType === BEURSAULT_TYPE
+
 type Row = RankedCategory['rows'][number]
 
 function resultColumns(context: Context): Column<Row>[] {
@@ -67,6 +69,8 @@ function resultColumns(context: Context): Column<Row>[] {
     { header: labels.club, width: '*', cell: ({ entry }) => tableCell(entry.CoName, { muted: true }) },
     { header: labels.licence, width: 46, cell: ({ entry }) => tableCell(licenceOf(entry.EnCode)) },
     ...distancesOf(context).map((distance) => score(`D${distance}`, 24, `QuD${distance}Score`)),
+    // They come before the points.
+    ...(isBeursault(context) ? [score(labels.honours, 44, 'QuArrow', { bold: true })] : []),
     score(labels.total, 32, 'QuScore', { bold: true }),
     score(tournament?.ToGolds || '10+X', 26, 'QuGold'),
     score(tournament?.ToXNine || 'X', 18, 'QuXnine'),
@@ -100,11 +104,12 @@ export function buildResultsSections(categories: readonly RankedCategory[], cont
 }
 
 /** Both lists of each category: who is in the individual event, and who shot besides it. */
-function rankCategories(rows: readonly ArcherRow[], { tournament, labels }: Context) {
+function rankCategories(rows: readonly ArcherRow[], context: Context) {
+  const { labels } = context
   const entries = rows
     .map((row) => ({ ...row, IrmShowRank: Number(!losesRank(row.QuIrmType)) }))
     .sort((one, other) => getArcherDisplayName(one, labels).localeCompare(getArcherDisplayName(other, labels)))
-  const categories = liveRanking(entries, tournament?.ToType === BEURSAULT_TYPE)
+  const categories = liveRanking(entries, isBeursault(context))
     .map(({ division, archerClass, ranking, others }) => ({
       label: getCategoryLabel({ EnDivision: division, EnClass: archerClass }, labels),
       official: ranking,

@@ -67,11 +67,13 @@ test('places the archers, and marks those who have lost their rank', async () =>
 })
 
 test.each([
-  [1, ['Total']],
-  [4, ['D1', 'D2', 'D3', 'D4', 'Total']],
-])('prints a column for each of %i distances', async (ToNumDist, expected) => {
+  [{ ToNumDist: 1 }, ['Total']],
+  [{ ToNumDist: 4 }, ['D1', 'D2', 'D3', 'D4', 'Total']],
+  // At a Beursault, the honours decide before the points.
+  [{ ToNumDist: 1, ToType: 50 }, ['Honours', 'Total']],
+])('prints what decides about the places: %j', async (rules, expected) => {
   const context = await createDocumentContext(db, { archers: 6 }, {}, ({ tournament }) => {
-    tournament!.ToNumDist = ToNumDist
+    Object.assign(tournament!, rules)
   })
   const texts = await read(buildQualificationResultsDocument(context), 'Licence')
   expect(texts.slice(1, texts.indexOf('Total') + 1)).toEqual(expected)
