@@ -37,7 +37,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const choose = (name: string) =>
       dialog.locator('[name=tournament]').setInputFiles({ name, mimeType: 'application/octet-stream', buffer })
     await choose('list.txt')
-    await dialog.getByText('Use an Ianseo tournament file.').waitFor()
+    await dialog.getByText('Use an Ianseo tournament file or a recovery kit.').waitFor()
     await choose('TEST1.ianseo')
     const code = dialog.getByRole('textbox', { name: 'New tournament code' })
     await code.waitFor()

@@ -49,6 +49,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('row', { name: /^1 .* 1 1 0 0 2 \+8/ }).waitFor()
     await expectAccessible(page)
     await page.getByRole('tab', { name: 'Scoring' }).click()
-    await matches.nth(1).getByText('9', { exact: true }).waitFor()
+    await matches.nth(1).getByText('9 pts', { exact: true }).waitFor()
   })
 })

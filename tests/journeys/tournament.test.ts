@@ -40,6 +40,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await other.getByRole('button', { name: 'General information', exact: false }).first().focus()
     await other.keyboard.press('Enter')
     await other.getByRole('heading', { level: 1, name: 'General information' }).waitFor()
+    // Past the way back.
+    await other.keyboard.press('Tab')
     await other.keyboard.press('Tab')
     await other.keyboard.press('Enter')
     await other.getByRole('textbox', { name: 'Name', exact: true }).waitFor()

@@ -32,7 +32,7 @@ export function keepCurrent<Data>(
   let isReading = false
   let readAt = Date.now()
 
-  const note = (problem?: unknown) => noteReading(element, { readAt, problem })
+  const note = (problem?: unknown) => noteReading(element, readAt, problem)
 
   async function readAgain() {
     const late = setTimeout(note, QUIET_MILLISECONDS, new DOMException(NO_ANSWER, 'TimeoutError'))

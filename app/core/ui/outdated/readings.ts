@@ -1,23 +1,25 @@
+import { takeLeft } from '../../listeners'
 import { sendPageEvent } from '../../page-events'
 
-// When each screen on the page was read last, and what has gone wrong since: the header says so for all of them.
+// Screens that could not be read again, each with when it was read last: the header says so for all of them.
 
-interface Reading {
+interface Unread {
   readAt: number
-  /** Why it could not be read again. */
-  problem?: unknown
+  /** Why nobody has read it since. */
+  problem: unknown
 }
 
-const readings = new Map<Element, Reading>()
+const unread = new Map<Unread, Element>()
 
-export function noteReading(screen: Element, reading: Reading) {
-  readings.set(screen, reading)
+/** Without a problem, the screen is current. */
+export function noteReading(screen: Element, readAt: number, problem?: unknown) {
+  for (const [known, element] of unread) if (element === screen) unread.delete(known)
+  if (problem !== undefined) unread.set({ readAt, problem }, screen)
   sendPageEvent('marwen:read')
 }
 
-/** Of all that could not be read again, what was read longest ago. */
-export function oldestUnread(): Reading | undefined {
-  for (const screen of readings.keys()) if (!screen.isConnected) readings.delete(screen)
-  const unread = [...readings.values()].filter(({ problem }) => problem !== undefined)
-  return unread.sort((one, other) => one.readAt - other.readAt)[0]
+/** Of the screens on the page that could not be read again, the one that was read longest ago. */
+export function oldestUnread(): Unread | undefined {
+  takeLeft(unread)
+  return [...unread.keys()].sort((one, other) => one.readAt - other.readAt)[0]
 }
