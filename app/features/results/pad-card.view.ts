@@ -8,7 +8,7 @@ import { renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.v
 import { renderTypedSum } from '../../core/ui/scores/typed-sum'
 import type { PadGrid } from './pad-cells'
 import type { ResultsViewModel } from './results.vm'
-import { countText, distanceLabel } from './score-texts'
+import { countText } from './score-texts'
 import { padSettings } from './score-typing'
 
 type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ResultsViewModel['i18n'] }
@@ -50,7 +50,9 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
   const sum = vm.typing.typedSumAt(spot)
   const typedSum = sum && renderTypedSum(sum, i18n, vm.typing.isHeld(spot) && !vm.isReadOnly())
   const label =
-    padSettings.mode === 'total' ? t('results.right.totalScoreLabel', 'Total score') : distanceLabel(distance, i18n)
+    padSettings.mode === 'total'
+      ? t('results.right.totalScoreLabel', 'Total score')
+      : vm.labels.distance(distance, archer)
   if (padSettings.mode !== 'arrow') {
     return html`
       ${typedSum}
@@ -68,7 +70,7 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
       ${renderEnds(drawn, archer[`QuD${distance}Arrowstring`])}
     </div>
     <p class="results-sum">
-      ${distanceLabel(distance, i18n)} <strong>${archer[`QuD${distance}Score`]}</strong>
+      ${vm.labels.distance(distance, archer)} <strong>${archer[`QuD${distance}Score`]}</strong>
       <span>${countText(vm.labels.gold, archer[`QuD${distance}Gold`], i18n)}</span> <span>${countText(vm.labels.xnine, archer[`QuD${distance}Xnine`], i18n)}</span>
     </p>`
 }

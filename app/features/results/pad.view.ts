@@ -12,7 +12,7 @@ import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
-import { distanceLabel, distanceName, IRM_CODES, placeOf } from './score-texts'
+import { IRM_CODES, placeOf } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
 
 const PICKING_MILLISECONDS = 1_000
@@ -66,8 +66,8 @@ const renderDistances = (vm: ResultsViewModel, archer: ScoreRow): Html => html`
   <div class="mw-row results-pad__distances">
     ${vm.state.course.distances.map(
       (distance) => html`
-        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}" title="${distanceName(distance, vm.i18n)}">
-          ${distanceLabel(distance, vm.i18n)} <strong>${vm.typing.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
+        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.state.spot.distance)}">
+          ${vm.labels.distance(distance, archer)} <strong>${vm.typing.shownText(archer, `QuD${distance}Score`) || '—'}</strong>
         </button>`,
     )}
   </div>`

@@ -6,7 +6,7 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
 import type { ResultsViewModel } from './results.vm'
-import { countText, distanceLabel, IRM_CODES, placeOf } from './score-texts'
+import { countText, IRM_CODES, placeOf } from './score-texts'
 import { sessionLabel } from './timeline.view'
 
 const TOP = 3
@@ -30,10 +30,8 @@ function detailsOf(
   const { QuArrow, QuGold, QuXnine } = archer
   const tieBreaks = [countText(labels.gold, QuGold, i18n), countText(labels.xnine, QuXnine, i18n)]
   if (isBeursault) return [`${i18n.t('beursault.honours', 'Honours')} ${QuArrow}`, ...tieBreaks]
-  const distances = state.course.distances.map(
-    (distance) => `${distanceLabel(distance, i18n)} ${shownText(archer, `QuD${distance}Score`) || '—'}`,
-  )
-  return [...distances, ...tieBreaks]
+  const distances = state.course.distances.map((distance) => shownText(archer, `QuD${distance}Score`) || '—')
+  return [distances.join(' + '), ...tieBreaks]
 }
 
 function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {

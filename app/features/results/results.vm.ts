@@ -6,6 +6,7 @@ import { DISTANCES, type Distance } from '../../core/engine/ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
+import { createDistanceNamer } from '../../core/engine/rules/category-distances'
 import { createListeners } from '../../core/listeners'
 import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
@@ -18,6 +19,7 @@ import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scor
 import type { ServiceLocator } from '../../core/ui/services'
 import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot, type Spot } from './course'
 import { createScoreBook, layoutOf } from './score-book'
+import { createDistanceTexts } from './score-texts'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
 
 const PHASE = phaseNamed('qualification')
@@ -51,7 +53,10 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const [lists, first] = await Promise.all([
     locator
       .get('tournamentService')
-      .getTournamentLists(tournamentId, 'distance_info,divisions,classes,events,target_faces,targets'),
+      .getTournamentLists(
+        tournamentId,
+        'distance_info,tournament_distances,divisions,classes,events,target_faces,targets',
+      ),
     saveService.stored(read),
   ])
   const { tournament, distance_info = [], events = [], target_faces = [], targets = [] } = lists
@@ -61,6 +66,11 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const labels = {
     gold: tournament.ToGolds.trim() || i18n.t('results.grid.gold10', '10'),
     xnine: tournament.ToXNine.trim() || i18n.t('results.grid.x', 'X'),
+    distance: createDistanceTexts(
+      createDistanceNamer(lists.tournament_distances ?? [], tournament.ToType),
+      first.archers,
+      i18n,
+    ),
   }
   const book = createScoreBook(rules, saveService)
   const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')

@@ -2,19 +2,36 @@ import { placeLabel } from '../../core/engine/names'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'
+import { distanceText } from '../../core/ui/scores/distance-text'
 import { printOf } from '../../core/ui/scores/face-keys'
 import { isOfArrows } from './score-book'
 
 /** "7B", or a sign that somebody has no place. */
 export const placeOf = (archer: ScoreRow) => placeLabel(archer) || '--'
 
-/** "S1", as on the chips of the distances. */
-export const distanceLabel = (distance: number, { t }: Translator) =>
-  t('results.grid.serieShort', { n: distance }, 'S{n}')
+type Category = Pick<ScoreRow, 'EnDivision' | 'EnClass'>
 
-/** The same in full, for whoever sees "S1" for the first time. */
-export const distanceName = (distance: number, { t }: Translator) =>
-  t('results.timeline.serie', { n: distance }, 'Distance {n}')
+/**
+ * Names a distance as the competition's rules do, "70m-1"; without an archer, the one name that all have for it. Where
+ * there is none, it is "Distance 1".
+ */
+export function createDistanceTexts(
+  nameOf: (archer: Category, distance: number) => string,
+  archers: readonly Category[],
+  i18n: Translator,
+) {
+  const common = new Map<number, string>()
+  function commonName(distance: number) {
+    const names = new Set(archers.map((archer) => nameOf(archer, distance)))
+    const name = names.size === 1 ? [...names][0]! : ''
+    common.set(distance, name)
+    return name
+  }
+  return (distance: number, archer?: Category): string => {
+    const name = archer ? nameOf(archer, distance) : (common.get(distance) ?? commonName(distance))
+    return distanceText(name, distance, i18n)
+  }
+}
 
 /** How many golds or X there are. In the field they are called "6" and "5", so the label stands apart. */
 export const countText = (label: string, n: unknown, { t }: Translator) =>
@@ -23,6 +40,7 @@ export const countText = (label: string, n: unknown, { t }: Translator) =>
 export interface ScoreLabels {
   gold: string
   xnine: string
+  distance: ReturnType<typeof createDistanceTexts>
 }
 
 /** The marks of an invalid result by their codes. */
@@ -30,17 +48,22 @@ export const IRM_CODES: Readonly<Record<number, string>> = { 5: 'DNF', 7: 'DNF',
 
 const COLUMN = /^Qu(?:D(\d))?(Score|Gold|Xnine)$/
 
-/** What a change says, in a few words: "S1 287 · S1 10+X: 12". */
-export function describeChange(change: ScoreChange | ArrowsChange, { gold, xnine }: ScoreLabels, i18n: Translator) {
+/** What a change of an archer's card says, in a few words: "70m-1 287 · 70m-1 10+X: 12". */
+export function describeChange(
+  change: ScoreChange | ArrowsChange,
+  archer: ScoreRow,
+  { gold, xnine, distance: nameOf }: ScoreLabels,
+  i18n: Translator,
+) {
   if (isOfArrows(change)) {
     const arrows = Object.values(change.arrows!).map((arrow) => printOf(arrow) || '—')
-    return [distanceLabel(change.serie!, i18n), ...arrows].join(' ')
+    return [nameOf(change.serie!, archer), ...arrows].join(' ')
   }
   const parts = Object.entries(change).flatMap(([column, value]) => {
     if (column === 'QuIrmType') return IRM_CODES[Number(value)] ?? i18n.t('results.irm.remove', 'Remove the IRM')
     const [, distance, kind] = column.match(COLUMN) ?? []
     if (!kind) return []
-    const what = distance ? distanceLabel(Number(distance), i18n) : i18n.t('results.grid.total', 'Total')
+    const what = distance ? nameOf(Number(distance), archer) : i18n.t('results.grid.total', 'Total')
     const label = { Gold: gold, Xnine: xnine }[kind]
     return `${what} ${label === undefined ? (value ?? '—') : countText(label, value ?? '—', i18n)}`
   })

@@ -62,7 +62,7 @@ export function createScoreTyping(context: Typing) {
     const archer = book.row(change.QuId!)
     if (!archer) return
     const options = {
-      label: `${nameOf(archer)} · ${describeChange(change, labels, i18n)}`,
+      label: `${nameOf(archer)} · ${describeChange(change, archer, labels, i18n)}`,
       onStored({ takenBack }: { takenBack: readonly string[] }) {
         book.confirm(change)
         tellTakenBack(takenBack, i18n, toastService)

@@ -10,7 +10,6 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { joinStatus, type Progress, progressOf, type Session } from './course'
 import type { ResultsViewModel } from './results.vm'
-import { distanceLabel, distanceName } from './score-texts'
 
 const statusText = (status: DistanceStatus, { t }: Translator) =>
   ({
@@ -55,12 +54,12 @@ function renderDistance(vm: ResultsViewModel, session: Session, distance: Distan
   const isOpen = spot.session === session.session && spot.distance === distance
   const progress = progressOf(course, session, distance)
   const percentage = progress.total ? Math.round((100 * progress.done) / progress.total) : 0
-  const label = distanceLabel(distance, i18n)
+  const label = vm.labels.distance(distance)
   const targets = isOpen ? groupBy(session.archers, ({ QuTarget }) => Math.max(0, QuTarget)) : new Map()
   return html`
     <div class="results-serie ${isOpen && 'is-open'}" data-key="serie-${session.session}-${distance}" style="--done: ${percentage}%">
       <button class="results-serie__name" type="button" tabindex="${isOpen && !session.archers.length ? 0 : -1}" data-serie="${distance}" data-session="${session.session}" aria-current="${String(isOpen)}"
-        title="${distanceName(distance, i18n)} · ${progressText(progress, i18n)}">${label} <small>${progress.done}/${progress.total}</small></button>
+        title="${progressText(progress, i18n)}">${label} <small>${progress.done}/${progress.total}</small></button>
       ${isOpen && html`<div class="results-targets">${[...targets.values()].map((archers) => renderTarget(vm, archers))}</div>`}
     </div>`
 }
@@ -70,7 +69,7 @@ export function renderTimeline(vm: ResultsViewModel): Html {
   const { i18n, state } = vm
   const { spot, course } = state
   const open = course.sessions.find(({ session }) => session === spot.session)
-  const position = open && [sessionLabel(spot.session, i18n), distanceLabel(spot.distance, i18n)].join(' / ')
+  const position = open && [sessionLabel(spot.session, i18n), vm.labels.distance(spot.distance)].join(' / ')
   return html`
     <p class="mw-visually-hidden">${position ?? i18n.t('results.timeline.navigation', 'Navigation')}: ${
       open

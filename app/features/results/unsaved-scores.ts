@@ -54,7 +54,7 @@ export function renderUnsavedScores(vm: ResultsViewModel): Html {
           return html`
             <li class="mw-list__item" data-key="typed-${archer.QuId}-${distance}">
               <div class="mw-list__text">
-                <span class="mw-list__title">${vm.typing.nameOf(archer)} · ${describeChange({ QuId: archer.QuId, ...values }, labels, i18n)}</span>
+                <span class="mw-list__title">${vm.typing.nameOf(archer)} · ${describeChange({ QuId: archer.QuId, ...values }, archer, labels, i18n)}</span>
                 <span class="mw-list__note">${
                   wrong
                     ? t('results.pad.tooMuch', { limit: vm.typing.limitOf(archer, wrong) }, 'At most {limit} here.')

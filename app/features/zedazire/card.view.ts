@@ -9,6 +9,7 @@ import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
+import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
@@ -55,9 +56,9 @@ function renderViews(vm: ZedazireViewModel): Html {
 const renderDistances = (vm: ZedazireViewModel, { distances, typedTotal }: QualificationContext): Html => html`
   <div class="zedazire-distances">
     ${distances.map(
-      ({ distance, score, status, confirmed }) => html`
+      ({ name, distance, score, status, confirmed }) => html`
         <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
-          ${vm.i18n.t('results.grid.serieShort', { n: distance }, 'S{n}')} <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
+          ${distanceText(name, distance, vm.i18n)} <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
         </button>`,
     )}
   </div>`

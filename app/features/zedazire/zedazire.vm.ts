@@ -15,6 +15,7 @@ import { isLost, isPassing } from '../../core/services/save-failures'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
+import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
@@ -169,10 +170,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     const own = card()
     if (!own) return
     const whole = { tournamentId, ...change }
-    const { distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
+    const { name, distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
     const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') : score
-    const label = `${own.place} ${own.label} · ${t('results.grid.serieShort', { n: distance }, 'S{n}')} ${what}`
+    const label = `${own.place} ${own.label} · ${distanceText(name, distance, i18n)} ${what}`
     const take = ({ takenBack }: { takenBack: readonly string[] }) => {
       tellTakenBack(takenBack, i18n, toastService)
       const { list } = state

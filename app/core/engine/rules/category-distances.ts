@@ -1,5 +1,5 @@
 import { likePattern } from '../../db/like'
-import type { TournamentDistancesRow } from '../../db/schema'
+import type { EntriesRow, TournamentDistancesRow } from '../../db/schema'
 
 /** What is written out of a pattern decides how closely it names a category. */
 const closeness = (pattern: string) => pattern.replace(/[%_]/g, '').length
@@ -17,3 +17,22 @@ export const distancesFor = <Rule extends Pick<TournamentDistancesRow, 'TdClasse
 /** The first of them in metres; nothing where it has no length, as on a field course. */
 export const firstDistance = ({ Td1, TdDist1 }: Pick<TournamentDistancesRow, 'Td1' | 'TdDist1'>): number | undefined =>
   TdDist1 || Number.parseInt(Td1, 10) || undefined
+
+/** A category whose distance has this name does not shoot it. */
+export const NOT_SHOT = '-'
+
+/** Names the distances of a category as the competition's rules do: "70m-1". Those of another type are left over. */
+export function createDistanceNamer(rules: readonly TournamentDistancesRow[], type: number) {
+  const ofType = rules.filter(({ TdType }) => !type || TdType === type)
+  const names = new Map<string, string[]>()
+  return ({ EnDivision, EnClass }: Pick<EntriesRow, 'EnDivision' | 'EnClass'>, distance: number): string => {
+    const category = `${EnDivision} ${EnClass}`
+    let found = names.get(category)
+    if (!found) {
+      const { Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8 } = distancesFor(ofType, EnDivision, EnClass) ?? {}
+      found = [Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8].map((name) => name?.trim() ?? '')
+      names.set(category, found)
+    }
+    return found[distance - 1] ?? ''
+  }
+}

@@ -7,6 +7,7 @@ import type {
   QualificationsRow,
   TargetFacesRow,
   TargetsRow,
+  TournamentDistancesRow,
   TournamentRow,
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
@@ -14,6 +15,7 @@ import { categoryCode, placeLabel, storedName } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { typedTotalOf } from '../results/score-card'
+import { createDistanceNamer } from '../rules/category-distances'
 import { isSameCode } from '../rules/codes'
 import {
   type CountingLetters,
@@ -114,6 +116,8 @@ export function liveItem(row: CardRow): LiveCard {
 
 /** One distance of a card. */
 export interface DistanceCard {
+  /** As the competition's rules call it: "70m-1". */
+  name: string
   distance: Distance
   score: number
   hits: number
@@ -162,12 +166,18 @@ type Rules = Pick<Cards, 'layouts'> & {
   tournament: Pick<TournamentRow, 'ToMaxDistScore' | 'ToGoldsChars' | 'ToXNineChars'>
   events: Parameters<typeof countingLetters>[1]
   faces: readonly TargetFacesRow[]
+  nameDistance: ReturnType<typeof createDistanceNamer>
 }
 
-function distanceCard(row: CardRow, distance: Distance, { layouts, tournament, faces }: Rules): DistanceCard {
+function distanceCard(
+  row: CardRow,
+  distance: Distance,
+  { layouts, tournament, faces, nameDistance }: Rules,
+): DistanceCard {
   const layout = distanceLayout(layouts, row.QuSession, distance)
   const face = faces.find(({ TfId }) => TfId === row.EnTargetFace)
   return {
+    name: nameDistance(row, distance),
     distance,
     score: row[`QuD${distance}Score`],
     hits: row[`QuD${distance}Hits`],
@@ -208,8 +218,8 @@ export async function readQualificationContexts(
   { layouts }: Cards,
   rows: readonly CardRow[],
 ): Promise<{ contexts: QualificationContext[]; faces: TargetsRow[] }> {
-  const [tournament] = await db.query<Rules['tournament']>(
-    'SELECT ToMaxDistScore, ToGoldsChars, ToXNineChars FROM Tournament WHERE ToId = ?',
+  const [tournament] = await db.query<Rules['tournament'] & Pick<TournamentRow, 'ToType'>>(
+    'SELECT ToType, ToMaxDistScore, ToGoldsChars, ToXNineChars FROM Tournament WHERE ToId = ?',
     [tournamentId],
   )
   if (!tournament || !rows.length) return { contexts: [], faces: [] }
@@ -218,7 +228,13 @@ export async function readQualificationContexts(
     'SELECT EvCode, EvTeamEvent, EvGoldsChars, EvXNineChars FROM Events WHERE EvTournament = ?',
     [tournamentId],
   )
-  const contexts = rows.map((row) => qualificationContextItem(row, { layouts, tournament, events, faces }))
+  const distances = await db.query<TournamentDistancesRow>('SELECT * FROM TournamentDistances WHERE TdTournament = ?', [
+    tournamentId,
+  ])
+  const nameDistance = createDistanceNamer(distances, tournament.ToType)
+  const contexts = rows.map((row) =>
+    qualificationContextItem(row, { layouts, tournament, events, faces, nameDistance }),
+  )
   const shotAt = [...new Set(contexts.flatMap(({ distances }) => distances.map(({ face }) => face)))]
   return {
     contexts,

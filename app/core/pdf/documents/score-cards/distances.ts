@@ -1,6 +1,4 @@
 import type { DistanceInformationRow } from '../../../db/schema'
-import { distancesFor } from '../../../engine/rules/category-distances'
-import type { ArcherRow } from '../../pdf-context'
 import type { ScoreCardContext } from '../../score-card-context'
 
 const USUAL = 6
@@ -37,24 +35,4 @@ export function sessionDistances({ distanceInfo, selectedSessionId, tournament }
       scoringOffset: row.DiScoringOffset ?? 0,
     }
   })
-}
-
-/** A category whose distance has this name does not shoot it. */
-export const NOT_SHOT = '-'
-
-/** Names the distances of a category as the competition's rules do: "70m". */
-export function buildDistanceNamer({ tournament, tournamentDistances }: ScoreCardContext) {
-  const type = tournament?.ToType ?? 0
-  const rules = tournamentDistances.filter(({ TdType }) => !type || TdType === type)
-  const names = new Map<string, string[]>()
-  return ({ EnDivision, EnClass }: ArcherRow, distance: number): string => {
-    const category = `${EnDivision} ${EnClass}`
-    let found = names.get(category)
-    if (!found) {
-      const { Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8 } = distancesFor(rules, EnDivision, EnClass) ?? {}
-      found = [Td1, Td2, Td3, Td4, Td5, Td6, Td7, Td8].map((name) => name ?? '')
-      names.set(category, found)
-    }
-    return found[distance - 1] ?? ''
-  }
 }

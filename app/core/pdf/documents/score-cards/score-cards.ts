@@ -1,13 +1,14 @@
 import { inSlices } from '../../../collections'
 import { scorekeeperQrPayload } from '../../../engine/devices/scorekeeper-qr'
 import { isOnCourse } from '../../../engine/field/courses'
+import { createDistanceNamer, NOT_SHOT } from '../../../engine/rules/category-distances'
 import { type Block, type DocumentDescription, documentInfo } from '../../description'
 import type { ArcherRow } from '../../pdf-context'
 import type { ScoreCardContext } from '../../score-card-context'
 import type { CardSet } from './card'
 import { badgeName } from './card-heading'
 import { getPrintLayers, resolveOptions } from './card-options'
-import { buildDistanceNamer, type CardDistance, NOT_SHOT, sessionDistances } from './distances'
+import { type CardDistance, sessionDistances } from './distances'
 import { drawFieldCard } from './field-card'
 import { type Lane, laneLetters, lanesByTarget } from './lanes'
 import { drawPageHeader, drawScorekeeperQr } from './page-frame'
@@ -58,7 +59,7 @@ export function buildScoreCardsDocument(context: ScoreCardContext): DocumentDesc
     sessionOrder: selectedSessionId,
     branding,
     clubBadges,
-    distanceName: buildDistanceNamer(context),
+    distanceName: createDistanceNamer(context.tournamentDistances, context.tournament?.ToType ?? 0),
     faceLabels: buildFaceLabels(context),
   }
 
