@@ -4,19 +4,18 @@ import type { BracketStatus, BracketSummary } from '../../core/engine/finals/bra
 /** What needs somebody comes first. */
 const ORDER: readonly BracketStatus[] = ['shootoff', 'ready', 'running', 'waiting', 'done', 'off']
 
+const isExpected = ({ entrants, registered }: BracketSummary) => entrants > 0 || registered > 0
+
 /** The events by what they wait for, and apart from them those without archers. */
 export function groupOverview(events: readonly BracketSummary[]) {
   const main = events.filter(({ parent }) => !parent)
-  const byStatus = groupBy(
-    main.filter(({ entrants }) => entrants),
-    ({ status }) => status,
-  )
+  const byStatus = groupBy(main.filter(isExpected), ({ status }) => status)
   return {
     groups: ORDER.flatMap((status) => {
       const events = byStatus.get(status)
       return events ? { status, events } : []
     }),
-    empty: main.filter(({ entrants }) => !entrants),
+    empty: main.filter((event) => !isExpected(event)),
   }
 }
 

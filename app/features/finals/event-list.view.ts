@@ -47,10 +47,15 @@ export const statusText = (status: BracketStatus, { t }: Translator): StatusText
   })[status]
 
 /** "12 archers", "5 teams". */
-export const countText = (n: number, team: boolean, { t }: Translator) =>
+const countText = (n: number, team: boolean, { t }: Translator) =>
   team ? t('finals.teamsCount', { n }, '{n} teams') : t('finals.archersCount', { n }, '{n} archers')
 
-function renderItem({ code, name, team, entrants, firstPhase, numQualified }: BracketSummary, vm: FinalsViewModel) {
+/** Before anybody has shot, an event has no archers or teams of its own, but some are registered for it. */
+export const entrantsText = ({ entrants, registered, team }: BracketSummary, i18n: Translator) =>
+  entrants ? countText(entrants, team, i18n) : countText(registered, false, i18n)
+
+function renderItem(event: BracketSummary, vm: FinalsViewModel) {
+  const { code, name, team, firstPhase, numQualified } = event
   const { i18n } = vm
   const qualified = firstPhase !== 0 && i18n.t('finals.qualifiedCount', { n: numQualified }, '{n} qualified')
   const isOpen = vm.place().events[team ? 'teamBrackets' : 'brackets'] === code
@@ -59,7 +64,7 @@ function renderItem({ code, name, team, entrants, firstPhase, numQualified }: Br
       <button class="mw-list__item" type="button" data-event="${code}" ${isOpen && html`aria-current="true"`}>
         <span class="mw-list__text">
           <span class="mw-list__title">${name}</span>
-          <span class="mw-list__note">${[countText(entrants, team, i18n), qualified].filter(Boolean).join(' · ')}</span>
+          <span class="mw-list__note">${[entrantsText(event, i18n), qualified].filter(Boolean).join(' · ')}</span>
         </span>
       </button>
     </li>`
@@ -84,7 +89,7 @@ export function renderEventList(vm: FinalsViewModel, kind: Kind, events: readonl
       ${
         empty.length > 0 &&
         html`
-          <details class="finals-events__empty" id="finals-empty">
+          <details class="finals-events__empty" id="finals-empty" ${!groups.length && html`open data-open`}>
             <summary>${i18n.t('finals.emptyEvents', { n: empty.length }, '{n} events without archers')}</summary>
             ${list(empty)}
           </details>`

@@ -15,7 +15,7 @@ import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { formatText } from '../../core/ui/match/match-texts'
 import { renderSteps } from '../../core/ui/steps'
 import { renderBoard } from './board.view'
-import { countText } from './event-list.view'
+import { entrantsText } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
 import { organisationTools } from './organisation'
 import { renderTies } from './ties.view'
@@ -129,6 +129,7 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
   const { i18n } = vm
   const { t } = i18n
   const { event, team, entrants } = detail
+  const summary = vm.state.brackets!.events.find(({ code }) => code === event.EvCode)
   const isDrawn = event.EvShootOff === 1
   const isDone = isDrawn && finalRanking(entrants)[0]?.finalRank === 1
   const steps = [
@@ -149,7 +150,7 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
       <button class="mw-btn mw-btn--ghost finals-fold" type="button" data-role="events" aria-label="${t('finals.events', 'Events')}" title="${t('finals.events', 'Events')}">${icon(eventsIcon)}</button>
       <div>
         <h2 class="mw-card__title">${event.EvEventName || event.EvCode}</h2>
-        <p class="mw-muted">${countText(entrants.length, team, i18n)} · ${format}</p>
+        <p class="mw-muted">${[summary && entrantsText(summary, i18n), format].filter(Boolean).join(' · ')}</p>
       </div>
       ${renderSteps(t('finals.steps', 'Steps of the finals'), steps, step)}
       ${isDrawn && cardsAddress && html`<a class="mw-btn mw-btn--secondary mw-btn--icon" href="${cardsAddress}" aria-label="${printCards}" title="${printCards}">${icon(printIcon)}</a>`}

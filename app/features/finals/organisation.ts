@@ -28,7 +28,7 @@ export function organisationTools(vm: FinalsViewModel, detail: BracketDetail): O
       id: 'schedule',
       label: t('finals.setup.scheduleTitle', 'Targets and times'),
       open: () => openSchedule(vm, detail),
-      isOffered: isDrawn && vm.may(saveSchedule),
+      isOffered: vm.may(saveSchedule),
     },
     {
       id: 'lineups',

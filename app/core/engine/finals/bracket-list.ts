@@ -1,10 +1,11 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { EventsRow } from '../../db/schema'
+import type { EventClassRow, EventsRow } from '../../db/schema'
 import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { isLevel } from './bracket-state'
+import { countRegistered } from './registered'
 import { pendingTies } from './seeding'
 
 /** Where an event stands on its way to the podium. */
@@ -21,6 +22,8 @@ export interface BracketSummary {
   numQualified: number
   firstQualified: number
   matchMode: number
+  /** For how many archers it is there; a team begins with their scores. */
+  registered: number
   entrants: number
   ranked: number
   pendingTies: number
@@ -62,6 +65,8 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
   const rows = await db.query<{ event: string; id: number; IndRank: number; IndSO: number }>(kind.ranked, [
     tournamentId,
   ])
+  const links = await db.query<EventClassRow>('SELECT * FROM EventClass WHERE EcTournament = ?', [tournamentId])
+  const registeredIn = await countRegistered(db, tournamentId, links)
   const won = await db.query<{ event: string }>(kind.won, [tournamentId])
   const entrants = groupBy(rows, ({ event }) => event)
 
@@ -83,6 +88,7 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
       numQualified: event.EvNumQualified,
       firstQualified: event.EvFirstQualified || 1,
       matchMode: event.EvMatchMode,
+      registered: registeredIn(event),
       entrants: members.length,
       ranked,
       pendingTies: ties,

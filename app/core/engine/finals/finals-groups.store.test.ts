@@ -151,4 +151,40 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     await groups.saveSchedule(1, { rows: [{ ...late, target: '', date: '', time: '', was: { target: '12' } }] })
     expect(await placesOf()).toEqual(expected.slice(2))
   })
+
+  test('every event can be planned before its draw, which keeps the plan', async () => {
+    // Of 56 archers, the eight best skip the first of their rounds.
+    await brackets.setPhase(1, MEN!, { phase: 24 })
+    await db.execute('DELETE FROM Finals')
+    const below = `${WOMEN}R05`
+    const matchesOf = async (code: string) =>
+      (await groups.getSchedule(1)).matches.filter(({ eventCode }) => eventCode === code)
+    const roundsOf = async (code: string) => {
+      const phases = (await matchesOf(code)).map(({ phase }) => phase)
+      return [...new Set(phases)].map((phase) => [phase, phases.filter((other) => other === phase).length / 2])
+    }
+    expect(await roundsOf(below)).toEqual([
+      [2, 2],
+      [1, 1],
+      [0, 1],
+    ])
+    expect(await roundsOf(MEN!)).toEqual([
+      [32, 24],
+      [16, 16],
+      [8, 8],
+      [4, 4],
+      [2, 2],
+      [1, 1],
+      [0, 1],
+    ])
+
+    const at = { target: '12', date: '2027-06-13', time: '14:30' }
+    await groups.saveSchedule(1, { rows: [{ ...at, eventCode: below, teamEvent: 0, matchNo: 4 }] })
+    expect(await db.query('SELECT * FROM Finals')).toEqual([])
+    await recomputeQualificationRanking(db, 1)
+    await groups.generateGroup(1, WOMEN!)
+    expect((await groups.getSchedule(1)).schedule).toMatchObject(
+      ['0012', '0013'].map((target) => ({ ...at, eventCode: below, target })),
+    )
+  })
 })

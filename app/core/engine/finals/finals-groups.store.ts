@@ -1,24 +1,26 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { EntriesRow, EventsRow, IndividualsRow } from '../../db/schema'
+import type { EntriesRow, EventsRow, GridsRow, IndividualsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
 import { storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
-import { categoryOf } from '../ranking/ranking'
 import { isSameCode } from '../rules/codes'
 import { editEvent } from '../rules/event-edits'
 import { linksOf } from '../rules/event-format'
+import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { requireTournament } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
 import { hasBye, matchesOf, phaseOf, requireSlot } from './bracket'
 import { drawBrackets } from './bracket-draw'
+import { readPhases } from './bracket-state'
 import { type FinalsGroup, type GroupFields, type SourceEvent, typeOf } from './finals-groups'
-import { fetchBracketMatches } from './group-matches'
+import { fetchBracketMatches, matchesToPlan } from './group-matches'
 import { below, describe, findGroup, isGroup, isOfTeams, type Kind, readRules } from './group-rules'
 import { writeGroup } from './group-writer'
 import { readSchedule, readSchedules, type ScheduleChange, scheduleChanges } from './match-schedule'
 import { roundBit, selectableStartPhases, valueFirstPhase } from './phases'
+import { countRegistered } from './registered'
 import { fillTargets, padTarget } from './target-filling'
 import { inOrder, keepOrder, readOrder } from './tie-order'
 
@@ -97,20 +99,15 @@ export function createFinalsGroupsStore(db: Database) {
     async context(tournamentId: number) {
       const { ToName } = await requireTournament(db, tournamentId)
       const { events, links } = await readRules(db, tournamentId)
-      const entries = await db.query<Pick<EntriesRow, 'EnDivision' | 'EnClass'>>(
-        'SELECT EnDivision, EnClass FROM Entries WHERE EnTournament = ?',
-        [tournamentId],
-      )
-      const archers = groupBy(entries, ({ EnDivision, EnClass }) => categoryOf(EnDivision, EnClass))
+      const countIn = await countRegistered(db, tournamentId, links)
       const sourceEvents = events
         .filter(({ EvCodeParent }) => !EvCodeParent)
-        .map((event): SourceEvent => {
-          const categories = new Set(
-            linksOf(event, links).map(({ EcDivision, EcClass }) => categoryOf(EcDivision, EcClass)),
-          )
-          const entryCount = [...categories].flatMap((category) => archers.get(category) ?? []).length
-          return { code: event.EvCode, label: event.EvEventName || event.EvCode, type: typeOf(event), entryCount }
-        })
+        .map(
+          (event): SourceEvent => ({
+            ...{ code: event.EvCode, label: event.EvEventName || event.EvCode },
+            ...{ type: typeOf(event), entryCount: countIn(event) },
+          }),
+        )
       return {
         tournamentId,
         tournamentName: ToName,
@@ -235,10 +232,17 @@ export function createFinalsGroupsStore(db: Database) {
       }
     },
 
-    /** The matches of all groups, with their targets and times. */
+    /** The matches of all groups, drawn or not, with their targets and times. */
     async getSchedule(tournamentId: number) {
+      const tournament = await requireTournament(db, tournamentId)
       const rules = await readRules(db, tournamentId)
-      const groups = rules.events.filter(isGroup)
+      // Races have phases of their own in place of brackets.
+      const groups = tournament.ToType === RUN_ARCHERY_TYPE ? [] : rules.events.filter(isGroup)
+      const countIn = await countRegistered(db, tournamentId, rules.links)
+      const slots = {
+        grids: await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo'),
+        phases: await readPhases(db, tournament),
+      }
       const families = groups.map((group) => [group, ...below(group, rules)])
       const matchesIn = await Promise.all(
         [false, true].map((team) =>
@@ -251,10 +255,10 @@ export function createFinalsGroupsStore(db: Database) {
       return {
         tournamentId,
         targetCount: await readTargetCount(db, tournamentId),
-        groups: groups.map((group) => describe(group, rules)),
+        groups: groups.map((group) => ({ ...describe(group, rules), entryCount: countIn(group) })),
         matches: families.flatMap(([group, ...children]) =>
           [group!, ...children].flatMap((event) =>
-            matchesIn[Number(isOfTeams(event))]!(event.EvCode).map((match) => ({
+            matchesToPlan(event, matchesIn[Number(isOfTeams(event))]!(event.EvCode), slots).map((match) => ({
               ...match,
               eventCode: event.EvCode,
               groupCode: group!.EvCode,

@@ -18,6 +18,8 @@ test('the matches of a round and a day stand together, over all events', () => {
       planned(9, { FSTarget: '3', FSScheduledDate: '2026-05-17', FSScheduledTime: '09:30:00' }),
       planned(10, { FSTarget: 'B2', FSScheduledDate: '2026-05-17' }),
       planned(11, { FSTarget: '0012' }),
+      // Not drawn yet.
+      planned(3, { FSEvent: 'RX', FSTeamEvent: 1, FSTarget: '7', FSScheduledDate: '2026-05-17' }),
     ],
   })
   const summary = groups.map(({ matches, ...group }) => Object.values(group))
@@ -27,6 +29,7 @@ test('the matches of a round and a day stand together, over all events', () => {
     [0, 4, '0000-00-00', 1, 0, '', ['0012']],
     [0, 4, '', 4, 0, '', []],
     [1, 4, '', 1, 0, '', []],
+    [1, 1, '2026-05-17', 1, 0, '', ['7']],
   ])
 })
 

@@ -48,6 +48,8 @@ function matchEntries({ finals, teamFinals, grids, finSchedule }: FinalsRows): M
   }
   for (const { FinEvent, FinMatchNo } of finals) add(0, FinEvent, FinMatchNo)
   for (const { TfEvent, TfMatchNo } of teamFinals) add(1, TfEvent, TfMatchNo)
+  // A match can be planned before it stands in a bracket.
+  for (const { FSTeamEvent, FSEvent, FSMatchNo } of finSchedule) add(FSTeamEvent && 1, FSEvent, FSMatchNo)
   return [...entries.values()]
 }
 

@@ -2,6 +2,8 @@ import type { Database } from '../../db/database'
 import type { EventsRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { storedName } from '../names'
+import { type FinalsState, opposite, phaseOf } from './bracket'
+import { bracketMatchNumbers, emptySlots } from './seeding'
 
 /** One side of a match, with whoever stands there. */
 export interface GroupMatch {
@@ -39,6 +41,26 @@ interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName'> {
   code: string | null
   familyName: string | null
   givenName: string | null
+}
+
+const emptyMatch = (matchNo: number): GroupMatch => ({
+  ...{ matchNo, phase: phaseOf(matchNo) },
+  ...{ participantId: null, participantCode: null, participantName: null },
+  ...{ score: 0, setScore: 0, winLose: 0, confirmed: 0, tie: 0, irmType: 0 },
+})
+
+/** The matches of an event as far as they can be planned: before its draw, all that somebody will shoot. */
+export function matchesToPlan(
+  event: EventsRow,
+  stored: readonly GroupMatch[],
+  { grids, phases }: Pick<FinalsState, 'grids' | 'phases'>,
+): readonly GroupMatch[] {
+  if (event.EvShootOff) return stored
+  const matches = stored.length ? stored : bracketMatchNumbers(event, grids, phases).map(emptyMatch)
+  const empty = emptySlots(event, grids)
+  return matches
+    .filter(({ matchNo, participantId }) => participantId || !(empty.has(matchNo) || empty.has(opposite(matchNo))))
+    .toSorted((a, b) => b.phase - a.phase || a.matchNo - b.matchNo)
 }
 
 /** The matches of events of one kind, first round first, by the event's code. */

@@ -11,7 +11,7 @@ import {
 } from './bracket'
 import { computeFinalRanks, rankOutOfBracket } from './final-ranks'
 import { arrowsParams } from './match'
-import { valueFirstPhase } from './phases'
+import { numQualifiedByPhase, valueFirstPhase } from './phases'
 import { changeMatch, move2NextPhase } from './progression'
 
 /** Archers or teams who share a qualification rank that the bracket needs to tell apart. */
@@ -42,7 +42,7 @@ export function requireSize(...[event, phases]: Parameters<typeof startOf>) {
 
 /** The slots of an event's bracket. */
 export function bracketMatchNumbers(
-  event: FinalsEvent,
+  event: Parameters<typeof startOf>[0],
   grids: FinalsState['grids'],
   phases: FinalsState['phases'],
 ): number[] {
@@ -52,7 +52,28 @@ export function bracketMatchNumbers(
   return grids.filter(({ GrPhase }) => GrPhase <= firstRound).map(({ GrMatchNo }) => GrMatchNo)
 }
 
+/** From 1/48 the eight best skip two rounds, which takes an order of its own. */
+const positionFrom = (firstPhase: number) => (firstPhase === 48 ? 'GrPosition2' : 'GrPosition')
+
 type Places = Parameters<typeof windowOf>[0]
+
+/**
+ * The slots that stay empty whoever qualifies: those against whom the best seeds of some sizes skip the first round, and
+ * the bronze match where only two begin.
+ */
+export function emptySlots(
+  { EvFinalFirstPhase, EvNumQualified }: Pick<FinalsEvent, 'EvFinalFirstPhase' | 'EvNumQualified'>,
+  grids: FinalsState['grids'],
+): ReadonlySet<number> {
+  const firstRound = valueFirstPhase(EvFinalFirstPhase)
+  const position = positionFrom(EvFinalFirstPhase)
+  const places = EvNumQualified || numQualifiedByPhase(EvFinalFirstPhase)
+  const empty = grids.filter((slot) => {
+    if (slot.GrPhase !== firstRound) return false
+    return firstRound === 1 || !slot[position] || slot[position] > places
+  })
+  return new Set(empty.map(({ GrMatchNo }) => GrMatchNo))
+}
 
 /** The ties to settle before the bracket can be drawn, and its levels, best rank first. */
 export function pendingTies(
@@ -94,8 +115,7 @@ function seedBracket(state: FinalsState) {
   if (!start) return
   // Two archers alone meet in the gold match: `PhLevel` is 0 there.
   const firstRound = start.PhLevel < 0 ? start.PhId : start.PhLevel
-  // From 1/48 the eight best skip two rounds, which takes an order of its own.
-  const position = start.PhId === 48 ? 'GrPosition2' : 'GrPosition'
+  const position = positionFrom(start.PhId)
   const slots = new Map(grids.filter(({ GrPhase }) => GrPhase === firstRound).map((slot) => [slot[position], slot]))
   const { first, last } = windowOf(event)
   for (const [id, { IndRank }] of individuals) {

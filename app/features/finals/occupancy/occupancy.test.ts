@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
 import { changedRows, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
 
 const side = (matchNo: number, participantId: number | null, winLose = 0) => ({
@@ -11,9 +12,12 @@ const row = (matchNo: number, target: string, teamEvent = 0) => ({
   ...{ date: '2027-06-13', time: '14:30' },
 })
 
+const group = (code: string, entryCount: number) =>
+  ({ code, type: 'individual', entryCount }) as FinalsGroup & { entryCount: number }
+
 test('shows each match once, and sends what was changed with what stood there', () => {
   const [first, second] = plannedMatches({
-    ...{ tournamentId: 1, targetCount: 24, groups: [] },
+    ...{ tournamentId: 1, targetCount: 24, groups: [group('RM', 4)] },
     matches: [side(4, 1), side(5, 2), side(6, 3, 1), side(7, null)],
     // A team event may have the same code.
     schedule: [row(4, '0012'), row(5, '0013'), row(6, '0099', 1)],
@@ -30,4 +34,13 @@ test('shows each match once, and sends what was changed with what stood there', 
   expect(changedRows([first, second], typed)).toEqual([
     { eventCode: 'RM', teamEvent: 0, matchNo: 4, target: '14', date: '2027-06-13', time: '15:00', was },
   ])
+})
+
+test('leaves out events that nobody has to shoot, as long as nothing is planned for them', () => {
+  const planned = (archers: number, schedule = [row(6, '0012')]) => {
+    const matches = [side(4, null), side(5, null), side(6, null), side(7, null)]
+    const groups = [group('RM', 0), group('RW', archers)]
+    return plannedMatches({ tournamentId: 1, targetCount: 24, groups, matches, schedule }).map(({ matchNo }) => matchNo)
+  }
+  expect([planned(0), planned(8), planned(8, [])]).toEqual([[4, 6], [6], []])
 })

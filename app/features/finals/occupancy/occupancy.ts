@@ -32,14 +32,25 @@ export type TypedMoment = Partial<Moment> & { was: Moment }
 const keyOf = (eventCode: string, teamEvent: number, matchNo: number) => [teamEvent, eventCode, matchNo].join('/')
 const writeTarget = (target = '') => (Number(target) ? String(Number(target)) : target)
 
-/** All matches of a competition, each once, in the order of their events. */
-export function plannedMatches({ matches, schedule }: Occupancy): PlannedMatch[] {
+/**
+ * The matches of a competition, each once, in the order of their events. Those for which nobody is registered are left
+ * out unless they are planned already, or nobody is registered at all.
+ */
+export function plannedMatches({ groups, matches, schedule }: Occupancy): PlannedMatch[] {
+  const nobodyIn = new Set(
+    groups.some(({ entryCount }) => entryCount)
+      ? groups
+          .filter(({ entryCount }) => !entryCount)
+          .map(({ code, type }) => `${type === 'individual' ? 0 : 1}/${code}`)
+      : [],
+  )
   const planned = new Map(schedule.map((row) => [keyOf(row.eventCode, row.teamEvent, row.matchNo), row]))
   const byMatch = groupBy(matches, ({ eventCode, teamEvent, matchNo }) =>
     keyOf(eventCode, teamEvent, matchNo - (matchNo % 2)),
   )
-  return [...byMatch].map(([key, sides]) => {
-    const { eventCode, teamEvent, matchNo, phase, groupLabel } = sides[0]!
+  return [...byMatch].flatMap(([key, sides]) => {
+    const { eventCode, teamEvent, matchNo, phase, groupCode, groupLabel } = sides[0]!
+    if (nobodyIn.has(`${teamEvent ? 1 : 0}/${groupCode}`) && !planned.has(key)) return []
     const first = matchNo - (matchNo % 2)
     const { target, date = '', time = '' } = planned.get(key) ?? {}
     const other = planned.get(keyOf(eventCode, teamEvent, first + 1))?.target

@@ -53,7 +53,12 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
     if (side?.participantId) return side.participantName || side.participantCode || `#${side.participantId}`
     return isBye(match) ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
   }
-  const name = match.sides.map(nameOf).join(' – ')
+  const opponents = match.sides.map(nameOf).join(' – ')
+  const number = match.matchNo / 2 + 1 - match.phase
+  // Until somebody stands in them, its number alone tells a match from the others of the event.
+  const name = match.sides.some((side) => side?.participantId)
+    ? opponents
+    : `${t('finals.setup.match', 'Match')} ${number}`
   const labels = {
     target: t('finals.schedule.target', 'Target'),
     date: t('finals.schedule.date', 'Date'),
@@ -64,7 +69,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
   const locale = vm.i18n.getLocale()
   return html`
     <tr data-key="${match.key}" data-planned="${match.key}" ${typed && html`class="is-changed"`}>
-      <th scope="row">${name}</th>
+      <th scope="row" title="${opponents}">${name}</th>
       <td data-label="${t('finals.schedule.event', 'Event')}">${match.label}</td>
       <td data-label="${labels.target}">
         <span class="finals-target">
@@ -86,7 +91,10 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   if (!rounds.size) {
     return emptyState({
       icon: renderIcon('finals'),
-      title: t('finals.schedule.empty', 'No bracket drawn yet: draw one first, and its matches appear here.'),
+      title: t(
+        'finals.schedule.empty',
+        'No event has finals yet: choose who goes through, and the matches appear here.',
+      ),
       action: html`<button class="mw-btn mw-btn--primary" type="button" data-tab="brackets">${t('finals.tabs.brackets', 'Individual brackets')}</button>`,
     })
   }

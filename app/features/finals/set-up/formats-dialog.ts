@@ -60,7 +60,7 @@ function settingsIn(values: Values, names: readonly string[], { phases }: Settin
 }
 
 /** Asks how the matches of the open event are shot, and stores what was changed of it. */
-export async function openFormats(vm: FinalsViewModel, { event, team }: BracketDetail) {
+export async function openFormats(vm: FinalsViewModel, { event, team, shotMatches }: BracketDetail) {
   const { i18n, tournamentId } = vm
   const { t } = i18n
   const read = () => vm.repositories.create(vm.kind()).settings(tournamentId, event.EvCode)
@@ -151,6 +151,12 @@ export async function openFormats(vm: FinalsViewModel, { event, team }: BracketD
       </section>`
   }
 
+  const lockedText = shotMatches
+    ? t(
+        'finals.setup.formatLocked',
+        'Matches have been scored: the formats are locked. The target layout can still change.',
+      )
+    : t('finals.setup.formatLockedByBye', 'The draw has a bye. Start over to change the formats.')
   const title = t('finals.setup.settingsTitle', 'Format and layout')
   await openFormDialog<Values, boolean>({
     i18n,
@@ -162,7 +168,7 @@ export async function openFormats(vm: FinalsViewModel, { event, team }: BracketD
     },
     fields: (form) => html`
       <section class="mw-stack">
-        ${settings.started && html`<p class="mw-alert mw-alert--info">${t('finals.setup.formatLocked', 'Matches have been scored: the formats are locked. The target layout can still change.')}</p>`}
+        ${settings.started && html`<p class="mw-alert mw-alert--info">${lockedText}</p>`}
         ${selectOf(
           form,
           'matchMode',

@@ -6,6 +6,7 @@ import { bracketPhases } from '../../../core/engine/finals/match-settings'
 import { namePhase } from '../../../core/engine/finals/phases'
 import { roundName } from '../../../core/engine/finals/round-names'
 import { resolveTime } from '../../../core/engine/finals/round-times'
+import { emptySlots } from '../../../core/engine/finals/seeding'
 import type { TargetLayout } from '../../../core/engine/finals/target-filling'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { on } from '../../../core/ui/dom'
@@ -62,14 +63,16 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     waves,
   })
   /** The empty sides of matches that nobody shoots. */
-  const byes = new Set(
-    rounds
-      .flatMap((phase) => matchesOf(state, phase))
-      .filter(hasBye)
-      .flat()
-      .filter(({ FinAthlete }) => !FinAthlete)
-      .map(({ FinMatchNo }) => FinMatchNo),
-  )
+  const byes = event.EvShootOff
+    ? new Set(
+        rounds
+          .flatMap((phase) => matchesOf(state, phase))
+          .filter(hasBye)
+          .flat()
+          .filter(({ FinAthlete }) => !FinAthlete)
+          .map(({ FinMatchNo }) => FinMatchNo),
+      )
+    : emptySlots(event, state.grids)
 
   const labels = {
     target: t('finals.setup.target', 'Target'),
@@ -83,7 +86,6 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     const { date, time, len } = rowOf(draft, FinMatchNo)
     const number = FinMatchNo / 2 + 1 - phase
     const name = `${t('finals.setup.match', 'Match')} ${number}`
-    const isBye = hasBye(match)
     const attributesOf = (field: 'date' | 'time' | 'len') =>
       html`data-role="${field}" aria-label="${labels[field]}: ${name}" data-lock-write`
     return html`
@@ -91,7 +93,11 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         <th scope="row" data-label="${t('finals.setup.match', 'Match')}">${number}</th>
         ${match.map((side, index) => {
           const entrant = vm.entrant(side.FinAthlete)
-          const text = entrant ? shortName(entrant) : isBye ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
+          const text = entrant
+            ? shortName(entrant)
+            : byes.has(side.FinMatchNo)
+              ? t('finals.bye', 'bye')
+              : t('finals.tbd', 'to be decided')
           const row = rowOf(draft, side.FinMatchNo)
           const who = entrant ? displayName(entrant) : `${name}, ${index + 1}`
           return html`

@@ -54,16 +54,6 @@ export function createPlan(vm: TournamentViewModel) {
   const readSessions = () => sessionDraftsOf(state)
   const readLines = () => readProgramLines(state.scheduler, dates())
 
-  /** The brackets hold far more rows, with all that was shot. */
-  const scheduledMatches = () => ({
-    finals: state.fin_schedule
-      .filter(({ FSTeamEvent }) => !FSTeamEvent)
-      .map(({ FSEvent, FSMatchNo }) => ({ FinEvent: FSEvent, FinMatchNo: FSMatchNo })),
-    teamFinals: state.fin_schedule
-      .filter(({ FSTeamEvent }) => FSTeamEvent)
-      .map(({ FSEvent, FSMatchNo }) => ({ TfEvent: FSEvent, TfMatchNo: FSMatchNo })),
-  })
-
   const changedMeanwhile = () =>
     new Error(t('tournaments.planner.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'))
   const deletedMeanwhile = () =>
@@ -125,8 +115,9 @@ export function createPlan(vm: TournamentViewModel) {
         {
           sessions: readSessions(),
           lines: readLines(),
+          // What is planned, since the brackets hold far more rows, with all that was shot.
           finals: buildFinalsScheduleGroups({
-            ...scheduledMatches(),
+            ...{ finals: [], teamFinals: [] },
             grids: state.grids,
             finSchedule: state.fin_schedule,
           }),
