@@ -1,11 +1,13 @@
 import './styles/index.css'
 import { bootApplication } from './app/bootstrap/boot-application'
+import { startAgainIfUnattended } from './app/bootstrap/unattended'
 import { html } from './core/ui/html'
 
 const MOUNT_ELEMENT_ID = 'app'
 
 bootApplication({ mountElementId: MOUNT_ELEMENT_ID }).catch((error: unknown) => {
   console.error('Marwen boot failed.', error)
+  startAgainIfUnattended()
   const mountElement = document.getElementById(MOUNT_ELEMENT_ID)
   if (!mountElement) return
   const reason = error instanceof Error ? error.stack || error.message : error

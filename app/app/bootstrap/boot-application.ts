@@ -26,6 +26,7 @@ import { createRouteRegistry } from './route-registry'
 import { detectRuntime } from './runtime'
 import { registerServiceWorker } from './service-worker'
 import { createServices } from './services'
+import { isUnattended, startAgainIfUnattended } from './unattended'
 
 /** A connection that died on the way out of the hall is given up for a new one. */
 const SAVE_MILLISECONDS = 20_000
@@ -76,7 +77,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const initialized = Promise.all([services.settingsService.initialize(), services.authService.initialize()])
   // Where the gates stay shut, they say why.
   initialized.catch(() => {})
-  if (!(await passGates({ mountElementId, i18n }))) return
+  if (!(await passGates({ mountElementId, i18n }))) return startAgainIfUnattended()
 
   const locator = createServiceLocator<Services>(services)
   /** Loads what all screens need but the first ones. */
@@ -87,7 +88,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const routes = createRouteRegistry(features, loadRest)
   const shell = createAppShell({ mountElementId, routes, ...services })
   const awaitRoute = async (path: string) => (await loadRest()).awaitRoute(path)
-  const router = locator.register('router', createRouter({ shell, routes, locator, awaitRoute, ...services }))
+  const router = locator.register(
+    'router',
+    createRouter({ shell, routes, locator, awaitRoute, onClosed: startAgainIfUnattended, ...services }),
+  )
 
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
@@ -114,6 +118,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     .then(() => document.fonts.ready)
     .then(loadRest)
     .catch(() => {})
+  if (isUnattended()) return
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     copyCompetitions(services)
   }

@@ -5,6 +5,7 @@ import { beursaultFeature } from '../../features/beursault/beursault.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { devicesFeature } from '../../features/devices/devices.feature'
+import { displayFeature } from '../../features/display/display.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { leagueFeature } from '../../features/league/league.feature'
@@ -37,6 +38,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   finalsFeature,
   awardsFeature,
   speakerFeature,
+  displayFeature,
   devicesFeature,
   roundRobinFeature,
   division1Feature,

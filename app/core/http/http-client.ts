@@ -1,5 +1,6 @@
 import { type FileContent, nameIn } from '../files'
 import { sendPageEvent } from '../page-events'
+import { noteRelease } from './release'
 
 /** A success as the web API sends it. */
 export interface Envelope<Data> {
@@ -53,6 +54,7 @@ const PATIENCE_MILLISECONDS = 120_000
 async function answerTo(patience: number, method: string, url: string, content: Content = {}) {
   const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(patience)
   const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
+  noteRelease(response)
   if (response.ok || response.status === 304) return response
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}

@@ -3,6 +3,7 @@ import multipart from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { readArguments } from '../../../core/engine/operations/arguments'
 import { notFound } from '../../../core/errors'
+import { RELEASE_HEADER } from '../../../core/http/release'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
 import { Answer, answerOf, failureOf, tagged, unlessKnown } from './answers'
@@ -33,6 +34,8 @@ export interface ApiOptions {
   databases: Databases
   sessions: BrowserSessions
   logFile: string
+  /** Of the page that is served with it. */
+  release: string
 }
 
 interface Opened {
@@ -75,7 +78,7 @@ function oncePerTurn<T>(read: () => T) {
 /** Answers the requests below the API's folder. */
 export async function api(
   server: FastifyInstance,
-  { routes, admitLong, guards, readConfig, databases, sessions, logFile }: ApiOptions,
+  { routes, admitLong, guards, readConfig, databases, sessions, logFile, release }: ApiOptions,
 ) {
   server.removeAllContentTypeParsers()
   server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
@@ -87,7 +90,7 @@ export async function api(
   const findRoute = createRouteFinder(routes)
   server.decorateRequest('opened')
   server.addHook('onRequest', async (raw, reply) => {
-    reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' })
+    reply.headers({ 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff', [RELEASE_HEADER]: release })
     const config = currentConfig()
     const allowed = config.CORS_ALLOW_ORIGIN
     reply.headers(crossOriginHeaders(allowed, raw.headers.origin))

@@ -1,4 +1,4 @@
-import { createReadStream } from 'node:fs'
+import { createReadStream, existsSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
@@ -18,7 +18,13 @@ const PAGE_CONFIG = 'page-config.js'
 /** Time enough for a large upload; a client that never finishes its request holds no connection for ever. */
 const REQUEST_MILLISECONDS = 10 * 60 * 1000
 
-interface WebServerOptions extends ApiOptions {
+/** The first script of the page, whose name changes with each release. */
+function releaseIn(pageFolder: string): string {
+  const page = join(pageFolder, 'index.html')
+  return (existsSync(page) && /\bassets\/[\w.-]+\.js/.exec(readFileSync(page, 'utf8'))?.[0]) || ''
+}
+
+interface WebServerOptions extends Omit<ApiOptions, 'release'> {
   pageFolder: string
   moduleFolders?: Pick<ModuleFolders, 'fileAt'>
 }
@@ -65,7 +71,7 @@ export async function createWebServer({ pageFolder, moduleFolders, ...options }:
       .type(FILE_TYPES[extname(file)] ?? 'application/octet-stream')
       .send(createReadStream(file))
   })
-  await server.register(api, { prefix: '/api/v1', ...options })
+  await server.register(api, { prefix: '/api/v1', release: releaseIn(pageFolder), ...options })
   server.setNotFoundHandler((_request, reply) => reply.code(404).type('text/plain').send('Not found'))
   return server
 }

@@ -11,6 +11,7 @@ import grid from 'lucide-static/icons/layout-grid.svg?raw'
 import checkedList from 'lucide-static/icons/list-checks.svg?raw'
 import tasks from 'lucide-static/icons/list-todo.svg?raw'
 import medal from 'lucide-static/icons/medal.svg?raw'
+import monitor from 'lucide-static/icons/monitor-play.svg?raw'
 import printer from 'lucide-static/icons/printer.svg?raw'
 import puzzle from 'lucide-static/icons/puzzle.svg?raw'
 import shield from 'lucide-static/icons/shield-half.svg?raw'
@@ -48,6 +49,7 @@ const DRAWINGS = {
   devices,
   finals: trophy,
   awards: medal,
+  display: monitor,
   'round-robin': roundRobin,
   'run-archery': runArchery,
   league: shield,

@@ -6,6 +6,7 @@ import { onPageEvent } from '../../page-events'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
+import { playerAt } from '../player-address'
 import type { ServiceLocator, Services } from '../services'
 
 const LOADING_MILLISECONDS = 250
@@ -24,6 +25,8 @@ interface RouterOptions {
   toastService: Pick<Services['toastService'], 'error'>
   /** Completes once the screen of that address is among the routes, if it joins them at all. */
   awaitRoute?(path: string): Promise<unknown>
+  /** Called when a screen stays closed, whatever the reason. */
+  onClosed?(): void
 }
 
 /** The competition that an address names, as the codes do which people scan; 0 where it names none. */
@@ -62,6 +65,7 @@ export function createRouter({
   runtime,
   toastService,
   awaitRoute = async () => {},
+  onClosed = () => {},
 }: RouterOptions) {
   const fallback =
     routes.find((route) => route.id === 'dashboard') ??
@@ -113,7 +117,9 @@ export function createRouter({
       else shell.renderRoute(route, vm, featureModule)
     } catch (error) {
       console.error('[router] feature load failed', route.id, error)
-      if (isLatest()) shell.renderRouteState(route, { kind: 'error', detail: failureText(error, i18n) })
+      if (!isLatest()) return
+      shell.renderRouteState(route, { kind: 'error', detail: failureText(error, i18n) })
+      onClosed()
     } finally {
       clearTimeout(loading)
     }
@@ -139,7 +145,8 @@ export function createRouter({
     }
 
     const refusal = refusalOf(route)
-    if (refusal && route !== fallback) {
+    const isPlayer = playerAt(path + query) !== undefined
+    if (refusal && route !== fallback && !isPlayer) {
       toastService.error(refusal)
       return navigate(fallback.path)
     }
@@ -148,8 +155,11 @@ export function createRouter({
     history.replaceState(history.state, '', `#${currentPath}`)
 
     // Nowhere else to go: the account has no role yet, or none any more.
-    if (refusal) return shell.renderRouteState(route, { kind: 'no-access' })
-    if (route.requiresTournament && !(await hasSelectedTournament(locator, query))) {
+    if (refusal) {
+      shell.renderRouteState(route, { kind: 'no-access' })
+      return onClosed()
+    }
+    if (route.requiresTournament && !isPlayer && !(await hasSelectedTournament(locator, query))) {
       if (isLatest()) shell.renderRouteState(route, { kind: 'no-tournament' })
       return
     }

@@ -1,0 +1,68 @@
+import checkIcon from 'lucide-static/icons/check.svg?raw'
+import medalIcon from 'lucide-static/icons/medal.svg?raw'
+import type { ImagePage, ScreenColors } from '../../../core/engine/display/screens'
+import type { Cell, Slide } from '../../../core/engine/display/slides'
+import type { Translate } from '../../../core/i18n/i18n'
+import { type Html, html } from '../../../core/ui/html'
+import { icon } from '../../../core/ui/icons/icons'
+
+/** One picture of an area: a text, an image, or a part of a table. */
+export type Shown = { kind: 'text' | 'notice' | 'message'; text: string } | ({ kind: 'table' } & Slide) | ImagePage
+
+function cellOf(cell: Cell): Html {
+  if (typeof cell !== 'object') return html`<td>${cell}</td>`
+  if ('score' in cell) return html`<td class="is-score">${cell.score}</td>`
+  return html`<td class="is-winner">${icon(checkIcon)} ${cell.winner}</td>`
+}
+
+const medalNames = (t: Translate) => ({
+  gold: t('tv.medal.gold', 'Gold'),
+  silver: t('tv.medal.silver', 'Silver'),
+  bronze: t('tv.medal.bronze', 'Bronze'),
+})
+
+const table = ({ title, subtitle, columns, rows }: Slide, t: Translate) => html`
+  <div class="player-slide player-slide--table">
+    <header><h2>${title}</h2>${subtitle && html`<p>${subtitle}</p>`}</header>
+    <table class="${columns.length > 2 && 'has-result'}">
+      <thead><tr>${columns.map((column) =>
+        typeof column === 'string'
+          ? html`<th scope="col">${column}</th>`
+          : html`<th scope="col" class="is-${column.medal}">${icon(medalIcon, { label: medalNames(t)[column.medal] })}</th>`,
+      )}</tr></thead>
+      <tbody>${rows.map((row) => html`<tr>${row.map(cellOf)}</tr>`)}</tbody>
+    </table>
+  </div>`
+
+export function renderSlide(shown: Shown, t: Translate): Html {
+  if (shown.kind === 'table') return table(shown, t)
+  if (shown.kind === 'image') {
+    return html`<div class="player-slide player-slide--image"><img src="${shown.src}" alt="${shown.name}"></div>`
+  }
+  return html`<div class="player-slide player-slide--${shown.kind}"><p>${shown.text}</p></div>`
+}
+
+/** Hands the colours of a screen to the style sheet, by Ianseo's names. */
+export function setColors(area: HTMLElement, colors: ScreenColors) {
+  for (const [column, color] of Object.entries(colors)) area.style.setProperty(`--${column}`, color)
+}
+
+const SMALLEST = 4
+
+/** Makes the text smaller until all of it fits. */
+export function fitText(area: HTMLElement, size: number) {
+  const slide = area.firstElementChild as HTMLElement | null
+  if (!slide) return
+  function fits(pixels: number) {
+    slide!.style.fontSize = `${pixels}px`
+    return slide!.scrollHeight <= slide!.clientHeight && slide!.scrollWidth <= slide!.clientWidth
+  }
+  if (fits(size)) return
+  let [least, most] = [SMALLEST, size]
+  while (most - least > 0.5) {
+    const middle = (least + most) / 2
+    if (fits(middle)) least = middle
+    else most = middle
+  }
+  fits(least)
+}
