@@ -11,6 +11,7 @@ import { finalsFeature } from '../../features/finals/finals.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { printsFeature } from '../../features/prints/prints.feature'
+import { recordsFeature } from '../../features/records/records.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
 import { resultsFeature } from '../../features/results/results.feature'
@@ -39,6 +40,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   awardsFeature,
   speakerFeature,
   displayFeature,
+  recordsFeature,
   devicesFeature,
   roundRobinFeature,
   division1Feature,

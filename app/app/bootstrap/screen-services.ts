@@ -39,6 +39,7 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       pdfExportService,
       day: repositoryFactory.create('day'),
       awards: repositoryFactory.create('awards'),
+      records: repositoryFactory.create('records'),
     }),
     shellHealthService: createShellHealthService(services),
     dbConsistencyService: createDbConsistencyService(services),

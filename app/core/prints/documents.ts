@@ -4,6 +4,8 @@ import { buildCeremonyScript, resultsOf } from '../engine/awards/ceremony-script
 import type { PrintedDay } from '../engine/day/day'
 import { participantRows } from '../engine/day/participants'
 import { resultsWorkbook } from '../engine/day/results-workbook'
+import { archerName } from '../engine/names'
+import type { RecordsDashboard } from '../engine/records/records.store'
 import type { Translate } from '../i18n/i18n'
 import type { DocumentDescription } from '../pdf/description'
 import { buildCategoryListDocument, buildEventListDocument } from '../pdf/documents/day/archer-groups'
@@ -16,6 +18,7 @@ import { buildFinalStandingsDocument } from '../pdf/documents/day/final-standing
 import { buildFinalsScheduleDocument } from '../pdf/documents/day/finals-schedule'
 import { buildMatchScorecardsDocument } from '../pdf/documents/day/match-cards'
 import { buildMedalsDocument } from '../pdf/documents/day/medals'
+import { buildRecordsDocument } from '../pdf/documents/day/records'
 import { buildResultsBookDocument } from '../pdf/documents/day/results-book'
 import { buildSelectionDocument } from '../pdf/documents/day/selection-ranking'
 import { buildShootOffDocument } from '../pdf/documents/day/shoot-offs'
@@ -54,14 +57,25 @@ const builders: { [Id in DocumentId]: (data: PrintedData[Id], t: Translate) => D
   'results-book': buildResultsBookDocument,
 }
 
+/** The records, and who has beaten them as the competition names them here. */
+function recordsIn({ entries }: PrintedDay, { records, broken }: RecordsDashboard) {
+  const names = new Map(entries.map((entry) => [entry.EnId, archerName(entry)]))
+  return { records, broken: broken.map((claim) => ({ ...claim, name: names.get(claim.athlete) ?? claim.name })) }
+}
+
+export const describeRecords = (day: PrintedDay, watched: RecordsDashboard, t: Translate): DocumentDescription =>
+  buildRecordsDocument({ tournament: day.tournament, ...recordsIn(day, watched) }, t)
+
 export function describePrintout<Id extends DocumentId>(
   id: Id,
   day: PrintedDay,
   options: PrintOptions,
   t: Translate,
+  watched?: RecordsDashboard,
 ): DocumentDescription {
   const { tournament } = day
-  const data = { tournament, notice: options.notice.trim(), ...readers[id](day, options, t) }
+  const records = watched && recordsIn(day, watched)
+  const data = { tournament, notice: options.notice.trim(), ...readers[id](day, options, t), ...records }
   return builders[id](data as PrintedData[Id], t)
 }
 

@@ -13,6 +13,7 @@ interface Collaborators
   extends Pick<Services, 'pdfExportService' | 'saveService' | 'toastService' | 'i18n' | 'appConfig'> {
   day: Pick<Repositories['day'], 'readPrinted'>
   awards: Pick<Repositories['awards'], 'config'>
+  records: Pick<Repositories['records'], 'dashboard'>
 }
 
 /** A competition, and whatever was chosen for a printout of it. */
@@ -52,7 +53,7 @@ const scoreCardOptions = (options: Choices): PdfOptions => ({
 })
 
 /** Makes every paper of the competition day from the competition as it is at that moment. */
-export function createPrintsService({ day, awards, saveService, appConfig, ...services }: Collaborators) {
+export function createPrintsService({ day, awards, records, saveService, appConfig, ...services }: Collaborators) {
   const { pdfExportService, i18n } = services
   const { t } = i18n
 
@@ -67,9 +68,14 @@ export function createPrintsService({ day, awards, saveService, appConfig, ...se
     return { ...documents, printed, nameOf }
   }
 
+  const readRecords = (tournamentId: number) => saveService.stored(() => records.dashboard(tournamentId))
+
   async function describe(id: DocumentId, options: Choices, anonymous?: boolean) {
-    const { describePrintout, printed, nameOf } = await read(options.tournamentId, anonymous)
-    return { description: describePrintout(id, printed, options, t), filename: nameOf(FILE_KINDS[id] ?? id) }
+    const [{ describePrintout, printed, nameOf }, watched] = await Promise.all([
+      read(options.tournamentId, anonymous),
+      id === 'results-book' ? readRecords(options.tournamentId) : undefined,
+    ])
+    return { description: describePrintout(id, printed, options, t, watched), filename: nameOf(FILE_KINDS[id] ?? id) }
   }
 
   const printCeremonies = (tournamentId: number) =>
@@ -105,6 +111,16 @@ export function createPrintsService({ day, awards, saveService, appConfig, ...se
   return {
     /** The announcer's script of the victory ceremonies. */
     printCeremonies,
+
+    /** The records of the competition, and who has beaten them. */
+    printRecords: (tournamentId: number) =>
+      pdfExportService.exportDocument(t('records.title', 'Records'), async () => {
+        const [watched, { describeRecords, printed, nameOf }] = await Promise.all([
+          readRecords(tournamentId),
+          read(tournamentId),
+        ])
+        return { description: describeRecords(printed, watched, t), filename: nameOf('records') }
+      }),
 
     /** Shows a document, or saves a file. Called while a click is handled. */
     print(id: PrintId, request: Request): Promise<unknown> {

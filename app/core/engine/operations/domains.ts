@@ -10,6 +10,7 @@ import { fieldPlanOperations } from '../field/field-plan.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
 import { leagueOperations } from '../league/league.operations'
+import { recordOperations } from '../records/records.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
 import { participantOperations } from '../registrations/participants.operations'
@@ -40,6 +41,7 @@ export const operations = {
   league: leagueOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
+  records: recordOperations,
   registration: registrationOperations,
   registrationImport: registrationImportOperations,
   results: resultsOperations,

@@ -13,6 +13,7 @@ import { createFinalsGroupsStore } from '../finals/finals-groups.store'
 import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { createLineupsStore } from '../finals/lineups.store'
 import { createLeagueStore } from '../league/league.store'
+import { createRecordsStore } from '../records/records.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
 import { createParticipantsStore } from '../registrations/participants.store'
@@ -43,6 +44,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   league: createLeagueStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
+  records: createRecordsStore,
   registration: createRegistrationsStore,
   registrationImport: createRegistrationImportStore,
   results: createResultsStore,

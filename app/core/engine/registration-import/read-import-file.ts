@@ -1,4 +1,4 @@
-import { nameIn } from '../../csv'
+import { cellsIn, nameIn } from '../../csv'
 import { type FileContent, textIn } from '../../files'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
 import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
@@ -93,28 +93,6 @@ function separatorOf(line: string) {
   return SEPARATORS[counts.indexOf(Math.max(...counts))]!
 }
 
-function cellsOf(line: string): string[] {
-  const separator = separatorOf(line)
-  const cells: string[] = []
-  let cell = ''
-  let isQuoted = false
-  for (let place = 0; place < line.length; place++) {
-    const sign = line[place]!
-    if (isQuoted) {
-      if (sign !== '"') cell += sign
-      else if (line[place + 1] === '"') cell += line[++place]
-      else isQuoted = false
-    } else if (sign === separator) {
-      cells.push(cell.trim())
-      cell = ''
-    } else if (sign === '"' && !cell.trim()) {
-      cell = ''
-      isQuoted = true
-    } else cell += sign
-  }
-  return [...cells, cell.trim()]
-}
-
 export function parseRegistrationsCsv(text: string): ParsedImportFile {
   const lines: Lines = { archers: [], directives: [] }
   const written = text
@@ -123,7 +101,7 @@ export function parseRegistrationsCsv(text: string): ParsedImportFile {
     .filter((line) => line.trim())
   requireLines(written.length)
   for (const line of written) {
-    const cells = cellsOf(line)
+    const cells = cellsIn(line, separatorOf(line))
     const marker = cells[0]!.endsWith('##') && markerIn(cells[0]!)
     if (marker) lines.directives.push({ marker, cells: cells.slice(1) })
     else lines.archers.push(cells)

@@ -17,6 +17,7 @@ import puzzle from 'lucide-static/icons/puzzle.svg?raw'
 import shield from 'lucide-static/icons/shield-half.svg?raw'
 import sliders from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import star from 'lucide-static/icons/star.svg?raw'
+import rising from 'lucide-static/icons/trending-up.svg?raw'
 import trophy from 'lucide-static/icons/trophy.svg?raw'
 import upload from 'lucide-static/icons/upload.svg?raw'
 import person from 'lucide-static/icons/user-round.svg?raw'
@@ -50,6 +51,7 @@ const DRAWINGS = {
   finals: trophy,
   awards: medal,
   display: monitor,
+  records: rising,
   'round-robin': roundRobin,
   'run-archery': runArchery,
   league: shield,

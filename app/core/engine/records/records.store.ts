@@ -1,0 +1,226 @@
+import { groupBy } from '../../collections'
+import type { Database, Statement } from '../../db/database'
+import { localSqlDateTime } from '../../db/date-time'
+import { rowOf } from '../../db/rows'
+import type { EntriesRow, RecAreasRow, RecTournamentRow, TourRecordsRow } from '../../db/schema'
+import { RecAreas, TourRecords } from '../../db/schema/records'
+import { deleteRows, insertRows, placeholders, updateRows, upsertRow } from '../../db/statements'
+import { type Fields, isRecord } from '../../records'
+import { archerName } from '../names'
+import { parseRecordExtra } from './holder'
+import { catalogueRow, cut, RECORD_KEY, recordKey } from './record-rows'
+import { recordRowOf } from './records-list'
+
+/** What ties a claim to the record that it beat. */
+const SAME_RECORD = `RtTournament = RecBroTournament AND RtRecCode = RecBroRecCode AND RtRecTeam = RecBroRecTeam
+  AND RtRecCategory = RecBroRecCategory AND RtRecPhase = RecBroRecPhase AND RtRecSubphase = RecBroRecSubPhase
+  AND RtRecDouble = RecBroRecDouble AND RtRecPara = RecBroRecPara AND RtRecMeters = RecBroRecMeters`
+
+/** A score of the qualification beats a record with more points, or with as many and more Xs; who is out beats none. */
+const BEATS = `QuIrmType < 10 AND QuScore > 0 AND RtRecTotal > 0
+  AND (QuScore > RtRecTotal OR (QuScore = RtRecTotal AND QuXnine > RtRecXNine))`
+
+/** Only scores are searched for; claims of teams and in finals are Ianseo's. */
+const OF_QUALIFICATION = 'RecBroRecTeam = 0 AND RecBroRecPhase = 1'
+
+/** A competition of more arrows than a record was shot with says nothing about it. */
+const FIND_CLAIMS = `
+  INSERT INTO RecBroken (RecBroTournament, RecBroAthlete, RecBroTeam, RecBroSubTeam, RecBroRecCode, RecBroRecCategory,
+    RecBroRecPara, RecBroRecTeam, RecBroRecPhase, RecBroRecSubPhase, RecBroRecDouble, RecBroRecMeters, RecBroRecEvent,
+    RecBroRecMatchno, RecBroRecDate)
+  SELECT DISTINCT RtTournament, EnId, 0, 0, RtRecCode, RtRecCategory,
+    RtRecPara, RtRecTeam, RtRecPhase, RtRecSubphase, RtRecDouble, RtRecMeters, RtRecCategory, 0, ?
+  FROM RecTournament
+    JOIN Tournament ON ToId = RtTournament
+    JOIN Events ON EvTournament = RtTournament AND EvCode = RtRecCategory AND EvTeamEvent = 0 AND EvMedals = 1
+    JOIN EventClass ON EcTournament = RtTournament AND EcCode = EvCode AND EcTeamEvent = 0
+    JOIN Entries ON EnTournament = RtTournament AND EnDivision = EcDivision AND EnClass = EcClass
+    JOIN Qualifications ON QuId = EnId
+  WHERE RtTournament = ? AND RtRecTeam = 0 AND RtRecPhase = 1
+    AND (RtRecMaxScore = 0 OR ToMaxDistScore * ToNumDist <= RtRecMaxScore) AND ${BEATS}`
+
+const AREAS = `
+  SELECT ReArCode AS code, ReArName AS name,
+    (SELECT COUNT(*) FROM RecTournament WHERE RtTournament = 0 AND RtRecCode = ReArCode) AS catalogCount,
+    (SELECT COUNT(*) FROM RecTournament WHERE RtTournament = ? AND RtRecCode = ReArCode) AS tournamentCount
+  FROM RecAreas ORDER BY ReArName, ReArCode`
+
+const FOLLOWED = `
+  SELECT TrRecCode AS code, TrRecTeam AS team, TrRecPara AS para, TrHeader AS header
+  FROM TourRecords WHERE TrTournament = ? ORDER BY TrRecCode, TrRecTeam, TrRecPara`
+
+const RECORDS = `
+  SELECT RtRecCode AS code, RtRecTeam AS team, RtRecPara AS para, RtRecCategory AS category,
+    RtRecCategoryName AS categoryName, RtRecDistance AS label, RtRecTotal AS total, RtRecXNine AS xNine,
+    RtRecDate AS date, RtRecPhase AS phase, RtRecExtra AS extra
+  FROM RecTournament WHERE RtTournament = ?
+  ORDER BY RtRecCode, RtRecTeam, RtRecCategory, RtRecPhase, RtRecSubphase, RtRecDouble, RtRecPara, RtRecMeters`
+
+/** After a correction, the claim of before stands for nothing. */
+const CLAIMS = `
+  SELECT RecBroRecCode AS code, RecBroRecCategory AS category, RecBroAthlete AS athlete, EnFirstName, EnName,
+    COALESCE(CoName, '') AS club, COALESCE(QuScore, 0) AS score, COALESCE(QuXnine, 0) AS xNine,
+    COALESCE(RtRecTotal, 0) AS previous, COALESCE(RtRecXNine, 0) AS previousX
+  FROM RecBroken LEFT JOIN RecTournament ON ${SAME_RECORD}
+    LEFT JOIN Entries ON EnId = RecBroAthlete LEFT JOIN Countries ON CoId = EnCountry
+    LEFT JOIN Qualifications ON QuId = EnId
+  WHERE RecBroTournament = ? AND (NOT (${OF_QUALIFICATION}) OR RtRecTotal IS NULL OR (${BEATS}))
+  ORDER BY RecBroRecCode, RecBroRecCategory, RtRecMeters, QuScore DESC, QuXnine DESC`
+
+interface Area {
+  code: string
+  name: string
+  catalogCount: number
+  tournamentCount: number
+}
+interface Followed {
+  code: string
+  team: number
+  para: number
+  header: string
+}
+interface StoredRecord {
+  code: string
+  team: number
+  para: number
+  category: string
+  categoryName: string
+  label: string
+  total: number
+  xNine: number
+  date: string
+  phase: number
+  extra: string
+}
+interface Claim extends Pick<EntriesRow, 'EnFirstName' | 'EnName'> {
+  code: string
+  category: string
+  athlete: number
+  club: string
+  score: number
+  xNine: number
+  previous: number
+  previousX: number
+}
+
+async function readRecords(db: Database, tournamentId: number) {
+  const [areas, monitored, records, claims] = await Promise.all([
+    db.query<Area>(AREAS, [tournamentId]),
+    db.query<Followed>(FOLLOWED, [tournamentId]),
+    db.query<StoredRecord>(RECORDS, [tournamentId]),
+    db.query<Claim>(CLAIMS, [tournamentId]),
+  ])
+  return {
+    areas,
+    monitored,
+    records: records.map(({ extra, ...record }) => ({ ...record, ...parseRecordExtra(extra) })),
+    broken: claims.map(({ EnFirstName, EnName, ...claim }) => ({
+      ...claim,
+      name: archerName({ EnFirstName: EnFirstName ?? '', EnName: EnName ?? '' }),
+    })),
+  }
+}
+export type RecordsDashboard = Awaited<ReturnType<typeof readRecords>>
+
+/** The lists of these codes that nobody has named yet. */
+async function missingAreas(db: Database, codes: readonly string[], name: string): Promise<Statement[]> {
+  const known = await db.query<Pick<RecAreasRow, 'ReArCode'>>('SELECT ReArCode FROM RecAreas')
+  const names = new Set(known.map(({ ReArCode }) => ReArCode.toUpperCase()))
+  const rows = codes
+    .filter((code) => !names.has(code))
+    .map((ReArCode) => rowOf(RecAreas, { ReArCode, ReArName: cut(name || ReArCode, 50), ReArBitLevel: 1 }))
+  return insertRows('RecAreas', rows)
+}
+
+/** What a competition is told of a list that it follows; what Ianseo has set for it stays. */
+async function followed(db: Database, tournamentId: number, rows: readonly RecTournamentRow[], now: string) {
+  const stored = await db.query<TourRecordsRow>('SELECT * FROM TourRecords WHERE TrTournament = ?', [tournamentId])
+  const areas = await db.query<Pick<RecAreasRow, 'ReArCode' | 'ReArName'>>('SELECT ReArCode, ReArName FROM RecAreas')
+  const keyOf = (code: string, team: number, para: number) => [code, team, para].join('|')
+  const known = new Set(stored.map((row) => keyOf(row.TrRecCode, row.TrRecTeam, row.TrRecPara)))
+  const kinds = groupBy(rows, (row) => keyOf(row.RtRecCode, row.RtRecTeam, row.RtRecPara))
+  return [...kinds].flatMap(([kind, [row]]): Statement[] => {
+    const { RtRecCode: TrRecCode, RtRecTeam: TrRecTeam, RtRecPara: TrRecPara } = row!
+    const key = { TrTournament: tournamentId, TrRecCode, TrRecTeam, TrRecPara }
+    const header = areas.find(({ ReArCode }) => ReArCode === TrRecCode)?.ReArName || TrRecCode
+    const values = { TrHeaderCode: TrRecCode.slice(0, 2), TrHeader: cut(header, 25), TrUpdated: now }
+    if (known.has(kind)) return [updateRows('TourRecords', values, key)]
+    return insertRows('TourRecords', [rowOf(TourRecords, { ...key, ...values, TrColor: '000000', TrDownload: now })])
+  })
+}
+
+/** The records that a competition watches, as Ianseo's reports read them. */
+export function createRecordsStore(db: Database) {
+  const alone = <Answer>(work: (db: Database) => Promise<Answer>) => db.exclusive(work, 'records')
+
+  return {
+    dashboard: (tournamentId: number) => db.exclusive((db) => readRecords(db, tournamentId)),
+
+    /** Puts records into the catalogue of the installation. */
+    importRecords: (tournamentId: number, { rows, areaName = '' }: { rows: readonly unknown[]; areaName?: string }) =>
+      alone(async (db) => {
+        const now = localSqlDateTime()
+        const given = rows
+          .filter(isRecord)
+          .map((row: Fields) => catalogueRow(recordRowOf(row), now))
+          .filter((row) => row.RtRecCode && row.RtRecCategory && row.RtRecDistance && row.RtRecTotal > 0)
+        const records = new Map(given.map((row) => [recordKey(row), row]))
+        const kept = [...records.values()]
+        const codes = [...new Set(kept.map(({ RtRecCode }) => RtRecCode))]
+        await db.transaction([
+          ...kept.map((row) => upsertRow(db.dialect, 'RecTournament', row, RECORD_KEY)),
+          ...(await missingAreas(db, codes, areaName)),
+        ])
+        return {
+          imported: kept.length,
+          /** Records that another one of the list has replaced, since only metres would tell them apart. */
+          replaced: given
+            .filter((row) => !kept.includes(row))
+            .map(({ RtRecCategory, RtRecDistance }) => `${RtRecCategory} ${RtRecDistance}`),
+          ...(await readRecords(db, tournamentId)),
+        }
+      }),
+
+    /** Copies lists, as they are today, into the competition, which follows them from then on. */
+    activate: (tournamentId: number, { codes = [] }: { codes?: readonly string[] | string }) =>
+      alone(async (db) => {
+        const given = typeof codes === 'string' ? codes.split(/[,;\s]+/) : codes
+        const chosen = [...new Set(given.map((code) => cut(code.toUpperCase(), 20)).filter(Boolean))]
+        if (chosen.length) {
+          const now = localSqlDateTime()
+          const catalogue = await db.query<RecTournamentRow>(
+            `SELECT * FROM RecTournament WHERE RtTournament = 0 AND RtRecCode IN (${placeholders(chosen)})`,
+            chosen,
+          )
+          const copies = catalogue.map((row) => ({ ...row, RtTournament: tournamentId, RtRecLastUpdated: now }))
+          const filled = [...new Set(copies.map(({ RtRecCode }) => RtRecCode))]
+          await db.transaction([
+            {
+              sql: `UPDATE Events SET EvRecCategory = EvCode
+                WHERE EvTournament = ? AND (EvRecCategory IS NULL OR EvRecCategory = '')`,
+              params: [tournamentId],
+            },
+            // A list that the catalogue lacks came with the competition, and stays.
+            ...filled.map((RtRecCode) => deleteRows('RecTournament', { RtTournament: tournamentId, RtRecCode })),
+            ...insertRows('RecTournament', copies),
+            ...(await followed(db, tournamentId, copies, now)),
+          ])
+        }
+        return readRecords(db, tournamentId)
+      }),
+
+    /** Looks for the scores of the qualification that beat a record of the competition. */
+    checkBroken: (tournamentId: number) =>
+      alone(async (db) => {
+        await db.transaction([
+          {
+            sql: `DELETE FROM RecBroken WHERE RecBroTournament = ? AND ${OF_QUALIFICATION}`,
+            params: [tournamentId],
+          },
+          { sql: FIND_CLAIMS, params: [localSqlDateTime(), tournamentId] },
+        ])
+        return readRecords(db, tournamentId)
+      }),
+  }
+}
+export type RecordsStore = ReturnType<typeof createRecordsStore>

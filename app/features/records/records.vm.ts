@@ -1,0 +1,84 @@
+import { recordOperations } from '../../core/engine/records/records.operations'
+import type { RecordsDashboard } from '../../core/engine/records/records.store'
+import { parseRecordsImport } from '../../core/engine/records/records-list'
+import { failureText } from '../../core/i18n/failures'
+import { followCompetition } from '../../core/ui/competition-screen'
+import type { ServiceLocator } from '../../core/ui/services'
+
+const SHOWN_PROBLEMS = 3
+
+export async function createRecordsViewModel(locator: ServiceLocator) {
+  const tournamentService = locator.get('tournamentService')
+  const service = locator.get('repositoryFactory').create('records')
+  const competition = await followCompetition(locator, async (tournamentId) => {
+    const [tournament, data] = await Promise.all([
+      tournamentService.getTournamentById(tournamentId),
+      service.dashboard(tournamentId),
+    ])
+    return { tournament, data }
+  })
+  if (!competition) return null
+  const { i18n, tournamentId, toastService, may, show } = competition
+  const { t } = i18n
+
+  /** Shows what a write has answered, and says what it has done. */
+  async function run<Answer extends RecordsDashboard>(write: Promise<Answer>, textOf: (answer: Answer) => string) {
+    try {
+      const data = await write
+      show({ data })
+      toastService.success(textOf(data))
+      return true
+    } catch (error) {
+      toastService.error(failureText(error, i18n))
+      return false
+    }
+  }
+
+  return {
+    ...competition,
+    printsService: locator.get('printsService'),
+    mayWrite: may(recordOperations.activate),
+
+    /** Answers whether the list can be put away. */
+    async importList(list: string, areaName: string) {
+      let parsed: ReturnType<typeof parseRecordsImport>
+      try {
+        parsed = parseRecordsImport(list)
+      } catch (error) {
+        toastService.error((error as Error).message)
+        return false
+      }
+      const { validRows: rows, errors } = parsed
+      if (!rows.length) {
+        const problems = errors.slice(0, SHOWN_PROBLEMS).map(({ line, message }) => `${line}: ${message}`)
+        const said = problems.join(' · ') || '—'
+        toastService.error(t('records.nothing', { errors: said }, 'Nothing to import: {errors}'))
+        return false
+      }
+      return run(service.importRecords(tournamentId, { rows, areaName }), ({ imported, replaced }) =>
+        [
+          t('records.imported', { n: imported, e: errors.length }, '{n} record(s) imported, {e} line(s) set aside.'),
+          replaced.length &&
+            t(
+              'records.replaced',
+              { names: replaced.join(', ') },
+              'Another record of the list has taken the place of {names}: give their distances in metres.',
+            ),
+        ]
+          .filter(Boolean)
+          .join(' '),
+      )
+    },
+
+    activate: (codes: readonly string[]) =>
+      run(service.activate(tournamentId, { codes }), () =>
+        t('records.activated', 'Records copied into the tournament.'),
+      ),
+
+    check: () =>
+      run(service.checkBroken(tournamentId), ({ broken }) =>
+        t('records.checked', { n: broken.length }, '{n} record(s) beaten.'),
+      ),
+  }
+}
+export type RecordsViewModel = NonNullable<Awaited<ReturnType<typeof createRecordsViewModel>>>
