@@ -24,7 +24,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       }
       const master = createCompetition({ archers: 6, individualEvents: 1, teamEvents: 0, arrows: 0 })
       Object.assign(master.Tournament[0]!, { ToCode: 'DR', ToWhenFrom: localDay(), ToWhenTo: localDay() })
-      for (const [index, entry] of master.Entries.entries()) entry.EnName = `Team ${index + 1}`
+      for (const [index, entry] of master.Entries.entries()) {
+        Object.assign(entry, { EnFirstName: 'Team', EnName: String(index + 1) })
+      }
       await insertCompetition(db, master)
     })
     const page = await openPage()

@@ -10,8 +10,9 @@ import {
   currentRound,
   finalRanking,
   isOpen,
+  openPlaces,
 } from '../../core/engine/finals/bracket-rounds'
-import { displayName, originOf } from '../../core/engine/finals/entrant-names'
+import { differAtEnd, displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'
@@ -19,6 +20,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { createItems, setChildren } from '../../core/ui/items'
+import { openPlacesText } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
 import { renderMatch } from './match-card'
 
@@ -104,7 +106,8 @@ const STEPS = [
   [3, 'bronze'],
 ] as const
 
-function renderPodium({ entrants }: BracketDetail, { t }: Translator): Html | undefined {
+function renderPodium({ entrants }: BracketDetail, i18n: Translator): Html | undefined {
+  const { t } = i18n
   const ranking = finalRanking(entrants)
   if (ranking[0]?.finalRank !== 1) return
   return html`
@@ -124,7 +127,10 @@ function renderPodium({ entrants }: BracketDetail, { t }: Translator): Html | un
         )}
       </ol>
       ${foldOut(
-        { id: 'finals-ranking', title: t('finals.fullRanking', 'Full final ranking') },
+        {
+          ...{ id: 'finals-ranking', title: t('finals.fullRanking', 'Full final ranking') },
+          note: openPlacesText(openPlaces(entrants), i18n) || undefined,
+        },
         html`
           <ol class="mw-list finals-ranking">
             ${ranking.map(
@@ -156,7 +162,7 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
       html`<p class="mw-alert mw-alert--info">${t('finals.rankingChanged', 'The qualification ranking has changed since this draw. The bracket stays as it was drawn; whoever has withdrawn loses by the status that you enter for the match. “Start over”, under Organisation, draws it again.')}</p>`
     }
     ${renderRounds(vm, state, rounds)}
-    <div class="mw-frame mw-frame--cards finals-board" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
+    <div class="mw-frame mw-frame--cards finals-board ${differAtEnd(detail.entrants.map(shortName)) && 'is-cut-at-start'}" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
       ${renderPodium(detail, i18n)}
       ${renderBracket(vm, state, isHidden)}
       <p class="mw-muted finals-legend">${t('finals.legend', 'Click a match to enter its score. Winners move on automatically. * = won the shoot-off.')}</p>

@@ -54,8 +54,12 @@ const countText = (n: number, team: boolean, { t }: Translator) =>
 export const entrantsText = ({ entrants, registered, team }: BracketSummary, i18n: Translator) =>
   entrants ? countText(entrants, team, i18n) : countText(registered, false, i18n)
 
+/** Beside what says that an event is finished, since that goes by its gold match. */
+export const openPlacesText = (places: string, { t }: Translator) =>
+  places && t('finals.openPlaces', { places }, 'places {places} still open')
+
 function renderItem(event: BracketSummary, vm: FinalsViewModel) {
-  const { code, name, team, firstPhase, numQualified } = event
+  const { code, name, team, firstPhase, numQualified, openPlaces } = event
   const { i18n } = vm
   const qualified = firstPhase !== 0 && i18n.t('finals.qualifiedCount', { n: numQualified }, '{n} qualified')
   const isOpen = vm.place().events[team ? 'teamBrackets' : 'brackets'] === code
@@ -64,7 +68,7 @@ function renderItem(event: BracketSummary, vm: FinalsViewModel) {
       <button class="mw-list__item" type="button" data-event="${code}" ${isOpen && html`aria-current="true"`}>
         <span class="mw-list__text">
           <span class="mw-list__title">${name}</span>
-          <span class="mw-list__note">${[entrantsText(event, i18n), qualified].filter(Boolean).join(' · ')}</span>
+          <span class="mw-list__note">${openPlacesText(openPlaces, i18n) || [entrantsText(event, i18n), qualified].filter(Boolean).join(' · ')}</span>
         </span>
       </button>
     </li>`

@@ -36,7 +36,7 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       .join(' — ')
     return html`
       <span class="finals-side ${side.FinWinLose === 1 && 'is-winner'}${withdrawn && ' is-withdrawn'}" title="${title}">
-        <small>${rank || ''}</small><span>${shortName(entrant)}</span>${isScored && html`<b>${scoreText(state, side)}</b>`}
+        <small>${rank || ''}</small><span><bdi>${shortName(entrant)}</bdi></span>${isScored && html`<b>${scoreText(state, side)}</b>`}
       </span>`
   }
 

@@ -1,9 +1,10 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { EventClassRow, EventsRow } from '../../db/schema'
+import type { EventClassRow, EventsRow, IndividualsRow } from '../../db/schema'
 import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
+import { openPlaces } from './bracket-rounds'
 import { isLevel } from './bracket-state'
 import { countRegistered } from './registered'
 import { pendingTies } from './seeding'
@@ -28,19 +29,28 @@ export interface BracketSummary {
   ranked: number
   pendingTies: number
   status: BracketStatus
+  /** Of an event that has a winner, the places still to be shot for: "13–16". */
+  openPlaces: string
 }
 
 const KINDS = [
   {
-    ranked: `SELECT IndEvent AS event, IndId AS id, IndRank, IndSO FROM Individuals WHERE IndTournament = ?`,
+    ranked: `SELECT IndEvent AS event, IndId AS id, IndRank, IndSO, IndRankFinal, IndIrmTypeFinal
+      FROM Individuals WHERE IndTournament = ?`,
     won: 'SELECT DISTINCT FinEvent AS event FROM Finals WHERE FinTournament = ? AND FinMatchNo < 2 AND FinWinLose = 1',
   },
   {
-    ranked: `SELECT TeEvent AS event, TeCoId * 1000 + TeSubTeam AS id, TeRank AS IndRank, TeSO AS IndSO
+    ranked: `SELECT TeEvent AS event, TeCoId * 1000 + TeSubTeam AS id, TeRank AS IndRank, TeSO AS IndSO,
+        TeRankFinal AS IndRankFinal, TeIrmTypeFinal AS IndIrmTypeFinal
       FROM Teams WHERE TeTournament = ? AND TeFinEvent = 1`,
     won: 'SELECT DISTINCT TfEvent AS event FROM TeamFinals WHERE TfTournament = ? AND TfMatchNo < 2 AND TfWinLose = 1',
   },
 ]
+
+type EntrantRow = Pick<IndividualsRow, 'IndRank' | 'IndSO' | 'IndRankFinal' | 'IndIrmTypeFinal'> & {
+  event: string
+  id: number
+}
 
 export function statusOf(
   event: Pick<EventsRow, 'EvFinalFirstPhase' | 'EvShootOff'>,
@@ -62,9 +72,7 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
     [tournamentId, Number(team), RUN_ARCHERY_TYPE],
   )
   const kind = KINDS[Number(team)]!
-  const rows = await db.query<{ event: string; id: number; IndRank: number; IndSO: number }>(kind.ranked, [
-    tournamentId,
-  ])
+  const rows = await db.query<EntrantRow>(kind.ranked, [tournamentId])
   const links = await db.query<EventClassRow>('SELECT * FROM EventClass WHERE EcTournament = ?', [tournamentId])
   const registeredIn = await countRegistered(db, tournamentId, links)
   const won = await db.query<{ event: string }>(kind.won, [tournamentId])
@@ -79,6 +87,10 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
     const ties = isPending ? pendingTies(event, new Map(members.map((row) => [row.id, row])), levels).length : 0
     const ranked = members.filter(({ IndRank }) => IndRank).length
     const isWon = won.some((row) => row.event === event.EvCode)
+    const status = statusOf(event, ranked, ties, isWon)
+    const places = members.map(({ IndRank, IndRankFinal, IndIrmTypeFinal }) => ({
+      ...{ rank: IndRank, finalRank: IndRankFinal, irmFinal: IndIrmTypeFinal },
+    }))
     return {
       code: event.EvCode,
       team,
@@ -92,7 +104,8 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
       entrants: members.length,
       ranked,
       pendingTies: ties,
-      status: statusOf(event, ranked, ties, isWon),
+      status,
+      openPlaces: status === 'done' ? openPlaces(places) : '',
     }
   })
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, playRound } from '../../../../tests/support/brackets'
-import { buildBracket, countLeft, currentRound, matchStatus } from './bracket-rounds'
+import { buildBracket, countLeft, currentRound, matchStatus, openPlaces } from './bracket-rounds'
 import { bracketSizes, suggestedSize } from './bracket-sizes'
+import { differAtEnd } from './entrant-names'
 
 const shownOf = (state: Parameters<typeof buildBracket>[0]) =>
   buildBracket(state).map(({ named, matches }) => `${named}: ${matches.map(matchStatus).join(' ')}`)
@@ -58,4 +59,19 @@ test.each([
   [40, true, 16],
 ])('%i ranked, with teams: %s, suggest a start at %s', (ranked, team, phase) => {
   expect(suggestedSize(ranked, team)?.phase).toBe(phase)
+})
+
+test.each([
+  [[1, 2, 3, 4, 5, 5, 7, 8], ''],
+  [[1, 2, 0, 0, 5, 5, 7, 0], '3–4, 8'],
+  [[1, 2, 3, 4, 0], '5'],
+])('with the final ranks %j, the places left are %j', (ranks, places) => {
+  const entrants = ranks.map((finalRank, index) => ({ rank: index + 1, finalRank, irmFinal: 0 }))
+  expect(openPlaces(entrants)).toBe(places)
+  expect(openPlaces([...entrants, { rank: 9, finalRank: 0, irmFinal: 15 }])).toBe(places)
+})
+
+test('names that begin alike are told apart by their ends', () => {
+  expect(differAtEnd(['Arc Club de Blois', 'Arc Club de Riom'])).toBe(true)
+  expect(differAtEnd(['Riverside Archery Club', 'Hillside Archery Club'])).toBe(false)
 })

@@ -51,3 +51,22 @@ export const currentRound = (rounds: readonly BracketRound[]) =>
 export const finalRanking = <Entrant extends Pick<BracketEntrant, 'rank' | 'finalRank'>>(
   entrants: readonly Entrant[],
 ) => entrants.filter(({ finalRank }) => finalRank).toSorted((a, b) => a.finalRank - b.finalRank || a.rank - b.rank)
+
+/** The places that nobody has yet, while others have theirs: "3–4, 13–16". */
+export function openPlaces(entrants: readonly Pick<BracketEntrant, 'rank' | 'finalRank' | 'irmFinal'>[]): string {
+  const ranking = finalRanking(entrants)
+  const left = entrants.filter(({ rank, finalRank, irmFinal }) => rank && !finalRank && !irmFinal).length
+  if (!left) return ''
+  // Who shares a place takes those behind it.
+  const taken = new Set(
+    ranking.map(({ finalRank }, index) => finalRank + index - ranking.findIndex((one) => one.finalRank === finalRank)),
+  )
+  const spans: [from: number, to: number][] = []
+  for (let place = 1; place <= ranking.length + left; place++) {
+    if (taken.has(place)) continue
+    const last = spans.at(-1)
+    if (last?.[1] === place - 1) last[1] = place
+    else spans.push([place, place])
+  }
+  return spans.map((span) => [...new Set(span)].join('–')).join(', ')
+}

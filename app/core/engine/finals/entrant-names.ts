@@ -19,6 +19,15 @@ export function displayName(entrant?: Named): string {
 export const shortName = (entrant?: Named) =>
   (!entrant?.members && shortNameOf(entrant?.familyName, entrant?.givenName)) || displayName(entrant)
 
+/** How many letters have room in a match of a bracket, on a laptop. */
+const ROOM = 12
+
+/** Whether it is their ends that tell names apart where they are cut, as for most French clubs. */
+export function differAtEnd(names: readonly string[]): boolean {
+  const distinct = (cut: (name: string) => string) => new Set(names.map(cut)).size
+  return distinct((name) => name.slice(-ROOM)) > distinct((name) => name.slice(0, ROOM))
+}
+
 /** Who shoots for a team. */
 export const membersLine = ({ members = [] }: Pick<Named, 'members'> = {}) => members.map(shortName).join(', ')
 

@@ -3,8 +3,8 @@ import { type FinalsState, type Match, matchAt, phaseOf } from '../../../core/en
 import { buildBracket, matchStatus } from '../../../core/engine/finals/bracket-rounds'
 import { displayName } from '../../../core/engine/finals/entrant-names'
 import { isLevel } from '../../../core/engine/finals/final-result'
-import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
 import { formatOf } from '../../../core/engine/finals/match'
+import { namedRound, phaseName } from '../../../core/engine/finals/round-names'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { keptDrafts } from '../../../core/storage/kept-drafts'
@@ -85,7 +85,7 @@ function renderRounds(vm: FinalsViewModel, state: FinalsState): Html[] {
       .map(
         (matches) => html`
           <section data-key="${state.event.EvCode}-${phaseOf(matches[0]![0].FinMatchNo)}">
-            <h3 class="finals-papers__round">${resolveFinalsPhaseTitle(phaseOf(matches[0]![0].FinMatchNo), t)}</h3>
+            <h3 class="finals-papers__round">${phaseName(namedRound(state.event, phaseOf(matches[0]![0].FinMatchNo)), t)}</h3>
             <ul>${matches.map((match) => renderMatch(vm, state, match))}</ul>
           </section>`,
       )
