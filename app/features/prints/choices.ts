@@ -6,8 +6,12 @@ import type { Translate } from '../../core/i18n/i18n'
 import { PRINT_DEFAULTS, type PrintOptions } from '../../core/prints/print-options'
 import type { Option } from '../../core/ui/form/combobox'
 
-/** What a printout starts with, as its fields hold it: a choice out of a list is a text. */
-export const START = { ...PRINT_DEFAULTS, session: '0', perPage: '2', distance: '0', phase: 'next' }
+/** What a printout starts with, as its fields hold it: a choice out of a list is a text, and an open end is empty. */
+export const START = {
+  ...PRINT_DEFAULTS,
+  ...{ session: '0', perPage: '2', distance: '0', phase: 'next' },
+  ...{ from: null as number | null, to: null as number | null },
+}
 export type Choices = typeof START
 
 /** Those that an address names, by the same names; 1 stands for yes. */
@@ -17,15 +21,21 @@ export const choicesIn = (address: URLSearchParams): Partial<Choices> =>
       .filter(([name]) => name in START)
       .map(([name, text]) => {
         const like = START[name as keyof Choices]
-        return [name, typeof like === 'boolean' ? text === '1' : typeof like === 'number' ? Number(text) || 0 : text]
+        if (typeof like === 'string') return [name, text]
+        return [name, typeof like === 'boolean' ? text === '1' : Number(text) || like]
       }),
   )
 
 const phaseIn = (choice: string): CardChoice => (choice === 'next' || choice === 'all' ? choice : Number(choice))
 
+/** The same without empty fields. */
+type Numbered<Values> = { [Name in keyof Values]: NonNullable<Values[Name]> }
+
 /** An empty field of a number counts as 0. */
 export const optionsOf = ({ session, perPage, distance, phase, ...choices }: Choices): PrintOptions => ({
-  ...(Object.fromEntries(Object.entries(choices).map(([name, value]) => [name, value ?? 0])) as typeof choices),
+  ...(Object.fromEntries(Object.entries(choices).map(([name, value]) => [name, value ?? 0])) as Numbered<
+    typeof choices
+  >),
   session: Number(session),
   perPage: perPage === '1' ? 1 : 2,
   distance: Number(distance),

@@ -45,13 +45,8 @@ const groupTexts = (t: Translate): [group: Group, title: string, intro: string][
 /** There, the choices of all printouts would stand between their names. */
 const phone = matchMedia('(width <= 640px)')
 
+/** They are no documents to look at. */
 const FILES: readonly PrintId[] = ['calendar', 'results-workbook']
-
-function buttonText(vm: PrintsViewModel, id: PrintId): string {
-  const { t } = vm.i18n
-  if (vm.isBusy(id)) return t('prints.printing', 'Preparing…')
-  return FILES.includes(id) ? t('prints.download', 'Download') : t('prints.print', 'Print')
-}
 
 function renderChoices(vm: PrintsViewModel, { id, options }: Printout): Html | false {
   const fields = options.map((kind) => FIELDS[kind](vm.form(id), vm))
@@ -63,16 +58,17 @@ function renderChoices(vm: PrintsViewModel, { id, options }: Printout): Html | f
 }
 
 function renderCard(vm: PrintsViewModel, printout: Printout, titles: Record<PrintId, string>): Html {
+  const { t } = vm.i18n
   const { id } = printout
   return html`
     <form class="mw-card prints-card" data-form="${id}" data-key="${id}" ${id === vm.named && html`data-named`} aria-labelledby="print-${id}" novalidate>
       <header class="mw-card__header">
         <h3 class="mw-card__title" id="print-${id}">${titles[id]}</h3>
-        <p class="mw-card__note">${printDetails(vm.i18n.t)[id]}</p>
+        <p class="mw-card__note">${printDetails(t)[id]}</p>
       </header>
       ${renderChoices(vm, printout)}
       ${submitProblem(vm.form(id))}
-      <button class="mw-btn mw-btn--secondary" aria-describedby="print-${id}" ${vm.isBusy(id) && html`aria-busy="true"`}>${buttonText(vm, id)}</button>
+      <button class="mw-btn mw-btn--secondary" aria-describedby="print-${id}" ${vm.form(id).isSaving && html`aria-busy="true"`}>${FILES.includes(id) ? t('prints.download', 'Download') : t('prints.print', 'Print')}</button>
     </form>`
 }
 

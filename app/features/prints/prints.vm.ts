@@ -40,14 +40,11 @@ export async function createPrintsViewModel(locator: ServiceLocator) {
     createForm({ id, i18n, values: { ...START, ...(id === named && choices) } }),
   ]
   const forms = new Map(PRINT_CATALOG.map(formOf))
-  /** The one that is being made. */
-  let busy: PrintId | undefined
 
   return {
     ...competition,
     named,
     form: (id: PrintId) => forms.get(id)!,
-    isBusy: (id: PrintId) => busy === id,
 
     printouts: () =>
       PRINT_CATALOG.filter((each) => !('tournamentType' in each) || each.tournamentType === state.tournament.ToType),
@@ -68,13 +65,8 @@ export async function createPrintsViewModel(locator: ServiceLocator) {
 
     /** One at a time: its user waits for the paper. */
     async print(id: PrintId, chosen: Choices) {
-      if (busy) return
-      busy = id
-      try {
-        await printsService.print(id, { tournamentId, ...optionsOf(chosen) })
-      } finally {
-        busy = undefined
-      }
+      const isOther = [...forms].some(([other, { isSaving }]) => other !== id && isSaving)
+      if (!isOther) await printsService.print(id, { tournamentId, ...optionsOf(chosen) })
     },
   }
 }
