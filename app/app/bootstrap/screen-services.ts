@@ -1,5 +1,5 @@
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
-import { createPrintsService } from '../../core/prints/prints.service'
+import { createPrintsService } from '../../core/pdf/prints.service'
 import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'

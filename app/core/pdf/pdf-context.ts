@@ -6,14 +6,12 @@ import { decodeModuleParam } from '../engine/settings/module-params'
 import type { Settings } from '../engine/settings/settings'
 import type { I18n } from '../i18n/i18n'
 import { positive } from '../numbers'
+import type { PrintMode } from '../prints/print-options'
 import type { TournamentRepository } from '../repositories/contracts'
 import { documentLabels } from './labels'
 import type { Branding, ClubBadges } from './pictures'
 
 export type TournamentBundle = Awaited<ReturnType<TournamentRepository['getTournamentBundle']>>
-
-/** Which sheets score cards are for: whole cards, cards to fill in later, or what goes onto such cards. */
-export type PrintMode = 'complete' | 'template' | 'data'
 
 export interface ScoreCardOptions {
   printMode?: PrintMode

@@ -1,15 +1,20 @@
 import { storedName } from '../engine/names'
-import type { Services } from '../ui/services'
+import type { Translator } from '../i18n/i18n'
+import type { ToastService } from '../ui/toast/toast.service'
 import type { PdfOptions } from './pdf-context'
+import type { PdfExportService } from './pdf-export.service'
 
 /** How many archers a notice names. */
 const NAMED = 5
 
+interface Screen {
+  pdfExportService: Pick<PdfExportService, 'exportScoreCards'>
+  toastService: Pick<ToastService, 'warning'>
+  i18n: Translator
+}
+
 /** Shows the score cards of a session, and tells for whom there is none. */
-export async function printScoreCards(
-  { pdfExportService, toastService, i18n: { t } }: Pick<Services, 'pdfExportService' | 'toastService' | 'i18n'>,
-  options: PdfOptions,
-) {
+export async function printScoreCards({ pdfExportService, toastService, i18n: { t } }: Screen, options: PdfOptions) {
   const { withoutCard } = await pdfExportService.exportScoreCards(options)
   if (!withoutCard.length) return
   const names = withoutCard.slice(0, NAMED).map(({ EnFirstName, EnName }) => storedName(EnFirstName, EnName))

@@ -1,6 +1,8 @@
 import type { Day } from '../days'
 import type { CardChoice } from '../engine/day/match-cards'
-import type { PrintMode } from '../pdf/pdf-context'
+
+/** Which sheets score cards are for: whole cards, cards to fill in later, or what goes onto such cards. */
+export type PrintMode = 'complete' | 'template' | 'data'
 
 /** What a printout starts with; each reads what belongs to it. */
 export const PRINT_DEFAULTS = {

@@ -1,6 +1,7 @@
 import printIcon from 'lucide-static/icons/printer.svg?raw'
-import type { PdfOptions, PrintMode } from '../../core/pdf/pdf-context'
+import type { PdfOptions } from '../../core/pdf/pdf-context'
 import { printScoreCards } from '../../core/pdf/print-score-cards'
+import type { PrintMode } from '../../core/prints/print-options'
 import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-items'
 import type { ResultsViewModel } from './results.vm'
 

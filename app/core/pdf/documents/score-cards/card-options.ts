@@ -1,4 +1,5 @@
-import type { PrintMode, ScoreCardOptions } from '../../pdf-context'
+import type { PrintMode } from '../../../prints/print-options'
+import type { ScoreCardOptions } from '../../pdf-context'
 import type { Layers } from '../drawing-kit'
 
 /** What a set of score cards shows beside its grids. */

@@ -1,16 +1,23 @@
-import type { PdfOptions } from '../pdf/pdf-context'
-import { documentName } from '../pdf/pdf-export.service'
-import { printScoreCards } from '../pdf/print-score-cards'
+import type { AppConfig } from '../config'
+import type { I18n } from '../i18n/i18n'
+import type { PrintId } from '../prints/catalog'
+import { PRINT_DEFAULTS, type PrintOptions } from '../prints/print-options'
+import { printTitles } from '../prints/print-titles'
 import type { Repositories } from '../repositories/contracts'
+import type { SaveService } from '../services/save.service'
 import { saveFile } from '../ui/save-file'
-import type { Services } from '../ui/services'
-import type { PrintId } from './catalog'
-import type { DocumentId } from './documents'
-import { PRINT_DEFAULTS, type PrintOptions } from './print-options'
-import { printTitles } from './print-titles'
+import type { ToastService } from '../ui/toast/toast.service'
+import type { DocumentId } from './day-documents'
+import type { PdfOptions } from './pdf-context'
+import { documentName, type PdfExportService } from './pdf-export.service'
+import { printScoreCards } from './print-score-cards'
 
-interface Collaborators
-  extends Pick<Services, 'pdfExportService' | 'saveService' | 'toastService' | 'i18n' | 'appConfig'> {
+interface Collaborators {
+  pdfExportService: PdfExportService
+  saveService: Pick<SaveService, 'stored'>
+  toastService: ToastService
+  i18n: I18n
+  appConfig: AppConfig
   day: Pick<Repositories['day'], 'readPrinted'>
   awards: Pick<Repositories['awards'], 'config'>
   records: Pick<Repositories['records'], 'dashboard'>
@@ -28,7 +35,7 @@ const FILE_KINDS: Partial<Record<DocumentId, string>> = {
 }
 
 /** Few of those who open a screen print from it. */
-const loadDocuments = () => import('./documents')
+const loadDocuments = () => import('./day-documents')
 
 /** One session, or all of them. */
 const inSession = ({ session, tournamentId, notice }: Choices): PdfOptions => ({

@@ -8,9 +8,9 @@ import { FinSchedule } from '../db/schema/finals'
 import { insertRows } from '../db/statements'
 import { createDayStore } from '../engine/day/day.store'
 import { createBracketStore } from '../engine/finals/bracket.store'
-import { drawDocument } from '../pdf/library/draw-document'
-import { type DocumentId, describePrintout } from './documents'
-import { PRINT_DEFAULTS, type PrintOptions } from './print-options'
+import { PRINT_DEFAULTS, type PrintOptions } from '../prints/print-options'
+import { type DocumentId, describePrintout } from './day-documents'
+import { drawDocument } from './library/draw-document'
 
 const db = useDatabase('sqlite')
 
