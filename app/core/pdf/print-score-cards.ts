@@ -1,4 +1,4 @@
-import { storedName } from '../engine/names'
+import { archerName } from '../engine/names'
 import type { Translator } from '../i18n/i18n'
 import type { ToastService } from '../ui/toast/toast.service'
 import type { PdfOptions } from './pdf-context'
@@ -17,7 +17,7 @@ interface Screen {
 export async function printScoreCards({ pdfExportService, toastService, i18n: { t } }: Screen, options: PdfOptions) {
   const { withoutCard } = await pdfExportService.exportScoreCards(options)
   if (!withoutCard.length) return
-  const names = withoutCard.slice(0, NAMED).map(({ EnFirstName, EnName }) => storedName(EnFirstName, EnName))
+  const names = withoutCard.slice(0, NAMED).map(archerName)
   const more = withoutCard.length > NAMED ? '…' : ''
   toastService.warning({
     title: t('pdf.scorecards.withoutCard', { count: withoutCard.length }, 'Archers without a card: {count}'),

@@ -1,6 +1,6 @@
 import type { LookUpEntriesRow } from '../../core/db/schema'
 import { archerOf, DEFAULT_COUNTRY } from '../../core/engine/archers/archer'
-import { storedName } from '../../core/engine/names'
+import { listedName } from '../../core/engine/names'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -10,7 +10,7 @@ const DEFAULT_PAGE_SIZE = 25
 const shownOf = (row: LookUpEntriesRow) => ({ ...archerOf(row), status: row.LueStatus })
 export type ShownArcher = ReturnType<typeof shownOf>
 
-export const nameOf = ({ familyName, name }: Pick<ShownArcher, 'familyName' | 'name'>) => storedName(familyName, name)
+export const nameOf = ({ familyName, name }: Pick<ShownArcher, 'familyName' | 'name'>) => listedName(familyName, name)
 
 export async function createArchersViewModel(locator: ServiceLocator) {
   const archersService = locator.get('archersService')

@@ -119,7 +119,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
       row,
       column,
       value: String(counts[zone] ?? ''),
-      label: t('beursault.zoneAria', { n: zone, name: archer.name }, '{n}-point arrows of {name}'),
+      label: t('beursault.zoneAria', { n: zone, name: archer.listedName }, '{n}-point arrows of {name}'),
       disabled: vm.isReadOnly(),
     }))
   }
@@ -152,7 +152,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
       <td class="beursault-sum ${isWrong && 'beursault-wrong'}" role="gridcell" data-label="${label}">${isShot ? value : '—'}</td>`
     return html`
       <th class="${(archer.status > 1 || archer.irm > 0) && 'mw-muted'}" role="rowheader" scope="row">
-        <strong>${archer.target}</strong> ${archer.name}<small>${notes}</small>
+        <strong>${archer.target}</strong> ${archer.listedName}<small>${notes}</small>
       </th>
       ${cellsOf(archer, row).map(
         (cell, index) => html`

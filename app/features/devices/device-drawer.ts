@@ -1,4 +1,5 @@
 import { deviceOperations } from '../../core/engine/devices/devices.operations'
+import { writePlace } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { numberField, selectField, textField } from '../../core/ui/form/fields'
@@ -90,9 +91,9 @@ export async function openEmptyTarget(vm: DevicesViewModel, target: number) {
 function renderDetails(device: WatchedDevice, { i18n, may }: DevicesViewModel): Html {
   const { t } = i18n
   const lines = [
-    [t('devices.drawer.archer', 'Archer / team'), device.archerName],
+    [t('devices.drawer.archer', 'Archer / team'), device.listedNames.join(', ')],
     [t('devices.drawer.club', 'Club'), device.clubName],
-    [t('devices.drawer.target', 'Assigned target'), device.targetNo],
+    [t('devices.drawer.target', 'Assigned target'), writePlace(device.target, device.letter) || device.targetNo],
     [t('devices.drawer.group', 'Group'), device.group],
     [
       t('devices.drawer.type', 'Type'),

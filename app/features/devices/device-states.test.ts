@@ -8,7 +8,7 @@ const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()
 const device = (id: string, values: Partial<Device> = {}) =>
   ({
     ...{ id, session: 1, target: 1, targetNo: '001A', letter: 'A', lastSeenAt: ago(1), lastScoredAt: null, lastEnd: 1 },
-    ...{ arrowsReceived: 6, arrowsExpected: 72, active: true, deviceCode: id, archerName: null, clubName: null },
+    ...{ arrowsReceived: 6, arrowsExpected: 72, active: true, deviceCode: id, listedNames: [], clubName: null },
     ...values,
   }) as Device
 
@@ -49,8 +49,8 @@ test('the current session goes by the clock on the wall', () => {
 
 test('a target without a device stands among the cards, and the search finds archers without accents', () => {
   const roster = [
-    { session: 1, target: 1, letter: 'A', archerName: 'Zoé', clubName: 'Val' },
-    { session: 1, target: 2, letter: 'A', archerName: 'Léa', clubName: 'Val' },
+    { session: 1, target: 1, letter: 'A', archerName: '', listedName: 'Zoé', clubName: 'Val' },
+    { session: 1, target: 2, letter: 'A', archerName: '', listedName: 'Léa', clubName: 'Val' },
   ]
   const filters = { session: 0, status: '' as const, search: '', warningsOnly: false }
   const devices = watchDevices([device('a', { arrowsReceived: 18, arrowsExpected: 66 })], { now: NOW })

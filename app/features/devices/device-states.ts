@@ -1,6 +1,7 @@
 import { groupBy, sum } from '../../core/collections'
 import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import type { Device } from '../../core/engine/devices/monitor'
+import { writePlace } from '../../core/engine/names'
 import { normalizeSearchText, searchFor } from '../../core/search'
 
 export type Monitor = Awaited<ReturnType<DevicesStore['monitor']>>
@@ -152,7 +153,7 @@ export function targetCards(
     .filter((card) => {
       const texts = [
         card.target,
-        ...card.archers.flatMap(({ archerName, clubName }) => [archerName, clubName]),
+        ...card.archers.flatMap(({ listedName, clubName }) => [listedName, clubName]),
         ...card.devices.map(({ deviceCode }) => deviceCode),
       ]
       return (!session || card.session === session) && isMeant(normalizeSearchText(texts.join(' ')))
@@ -161,6 +162,15 @@ export function targetCards(
 }
 export type TargetCard = ReturnType<typeof targetCards>[number]
 
+/** Who shoots beside a device, or else where it stands. */
+export const deviceName = ({
+  listedNames,
+  target,
+  letter,
+  targetNo,
+}: Pick<Device, 'listedNames' | 'target' | 'letter' | 'targetNo'>) =>
+  listedNames.join(', ') || writePlace(target, letter) || targetNo
+
 export function filterDevices(devices: readonly WatchedDevice[], { session, status, search, warningsOnly }: Filters) {
   const isMeant = searchFor(search)
   return devices.filter(
@@ -168,7 +178,7 @@ export function filterDevices(devices: readonly WatchedDevice[], { session, stat
       (!session || device.session === session) &&
       (!status || device.status === status) &&
       (!warningsOnly || device.warnings.length > 0) &&
-      isMeant(normalizeSearchText([device.targetNo, device.deviceCode, device.archerName, device.clubName].join(' '))),
+      isMeant(normalizeSearchText([deviceName(device), device.targetNo, device.deviceCode, device.clubName].join(' '))),
   )
 }
 

@@ -1,4 +1,5 @@
 import printIcon from 'lucide-static/icons/printer.svg?raw'
+import { writePlace } from '../../core/engine/names'
 import { emptyState } from '../../core/ui/empty-state'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './devices.css'
@@ -11,7 +12,7 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
 import { openDevice, openEmptyTarget } from './device-drawer'
-import { STATUSES, type TargetCard, type WatchedDevice } from './device-states'
+import { deviceName, STATUSES, type TargetCard, type WatchedDevice } from './device-states'
 import {
   batteryText,
   progressText,
@@ -41,7 +42,7 @@ const renderDevice = (device: WatchedDevice, { i18n }: DevicesViewModel) => html
   <button class="mw-list__item devices-row" type="button" data-device="${device.id}">
     <span class="devices-dot is-${toneOf(device)}"></span>
     <span class="mw-list__text">
-      <span class="mw-list__title">${device.archerName ?? device.targetNo ?? i18n.t('devices.table.unknownArcher', 'No archer linked')}</span>
+      <span class="mw-list__title">${deviceName(device) || i18n.t('devices.table.unknownArcher', 'No archer linked')}</span>
       <span class="mw-list__note">${[device.clubName, ...troublesOf(device, i18n)].filter(Boolean).join(' · ')}</span>
     </span>
     ${renderBattery(device)}
@@ -67,7 +68,7 @@ function renderCard(card: TargetCard, vm: DevicesViewModel): Html {
       </header>
       <div class="mw-list">
         ${devices.map((device) => renderDevice(device, vm))}
-        ${!devices.length && isMay && (archers.length ? html`${archers.map(({ archerName }) => slot(archerName))}` : slot())}
+        ${!devices.length && isMay && (archers.length ? html`${archers.map(({ listedName }) => slot(listedName))}` : slot())}
       </div>
       ${progressPercent !== null && html`<progress class="mw-progress" max="100" value="${progressPercent}" aria-label="${label}: ${progressPercent} %"></progress>`}
     </section>`
@@ -95,8 +96,8 @@ function renderList(devices: readonly WatchedDevice[], vm: DevicesViewModel): Ht
           ${devices.map(
             (device) => html`
               <tr data-key="${device.id}" data-device="${device.id}" tabindex="0">
-                <th scope="row">${device.targetNo ?? t('devices.table.unknownTarget', 'Unassigned')}</th>
-                <td data-label="${heads[1]}">${device.archerName ?? '—'}</td>
+                <th scope="row">${(writePlace(device.target, device.letter) || device.targetNo) ?? t('devices.table.unknownTarget', 'Unassigned')}</th>
+                <td data-label="${heads[1]}">${device.listedNames.join(', ') || '—'}</td>
                 <td data-label="${heads[2]}">${statusPill(device, i18n)}</td>
                 <td data-label="${heads[3]}">${device.deviceCode ?? '—'}${device.personal && html` <span class="mw-muted">${t('devices.table.personal', 'Personal (BYOD)')}</span>`}</td>
                 <td data-label="${heads[4]}">${device.group ?? '—'}</td>

@@ -140,7 +140,7 @@ function renderHead({ i18n, tournamentId }: ZedazireViewModel, card: Qualificati
     <header class="zedazire-card__head">
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="back" aria-label="${t('common.back', 'Back')}">${icon(backIcon)}</button>
       <div class="zedazire-card__who">
-        <h2>${card.label}</h2>
+        <h2>${card.listedName}</h2>
         <p class="mw-muted">${[card.place, card.category].filter(Boolean).join(' · ')}</p>
       </div>
       <p class="zedazire-card__total">${t('zedazire.scoring.total', 'Total')} <strong>${card.score}</strong></p>

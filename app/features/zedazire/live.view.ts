@@ -27,7 +27,7 @@ function renderTargets(cards: readonly LiveCard[], { i18n: { t } }: ZedazireView
         <button class="mw-list__item" type="button" data-session="${session}" data-target="${target}">
           <strong class="zedazire-badge">${target || '–'}</strong>
           <span class="mw-list__text">
-            <span class="mw-list__title">${archers.map(({ label }) => label).join(', ')}</span>
+            <span class="mw-list__title">${archers.map(({ listedName }) => listedName).join(', ')}</span>
             <span class="mw-list__note">${t('zedazire.live.session', { n: session }, 'Session {n}')}</span>
           </span>
         </button>

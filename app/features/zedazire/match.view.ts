@@ -18,8 +18,8 @@ export function matchTitle({ target, eventName, eventCode }: MatchDuel, { t }: T
   return [place, eventName || eventCode].filter(Boolean).join(' · ')
 }
 
-export const matchDetail = ({ participantLabels }: MatchDuel, { t }: Translator) =>
-  participantLabels.filter(Boolean).join(' – ') || t('zedazire.match.tbd', 'Archers to be decided')
+export const matchDetail = ({ sides }: Pick<MatchDuel, 'sides'>, { t }: Translator) =>
+  sides.map(({ listedName }) => listedName).join(' – ') || t('zedazire.match.tbd', 'Archers to be decided')
 
 export const matchRound = ({ firstPhase, gridPhase }: MatchDuel, { t }: Translator) =>
   roundName(namePhase(firstPhase, gridPhase), t)
@@ -52,10 +52,10 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
     <form class="zedazire-result" data-role="result" novalidate>
       <p class="zedazire-result__title">${title}</p>
       ${duel.sides.map(
-        ({ label }, side) => html`
+        ({ listedName }, side) => html`
           <label class="mw-field">
-            <span class="mw-field__label">${label}</span>
-            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${label}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
+            <span class="mw-field__label">${listedName}</span>
+            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${listedName}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
           </label>`,
       )}
       ${
@@ -64,8 +64,8 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
           <p class="mw-field__label" id="shoot-off">${t('zedazire.scoring.shootoffWinner', 'Winner of the shoot-off')}</p>
           <div class="mw-segments" role="group" aria-labelledby="shoot-off">
             ${duel.sides.map(
-              ({ label }, side) =>
-                html`<button type="button" data-shoot-off="${side}" aria-pressed="${String(side === typed.shootOff)}">${label}</button>`,
+              ({ listedName }, side) =>
+                html`<button type="button" data-shoot-off="${side}" aria-pressed="${String(side === typed.shootOff)}">${listedName}</button>`,
             )}
           </div>`
       }
@@ -102,7 +102,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
             sides.length
               ? sides.map(
                   (side) => html`
-                    <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.participantId ? side.label : t('finals.tbd', 'to be decided')}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
+                    <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.participantId ? side.listedName : t('finals.tbd', 'to be decided')}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
                 )
               : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`
           }

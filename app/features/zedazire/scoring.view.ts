@@ -51,10 +51,10 @@ function renderTarget(
     </li>`
 }
 
-const renderEntry = ({ id, label, place, category, entryCode }: EntryContext): Html => html`
+const renderEntry = ({ id, listedName, place, category, entryCode }: EntryContext): Html => html`
   <li data-key="${id}">
     <button class="mw-list__item" type="button" data-entry="${entryCode}">
-      <span class="mw-list__text"><span class="mw-list__title">${label}</span><span class="mw-list__note">${[place, category].filter(Boolean).join(' · ')}</span></span>${icon(nextIcon)}
+      <span class="mw-list__text"><span class="mw-list__title">${listedName}</span><span class="mw-list__note">${[place, category].filter(Boolean).join(' · ')}</span></span>${icon(nextIcon)}
     </button>
   </li>`
 
@@ -71,11 +71,11 @@ function renderRows(vm: ZedazireViewModel): Html {
     match: () => (list.contexts as MatchDuel[]).map((duel) => renderDuel(vm, duel)),
     qualification: () =>
       vm.cards().map(
-        ({ id, qualificationId, place, label, category, score }) => html`
+        ({ id, qualificationId, place, listedName, category, score }) => html`
           <li data-key="${id}">
             <button class="mw-list__item" type="button" data-card="${qualificationId}">
               <strong class="zedazire-badge">${place || '–'}</strong>
-              <span class="mw-list__text"><span class="mw-list__title">${label}</span><span class="mw-list__note">${category}</span></span>
+              <span class="mw-list__text"><span class="mw-list__title">${listedName}</span><span class="mw-list__note">${category}</span></span>
               <strong>${score}</strong>
             </button>
           </li>`,

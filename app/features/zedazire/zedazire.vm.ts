@@ -66,6 +66,8 @@ const START: Place = { tab: 'live', type: 'target', filter: {}, distance: 1, end
 /** Whoever comes back to a competition, or whose screen is drawn anew meanwhile, goes on where he was. */
 const places = new Map<number, Place>()
 
+const namesOf = ({ sides }: MatchDuel) => sides.map(({ listedName }) => listedName).join(' – ')
+
 /** Nobody stands in the rain for two minutes. */
 const PATIENCE_MILLISECONDS = 8_000
 
@@ -173,7 +175,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     const { name, distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
     const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') : score
-    const label = `${own.place} ${own.label} · ${distanceText(name, distance, i18n)} ${what}`
+    const label = `${own.place} ${own.listedName} · ${distanceText(name, distance, i18n)} ${what}`
     const take = ({ takenBack }: { takenBack: readonly string[] }) => {
       tellTakenBack(takenBack, i18n, toastService)
       const { list } = state
@@ -339,7 +341,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       const request = resultRequest(typed, duel)
       if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
       results.set(duel.id, undefined)
-      const label = `${duel.participantLabels.join(' – ')} ${typed.scores.join('–')}`
+      const label = `${namesOf(duel)} ${typed.scores.join('–')}`
       saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
       draw()
     },
@@ -349,7 +351,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
     confirmMatch(duel: MatchDuel) {
       saveService.save('zedazire', 'confirmMatch', [named(duel)], {
-        label: `${duel.participantLabels.join(' – ')} · ${t('zedazire.scoring.confirmMatch', 'Confirm match')}`,
+        label: `${namesOf(duel)} · ${t('zedazire.scoring.confirmMatch', 'Confirm match')}`,
         onStored() {
           toastService.success(t('zedazire.scoring.matchConfirmed', 'Match confirmed'))
           refresh()

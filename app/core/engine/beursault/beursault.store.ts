@@ -4,7 +4,7 @@ import { updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
-import { placeLabel, storedName } from '../names'
+import { archerName, placeLabel, storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { totalsOf } from '../results/score-card'
@@ -53,6 +53,7 @@ function archerRecord(row: Archer, top: TopZone) {
     id: row.EnId,
     licence: row.EnCode,
     name: storedName(row.EnFirstName, row.EnName),
+    listedName: archerName(row),
     club: row.CoCode ?? '',
     category: row.EnDivision + row.EnClass,
     session: row.QuSession,

@@ -1,7 +1,7 @@
 import { groupBy, sum } from '../../collections'
 import type { IskDataRow, IskDevicesRow, QualificationsRow, SessionRow, TournamentRow } from '../../db/schema'
 import { type Fields, recordOf } from '../../records'
-import { storedName, writePlace } from '../names'
+import { archerName, storedName, writePlace } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { distanceLayout, type LayoutRow } from '../scoring/distance-rules'
 import { sequenceOf } from './device-params'
@@ -158,6 +158,8 @@ export function buildMonitor(
       deviceCode,
       label: targetNo ? `Target ${targetNo}` : (deviceCode ?? 'Unassigned device'),
       archerName: archers.length > 1 ? `${archers.length} archers` : archer ? nameOf(archer) : null,
+      /** As screens write them. */
+      listedNames: archers.map(archerName),
       clubName: archers.length === 1 ? clubOf(archer!) : null,
       lastSeenAt: timeOf(device.IskDvLastSeen),
       lastScoredAt: activity?.lastScoredAt ?? null,
@@ -201,6 +203,7 @@ export function buildMonitor(
         target: place.QuTarget,
         letter: orNull(place.QuLetter.toUpperCase()),
         archerName: nameOf(place),
+        listedName: archerName(place),
         clubName: clubOf(place),
       }))
       .sort(

@@ -2,7 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { EntriesRow, EventsRow, GridsRow, IndividualsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
-import { storedName } from '../names'
+import { listedName, storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
@@ -191,6 +191,7 @@ export function createFinalsGroupsStore(db: Database) {
             rank: IndRank,
             shootOff: order.get(IndId) ?? 0,
             name: storedName(EnFirstName, EnName),
+            listedName: listedName(EnFirstName, EnName),
             entryCode: EnCode,
           })),
         )

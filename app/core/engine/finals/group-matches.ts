@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventsRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
-import { storedName } from '../names'
+import { listedName, storedName } from '../names'
 import { type FinalsState, opposite, phaseOf } from './bracket'
 import { bracketMatchNumbers, emptySlots } from './seeding'
 
@@ -12,6 +12,8 @@ export interface GroupMatch {
   participantId: number | null
   participantCode: string | null
   participantName: string | null
+  /** As screens write it. */
+  listedName: string
   score: number
   setScore: number
   winLose: number
@@ -36,7 +38,7 @@ const MATCHES = [
    WHERE TfTournament = ? AND TfEvent IN`,
 ]
 
-interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName'> {
+interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName' | 'listedName'> {
   event: string
   code: string | null
   familyName: string | null
@@ -45,7 +47,7 @@ interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName'> {
 
 const emptyMatch = (matchNo: number): GroupMatch => ({
   ...{ matchNo, phase: phaseOf(matchNo) },
-  ...{ participantId: null, participantCode: null, participantName: null },
+  ...{ participantId: null, participantCode: null, participantName: null, listedName: '' },
   ...{ score: 0, setScore: 0, winLose: 0, confirmed: 0, tie: 0, irmType: 0 },
 })
 
@@ -79,5 +81,6 @@ export async function fetchBracketMatches(db: Database, events: readonly EventsR
         ...match,
         participantCode: match.participantId === null ? null : (code ?? ''),
         participantName: match.participantId === null ? null : storedName(familyName, givenName),
+        listedName: first.EvTeamEvent ? (familyName ?? '') : listedName(familyName, givenName),
       }))
 }

@@ -4,7 +4,7 @@ import type { Database, SqlValue } from '../../db/database'
 import { folded } from '../../db/folded'
 import { type MatchFormatColumns, phaseOf } from '../finals/bracket'
 import { arrowsParams } from '../finals/match'
-import { storedName } from '../names'
+import { listedName, storedName } from '../names'
 import { isSameCode } from '../rules/codes'
 
 /** One side of a match as its table holds it, under the same names for archers and teams. */
@@ -104,11 +104,16 @@ function sideLabel({ familyName, givenName, club, clubCode, subTeam, participant
   return [name || `#${participantId}`, subTeam || ''].filter(Boolean).join(' ')
 }
 
+/** As screens write it; a team is called the same everywhere. */
+const listedNameOf = (row: SideRow, teamEvent: 0 | 1) =>
+  (!teamEvent && listedName(row.familyName, row.givenName)) || sideLabel(row, teamEvent)
+
 function matchSide(row: SideRow, teamEvent: 0 | 1) {
   const target = (row.scheduledTarget || row.ownTarget || '').trim()
   const targetLetter = (row.letter ?? '').trim()
   return {
     ...{ matchNo: row.matchNo, participantId: row.participantId, label: sideLabel(row, teamEvent) },
+    listedName: listedNameOf(row, teamEvent),
     ...{ target, targetLetter, targetLabel: target + targetLetter },
     ...{ score: row.score, setScore: row.setScore, setPoints: row.setPoints, setPointsByEnd: row.setPointsByEnd },
     ...{

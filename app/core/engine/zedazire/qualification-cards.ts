@@ -11,7 +11,7 @@ import type {
   TournamentRow,
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
-import { categoryCode, placeLabel, storedName } from '../names'
+import { archerName, categoryCode, placeLabel, storedName } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { typedTotalOf } from '../results/score-card'
@@ -94,6 +94,8 @@ export interface LiveCard {
   contextType: 'qualification'
   table: 'Qualifications'
   label: string
+  /** As screens write it. */
+  listedName: string
   detail: string
   phase: string
   target: string
@@ -107,7 +109,7 @@ export function liveItem(row: CardRow): LiveCard {
   return {
     id: `qualification:${row.QuId}`,
     ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    label: nameOf(row),
+    ...{ label: nameOf(row), listedName: archerName(row) },
     detail: target ? `Target ${target}` : 'Qualification score',
     phase: row.QuSession > 0 ? `Session ${row.QuSession}` : 'Qualification',
     ...{ target, entryId: row.QuId, session: row.QuSession, status: 'pending' },
@@ -141,6 +143,8 @@ export interface QualificationContext {
   contextType: 'qualification'
   table: 'Qualifications'
   label: string
+  /** As screens write it. */
+  listedName: string
   detail: string
   score: number
   /** The same where it was typed without its distances, else 0. */
@@ -199,7 +203,7 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
   return {
     id: `qualification:${row.QuId}`,
     ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    label: nameOf(row),
+    ...{ label: nameOf(row), listedName: archerName(row) },
     detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
     ...{ score: row.QuScore, typedTotal: typedTotalOf(row), hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
     ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
@@ -278,6 +282,8 @@ export interface EntryContext {
   type: 'entry'
   table: 'Entries'
   label: string
+  /** As screens write it. */
+  listedName: string
   detail: string
   entryId: number
   entryCode: string
@@ -288,7 +294,7 @@ export interface EntryContext {
 export const entryContext = (row: CardRow): EntryContext => ({
   id: `entry:${row.EnId}`,
   ...{ type: 'entry', table: 'Entries' },
-  label: nameOf(row),
+  ...{ label: nameOf(row), listedName: archerName(row) },
   detail: [row.EnDivision, row.EnClass, row.QuTargetNo].filter(Boolean).join(' - '),
   ...{ entryId: row.EnId, entryCode: row.EnCode, ...shownPlace(row) },
 })

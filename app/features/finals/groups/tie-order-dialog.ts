@@ -31,8 +31,8 @@ export async function openTieOrder(vm: FinalsViewModel, { code, label }: FinalsG
           <fieldset class="finals-format">
             <legend class="mw-card__title">${t('finals.shootoff.rank', { rank: tied[0]!.rank }, 'Rank {rank}')}</legend>
             <div class="mw-fields">
-              ${tied.map(({ indId, name, entryCode }) =>
-                selectField(form, String(indId), name || entryCode || `#${indId}`, {
+              ${tied.map(({ indId, listedName, entryCode }) =>
+                selectField(form, String(indId), listedName || entryCode || `#${indId}`, {
                   choices: ['0', ...tied.map((_, index) => String(index + 1))].map((order) => ({
                     value: order,
                     label: order,

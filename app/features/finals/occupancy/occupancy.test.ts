@@ -3,7 +3,7 @@ import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
 import { changedRows, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
 
 const side = (matchNo: number, participantId: number | null, winLose = 0) => ({
-  ...{ matchNo, phase: 2, participantId, participantCode: null, participantName: null, winLose },
+  ...{ matchNo, phase: 2, participantId, participantCode: null, participantName: null, listedName: '', winLose },
   ...{ score: 0, setScore: 0, confirmed: 0, tie: 0, irmType: 0 },
   ...{ eventCode: 'RM', groupCode: 'RM', groupLabel: 'Men', teamEvent: 0 },
 })

@@ -50,7 +50,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
   const { targetCount } = vm.state.occupancy!
   const { target, date, time } = { ...momentOf(match), ...typed }
   const nameOf = (side: PlannedMatch['sides'][number]) => {
-    if (side?.participantId) return side.participantName || side.participantCode || `#${side.participantId}`
+    if (side?.participantId) return side.listedName || side.participantCode || `#${side.participantId}`
     return isBye(match) ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
   }
   const opponents = match.sides.map(nameOf).join(' – ')
