@@ -22,6 +22,8 @@ const FIRST = 'first.json'
 const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', 'app/features/login/login.view.ts']
 /** A module keeps the texts of its area itself, one file a language. */
 const MODULES: Record<string, string> = {
+  achievements: 'app/modules/achievements/i18n',
+  assistant: 'app/modules/assistant/i18n',
   ianseoSets: 'app/modules/ianseo-sets/i18n',
   toss: 'app/modules/toss/i18n',
 }
@@ -69,7 +71,7 @@ export function findUses(path: string, source: string): Use[] {
     ObjectExpression({ properties }) {
       const fields = new Map<string | undefined, ESTree.Node>()
       for (const field of properties) if (field.type === 'Property') fields.set(nameOf(field.key), field.value)
-      ids.add(fields.get('id'))
+      for (const name of ['id', 'eventType']) ids.add(fields.get(name))
       for (const [name, key] of fields) {
         const text = fields.get(`${name}Fallback`)
         if (isText(key) && isText(text)) add(key, { key: key.value, text: text.value })

@@ -8,6 +8,9 @@ export const positive = (...values: unknown[]) => values.map(numberOf).find((val
 /** The first of the values that is a number, 0 among them. */
 export const notNegative = (...values: unknown[]) => values.map(numberOf).find((value) => value >= 0)
 
+/** In whole percent; 0 of nothing. */
+export const percentOf = (part: number, whole: number) => (whole ? Math.round((part / whole) * 100) : 0)
+
 /** The value as a number, which may stand below 0. */
 export const integer = (value: unknown) => {
   const number = numberOf(value)

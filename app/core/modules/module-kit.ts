@@ -1,6 +1,7 @@
 // What the modules that come along share.
 import { redraw } from '../ui/dom'
 import { type Html, html } from '../ui/html'
+import { openConfirmDialog } from '../ui/modal/dialogs'
 import type { ModuleBridgeContext } from './bridge/module-bridge'
 
 type Patch<State> = { [Name in keyof State]?: State[Name] | undefined }
@@ -28,6 +29,22 @@ export function createStore<State extends object>(
     },
   }
 }
+/** Does something for a page, which shows meanwhile that it is busy, and afterwards what has failed. */
+export async function work<State extends { error: string | null }>(
+  store: { setState(patch: Patch<State>): void },
+  busy: 'isBusy' | 'isLoading',
+  run: () => Promise<Patch<State>>,
+  tell: (error: unknown) => string,
+) {
+  const show = (patch: object) => store.setState(patch)
+  show({ [busy]: true, error: null })
+  try {
+    show({ ...(await run()), [busy]: false })
+  } catch (error) {
+    show({ [busy]: false, error: tell(error) })
+  }
+}
+
 export type KeyValueStorage = Pick<Storage, 'getItem' | 'setItem'>
 
 /** A small value that outlives the visit: in what the host offers for that, else in the browser's storage. */
@@ -57,7 +74,24 @@ export interface PagePlace<ViewModel> {
 }
 
 /** Under which a module registers its view model among the services of its visit. */
-export const viewModelId = (moduleId: string) => `${moduleId}.vm`
+const viewModelId = (moduleId: string) => `${moduleId}.vm`
+
+/** Tells the host what a module brings, and gives its page what it works with. */
+export async function enter<ViewModel>(
+  app: ModuleBridgeContext,
+  id: string,
+  { texts, routes }: { texts: Record<string, unknown>; routes: readonly { path: string; labelKey: string }[] },
+  createViewModel: () => ViewModel | Promise<ViewModel>,
+) {
+  app.i18n.registerNamespace(id, texts)
+  for (const route of routes) {
+    app.routes.register(route)
+    app.menu.register({ id, label: app.t(route.labelKey), route: route.path })
+  }
+  const vm = await createViewModel()
+  app.services.register(viewModelId(id), vm)
+  return { vm }
+}
 
 /**
  * Draws a page whenever its store has changed. `listen` binds its controls, with a signal that ends that; so does the
@@ -85,3 +119,15 @@ export function mountPage<ViewModel extends { store: { subscribe(listener: () =>
     bound.abort()
   }
 }
+
+/** Asks before something is gone for good. */
+export const confirmClearing = ({ i18n }: Pick<ModuleBridgeContext, 'i18n'>, title: string, message: string) =>
+  openConfirmDialog({ i18n, title, message, confirmLabel: i18n.t('modules.clear', 'Clear'), danger: true })
+
+/** Figures one below the other, each after what it counts. */
+export const figuresTable = (figures: readonly (readonly [label: string, figure: number])[]): Html => html`
+  <table class="mw-table mw-table--across">
+    <tbody>
+      ${figures.map(([label, figure]) => html`<tr><th scope="row">${label}</th><td class="mw-num">${figure}</td></tr>`)}
+    </tbody>
+  </table>`

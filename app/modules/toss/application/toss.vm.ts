@@ -1,5 +1,6 @@
 import { messageOf } from '../../../core/errors'
 import type { ModuleBridgeContext } from '../../../core/modules/bridge/module-bridge'
+import { work } from '../../../core/modules/module-kit'
 import { copyText } from '../../../core/ui/copy-text'
 import { saveFile } from '../../../core/ui/save-file'
 import {
@@ -35,15 +36,6 @@ export function createTossViewModel({ app, store }: { app: ModuleBridgeContext; 
     return message
   }
 
-  async function work(run: () => Promise<Partial<State>>) {
-    store.setState({ isBusy: true, error: null })
-    try {
-      store.setState({ ...(await run()), isBusy: false })
-    } catch (error) {
-      store.setState({ isBusy: false, error: messageFor(error) })
-    }
-  }
-
   const save = (name: string, content: unknown) =>
     saveFile({ name, type: 'application/json;charset=utf-8', bytes: new TextEncoder().encode(textOf(content)) })
 
@@ -64,20 +56,30 @@ export function createTossViewModel({ app, store }: { app: ModuleBridgeContext; 
 
     /** Fixes the result, which stays sealed. */
     prepare: () =>
-      work(async () => {
-        const { mode, label, optionsText } = store.getState()
-        const current = await createTossCommitment({ mode, label, options: optionsText })
-        return { current, proofText: current.commitment }
-      }),
+      work(
+        store,
+        'isBusy',
+        async () => {
+          const { mode, label, optionsText } = store.getState()
+          const current = await createTossCommitment({ mode, label, options: optionsText })
+          return { current, proofText: current.commitment }
+        },
+        messageFor,
+      ),
 
     reveal: () =>
-      work(async () => {
-        const { current, history } = store.getState()
-        if (!current) return {}
-        const revealed = await revealToss({ commitment: current })
-        const proof = exportProof(revealed)!
-        return { current: revealed, history: addHistoryItem(history, proof), proofText: textOf(proof) }
-      }),
+      work(
+        store,
+        'isBusy',
+        async () => {
+          const { current, history } = store.getState()
+          if (!current) return {}
+          const revealed = await revealToss({ commitment: current })
+          const proof = exportProof(revealed)!
+          return { current: revealed, history: addHistoryItem(history, proof), proofText: textOf(proof) }
+        },
+        messageFor,
+      ),
 
     reset: () => store.setState({ current: null, error: null, proofText: '' }),
     clearHistory: () => store.setState({ history: [], error: null }),

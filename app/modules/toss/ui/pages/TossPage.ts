@@ -1,9 +1,8 @@
 import type { ModuleBridgeContext } from '../../../../core/modules/bridge/module-bridge'
-import { mountPage, type PagePlace } from '../../../../core/modules/module-kit'
+import { confirmClearing, mountPage, type PagePlace } from '../../../../core/modules/module-kit'
 import { on } from '../../../../core/ui/dom'
 import { foldOut } from '../../../../core/ui/fold-out'
 import { type Html, html } from '../../../../core/ui/html'
-import { openConfirmDialog } from '../../../../core/ui/modal/dialogs'
 import { pageHeader } from '../../../../core/ui/page-header'
 import { isRevealed, type TossViewModel } from '../../application/toss.vm'
 import type { RevealedToss, Toss, TossProof } from '../../domain/toss'
@@ -157,13 +156,11 @@ export const mountTossPage = (place: PagePlace<TossViewModel>) =>
       verify: () => vm.verifyProofText(),
       'export-history': vm.exportHistoryJson,
       async 'clear-history'() {
-        const isConfirmed = await openConfirmDialog({
-          i18n: app.i18n,
-          title: t('toss.actions.clearHistory', 'Clear the list'),
-          message: t('toss.history.clearQuestion', 'The earlier tosses and their proofs are lost for good.'),
-          confirmLabel: t('toss.history.clear', 'Clear'),
-          danger: true,
-        })
+        const isConfirmed = await confirmClearing(
+          app,
+          t('toss.actions.clearHistory', 'Clear the list'),
+          t('toss.history.clearQuestion', 'The earlier tosses and their proofs are lost for good.'),
+        )
         if (isConfirmed) vm.clearHistory()
       },
     }

@@ -1,0 +1,1 @@
+export default [{ path: '/achievements', labelKey: 'achievements.navigation.title', component: 'AchievementsPage' }]

@@ -1,0 +1,1 @@
+export default [{ path: '/assistant', labelKey: 'assistant.navigation.title', component: 'AssistantPage' }]
