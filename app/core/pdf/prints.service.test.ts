@@ -3,6 +3,7 @@ import { createCompetition, insertCompetition } from '../../../tests/support/com
 import { useDatabase } from '../../../tests/support/databases'
 import { english } from '../../../tests/support/document-context'
 import { createDayStore } from '../engine/day/day.store'
+import { createRecordsStore } from '../engine/records/records.store'
 import { publicationChoice } from '../engine/registrations/entry-privacy.store'
 import { createPrintsService } from './prints.service'
 
@@ -15,6 +16,7 @@ test('what goes onto the internet is without the names of who opposes that', asy
   await db.transaction([publicationChoice(db, 1, competition.Entries[0]!.EnId!, true)])
   const service = createPrintsService({
     day: createDayStore(db),
+    records: createRecordsStore(db),
     saveService: { stored: (read: () => unknown) => read() },
     i18n: english,
     pdfExportService: {
