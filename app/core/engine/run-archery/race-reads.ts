@@ -95,46 +95,42 @@ export interface Race extends RaceRows {
 
 export async function readRows(db: Database, { tournamentId, team, event, phase }: RaceId): Promise<RaceRows> {
   const key = [tournamentId, team, event, phase]
-  return {
-    ranks: await db.query<RunArcheryRankRow>(
+  const [ranks, laps] = await Promise.all([
+    db.query<RunArcheryRankRow>(
       'SELECT * FROM RunArcheryRank WHERE RarTournament = ? AND RarTeam = ? AND RarEvent = ? AND RarPhase = ?',
       key,
     ),
-    laps: await db.query<RunArcheryRow>(
+    db.query<RunArcheryRow>(
       `SELECT * FROM RunArchery WHERE RaTournament = ? AND RaTeam = ? AND RaEvent = ? AND RaPhase = ?
        ORDER BY RaEntry, RaSubTeam, RaLap`,
       key,
     ),
-  }
+  ])
+  return { ranks, laps }
 }
 
 export async function readRace(db: Database, id: RaceId): Promise<Race> {
-  const event = await requireEvent(db, id)
-  const rows = await readRows(db, id)
-  return { ...rows, id, event, format: eventFormat(event), ...(await readNames(db, id, rows)) }
+  const [event, rows, people] = await Promise.all([
+    requireEvent(db, id),
+    readRows(db, id),
+    readPeople(db, id.team ? RUNNERS : ATHLETES, id),
+  ])
+  const names = id.team
+    ? { people: await readTeams(db, rows), runners: new Map(people.map((row) => [row.EnId, archerName(row)])) }
+    : { people: new Map(people.map((row) => [keyOf({ entry: row.EnId, sub: 0 }), personOf(row)])), runners: NOBODY }
+  return { ...rows, ...names, id, event, format: eventFormat(event) }
 }
 
-async function readNames(db: Database, id: RaceId, { ranks }: RaceRows) {
-  if (!id.team) {
-    const people = await readPeople(db, ATHLETES, id)
-    return {
-      people: new Map(people.map((row) => [keyOf({ entry: row.EnId, sub: 0 }), personOf(row)])),
-      runners: NOBODY,
-    }
-  }
+async function readTeams(db: Database, { ranks }: RaceRows) {
   const entrants: Entrant[] = ranks.map(({ RarEntry, RarSubTeam }) => ({ entry: RarEntry, sub: RarSubTeam }))
   const ids = [...new Set(entrants.map(({ entry }) => entry).filter((entry) => !isEmptySlot(entry)))]
   const clubs = new Map((await readClubs(db, ids)).map((club) => [club.CoId, club]))
-  const runners = await readPeople(db, RUNNERS, id)
-  return {
-    people: new Map(
-      entrants.flatMap((entrant) => {
-        const club = clubs.get(entrant.entry)
-        return club ? [[keyOf(entrant), teamOfClub(club, entrant.sub)] as const] : []
-      }),
-    ),
-    runners: new Map(runners.map((row) => [row.EnId, archerName(row)])),
-  }
+  return new Map(
+    entrants.flatMap((entrant) => {
+      const club = clubs.get(entrant.entry)
+      return club ? [[keyOf(entrant), teamOfClub(club, entrant.sub)] as const] : []
+    }),
+  )
 }
 
 const NOBODY: ReadonlyMap<number, string> = new Map()

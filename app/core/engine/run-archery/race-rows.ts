@@ -50,15 +50,18 @@ export interface RaceRows {
   laps: RunArcheryRow[]
 }
 
+/** The rows of both lists that are not in the other: most are the very ones that were read. */
+function changedRows<Row>(stored: readonly Row[], wanted: readonly Row[]): [stored: Row[], wanted: Row[]] {
+  const [before, after] = [new Set(stored), new Set(wanted)]
+  return [stored.filter((row) => !after.has(row)), wanted.filter((row) => !before.has(row))]
+}
+
 /** Writes what differs between the stored rows and the wanted ones. */
 export function alignRace(stored: RaceRows, wanted: RaceRows): Statement[] {
-  // Most laps are the very rows that were read.
-  const read = new Set(stored.laps)
-  const kept = new Set(wanted.laps.filter((lap) => read.has(lap)))
-  const others = ({ laps }: RaceRows) => laps.filter((lap) => !kept.has(lap))
+  const [ranks, laps] = [changedRows(stored.ranks, wanted.ranks), changedRows(stored.laps, wanted.laps)]
   return [
-    ...alignRows('RunArcheryRank', keysOf(RunArcheryRank), stored.ranks, wanted.ranks),
-    ...alignRows('RunArchery', keysOf(RunArchery), others(stored), others(wanted)),
+    ...alignRows('RunArcheryRank', keysOf(RunArcheryRank), ...ranks),
+    ...alignRows('RunArchery', keysOf(RunArchery), ...laps),
   ]
 }
 

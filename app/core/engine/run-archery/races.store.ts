@@ -158,9 +158,9 @@ export function createRacesStore(db: Database, random = Math.random) {
       { was, ...change }: AthleteSave,
     ) =>
       changeRaces(db, tournamentId, async (db) => {
-        const race = await readRace(db, { tournamentId, team, event, phase })
+        const id = { tournamentId, team, event, phase }
+        const [race, notes] = await Promise.all([readRace(db, id), readNotes(db, id)])
         const rank = requireRank(race, key)
-        const notes = await readNotes(db, race.id)
         const startAt = isoStart(rank.RarStartlist)
         const running =
           change.running === undefined

@@ -29,8 +29,9 @@ export function recalculate(
     return isSame(lap, penalties) ? lap : Object.assign({}, lap, penalties)
   })
   const lapsOf = lapsByKey({ laps })
-  const ranks = race.ranks.map((rank) => {
-    const run = (lapsOf.get(rankKey(rank)) ?? []).map((lap) => ({
+  const runs = race.ranks.map((rank) => {
+    const key = rankKey(rank)
+    const run = (lapsOf.get(key) ?? []).map((lap) => ({
       lapTime: lap.RaLapTime,
       arrowPenalty: lap.RaArrowPenalty,
       loopPenalty: lap.RaLoopPenalty,
@@ -40,34 +41,31 @@ export function recalculate(
       plus: rank.RarTimeAdjustPlus,
       minus: rank.RarTimeAdjustMinus,
     })
-    return Object.assign({}, rank, {
+    const values = {
       RarTimeTotal: totals.running,
       RarArrowTotalPenalty: totals.arrowPenalty,
       RarLoopTotalPenalty: totals.loopPenalty,
       RarTimeFinal: totals.final,
       RarLaps: totals.lapsDone,
       RarDateTimeFinish: totals.running ? toMilliseconds(rank.RarDateTimeStart + totals.running) : 0,
-    })
+    }
+    const standing = { lapsDone: lapsRun(values, format), final: totals.final, irm: rank.RarIrmType }
+    return { rank, values, item: { key, pool: rank.RarPool, ...standing } }
   })
 
-  const items = ranks.map((rank) => ({
-    key: rankKey(rank),
-    pool: rank.RarPool,
-    lapsDone: lapsRun(rank, format),
-    final: rank.RarTimeFinal,
-    irm: rank.RarIrmType,
-  }))
+  const items = runs.map(({ item }) => item)
   const places = rankRace(items)
   const classPlaces = format.team
-    ? places
+    ? undefined
     : rankRace(items.map((item) => ({ ...item, pool: `${item.pool}|${classOf(item.key)}` })))
-  const inFinalA = phase === PHASE.final ? ranks.filter(({ RarPool }) => RarPool === FINAL_A).length : 0
-  for (const rank of ranks) {
-    const place = places.get(rankKey(rank))!
+  const inFinalA = phase === PHASE.final ? items.filter(({ pool }) => pool === FINAL_A).length : 0
+  const ranks = runs.map(({ rank, values, item: { key, pool } }) => {
+    const place = places.get(key)!
     // Final B decides the places behind final A.
-    rank.RarRank = rank.RarPool !== FINAL_A && isPlace(place) ? place + inFinalA : place
-    rank.RarRankClass = format.team ? rank.RarRank : classPlaces.get(rankKey(rank))!
-  }
+    const RarRank = pool !== FINAL_A && isPlace(place) ? place + inFinalA : place
+    const ranked = { ...values, RarRank, RarRankClass: classPlaces?.get(key) ?? RarRank }
+    return isSame(rank, ranked) ? rank : Object.assign({}, rank, ranked)
+  })
   return { ranks, laps }
 }
 
