@@ -7,16 +7,19 @@ export function noteRelease({ headers }: Response) {
   served = headers.get(RELEASE_HEADER) || served
 }
 
+const ownScript = () => document.querySelector('script[src*="/assets/"]')?.getAttribute('src')
+
 /** Whether the server has got another page since this one was opened. */
 export function isReplaced(): boolean {
-  const own = document.querySelector('script[src*="/assets/"]')?.getAttribute('src')
+  const own = ownScript()
   return Boolean(own && served && !own.endsWith(served))
 }
 
-/** Opens the new page, once it is really there: a reload into nothing would be the last one. */
-export async function startAnew() {
+/** Opens the server's new page, if it has one. While nobody answers, a reload would lead nowhere. */
+export async function openNewRelease() {
+  const own = ownScript()
   const page = await fetch('./', { cache: 'no-store' })
     .then((answer) => (answer.ok ? answer.text() : ''))
     .catch(() => '')
-  if (page.includes(served)) location.reload()
+  if (own && page && !page.includes(own)) location.reload()
 }

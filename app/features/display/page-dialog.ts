@@ -75,12 +75,12 @@ export function openPage(vm: DisplayViewModel, screen: ScreenView, page?: PageEn
       ${kind === 'text' && textField(form, 'text', t('tv.form.text', 'Text shown'), { lines: 4, required: true, isWide: true })}
       ${
         kind === 'image' &&
-        dropZone({
+        html`<div class="mw-field--wide">${dropZone({
           name: 'picture',
           label: t('tv.form.image', 'Image (PNG, JPEG, WebP, GIF, 2 MB max)'),
           hint: picture?.name,
           accept: IMAGE_MIMES.join(),
-        })
+        })}</div>`
       }`
   }
 
@@ -132,7 +132,7 @@ export function openPage(vm: DisplayViewModel, screen: ScreenView, page?: PageEn
     saveLabel: page ? t('tv.form.save', 'Save the page') : t('tv.form.add', 'Add the page'),
     isChanged: () => picture !== undefined,
     fields: (form) => html`
-      <div class="mw-form__grid">
+      <div class="mw-fields">
         ${selectField(form, 'kind', t('tv.form.kind', 'Page'), { choices: kindChoices(t, form.values.kind), disabled: Boolean(page), isWide: true })}
         ${numberField(form, 'time', t('tv.form.time', 'Seconds on screen'), { min: 3, max: 600, unit: 's' })}
         ${isOurs(form.values.kind) && (isContent(form.values.kind) ? contentFields(form) : competitionFields(form))}

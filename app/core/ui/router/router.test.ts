@@ -122,6 +122,17 @@ test('an address that names a competition selects it, and shows no other in its 
   expect([access.tournament, painted]).toEqual([12, ['results', ['results', 'no-tournament'], 'results']])
 })
 
+test('what hangs in the hall selects no competition, and stays where it is while it is closed', async () => {
+  const { router, painted, refusals } = setUp(
+    route('display', { requiresTournament: true, requiredFeature: 'results' }),
+  )
+  await router.navigate('/display?play=3&competition=12')
+  access.refused = ['results']
+  await router.navigate('/display?play=3&competition=12')
+  expect([access.tournament, painted, refusals]).toEqual([0, ['display', ['display', 'no-access']], []])
+  expect(location.hash).toBe('#/display?play=3&competition=12')
+})
+
 test('a slow screen announces itself after a quarter of a second, and a newer one wins over it', async () => {
   vi.useFakeTimers()
   const slow = screen(() => new Promise((resolve) => setTimeout(resolve, 400, 'vm')))

@@ -2,7 +2,7 @@ import './player.css'
 import { type ChannelArea, sideHeights } from '../../../core/engine/display/channels'
 import { CHANNEL_TYPES } from '../../../core/engine/display/page-types'
 import { isCoded } from '../../../core/errors'
-import { isReplaced, startAnew } from '../../../core/http/release'
+import { isReplaced, openNewRelease } from '../../../core/http/release'
 import { failureText } from '../../../core/i18n/failures'
 import { inTime } from '../../../core/in-time'
 import { find, on, whileShown } from '../../../core/ui/dom'
@@ -58,7 +58,7 @@ function attend(player: HTMLElement) {
   keepAwake()
   // The browser takes it back whenever the window is hidden.
   whileShown(player, document, 'visibilitychange', keepAwake)
-  window.addEventListener('hashchange', () => lock?.release(), { once: true })
+  whileShown(player, window, 'hashchange', () => lock?.release())
 }
 
 export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
@@ -126,7 +126,7 @@ export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
       isLost = true
       if (!standing || isCoded(error, 'NOT_FOUND')) tell(failureText(error, i18n))
     }
-    if (isReplaced()) await startAnew()
+    if (isReplaced()) await openNewRelease()
     setTimeout(check, CHANNEL_MS)
   }
 

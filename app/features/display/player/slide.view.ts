@@ -9,10 +9,12 @@ import { icon } from '../../../core/ui/icons/icons'
 /** One picture of an area: a text, an image, or a part of a table. */
 export type Shown = { kind: 'text' | 'notice' | 'message'; text: string } | ({ kind: 'table' } & Slide) | ImagePage
 
-function cellOf(cell: Cell): Html {
+/** Winners are marked at the outer side of their names. */
+function cellOf(cell: Cell, place: number, row: readonly Cell[]): Html {
   if (typeof cell !== 'object') return html`<td>${cell}</td>`
   if ('score' in cell) return html`<td class="is-score">${cell.score}</td>`
-  return html`<td class="is-winner">${icon(checkIcon)} ${cell.winner}</td>`
+  const isLast = place === row.length - 1
+  return html`<td class="is-winner">${!isLast && icon(checkIcon)} ${cell.winner} ${isLast && icon(checkIcon)}</td>`
 }
 
 const medalNames = (t: Translate) => ({
