@@ -108,12 +108,19 @@ function renderContent(vm: RunArcheryViewModel): Html {
     </div>`
 }
 
-export const render = (vm: RunArcheryViewModel): Html =>
-  competitionPage(
+export function render(vm: RunArcheryViewModel): Html {
+  const { t } = vm.i18n
+  return competitionPage(
     vm,
-    { title: vm.i18n.t('runArchery.title', 'Run Archery'), phase: 'qualification', look: 'mw-page--wide run-archery' },
+    {
+      title: t('runArchery.title', 'Run Archery'),
+      lead: t('runArchery.lock', 'The padlock of the qualification also closes semi-finals and finals.'),
+      phase: 'qualification',
+      look: 'mw-page--wide run-archery',
+    },
     html`<div class="mw-stack" data-role="content">${renderContent(vm)}</div>`,
   )
+}
 
 export function bind(container: HTMLElement, vm: RunArcheryViewModel) {
   const { i18n, toastService } = vm

@@ -320,7 +320,7 @@ export function createStartsStore(db: Database, random = Math.random) {
         const settings = cleanStartSettings(given, race.format)
         const start = startIn(settings.start)
         if (!start) throw refused('BAD_START', 'Give the start date and time')
-        if (!race.ranks.length) throw refused('EMPTY', 'Nobody races this phase yet')
+        if (!race.ranks.length) throw refused('EMPTY', 'errors.noRunners')
         requireKnownResults(results, countResults(race))
         const now = localSqlDateTime()
         const ranks = startsOf(race, { ...settings, start }, { keepOrder, random }).map(
