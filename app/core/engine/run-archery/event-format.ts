@@ -1,29 +1,12 @@
 import type { EventsRow } from '../../db/schema'
 import { integer } from '../../numbers'
-import { FORMATS, type Position } from './formats'
+import { FORMATS, type Position, type RaceFormat } from './formats'
 
-/** An event's race, as Ianseo's columns of matches describe it. Lengths in metres, penalties in seconds. */
-export interface EventFormat {
+/** An event's race, as Ianseo's columns of matches describe it. */
+export interface EventFormat extends Required<RaceFormat> {
   id: keyof typeof FORMATS
-  team: 0 | 1
-  mixed: 0 | 1
-  /** The runners of a relay. */
-  members: number
-  laps: number
-  lap: number
-  /** The penalty loop. */
-  loop: number
-  /** The most arrows at one shoot, and the spots to hit with them. */
-  arrows: number
-  spots: number
-  distance: number
-  /** For each arrow too many or too few, and for each loop not run. */
-  penalty: number
+  /** Seconds for each loop not run. */
   loopPenalty: number
-  start: 'interval' | 'mass'
-  /** From a relay's last shoot to the line. */
-  finish: number
-  shoots: Position[]
   totalDistance: number
   /** The first phase behind the qualification, and the places in the semi-finals and the finals. */
   phases: number

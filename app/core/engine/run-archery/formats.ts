@@ -3,7 +3,7 @@ export const RUN_ARCHERY_TYPE = 48
 
 export type Position = 'standing' | 'kneeling'
 
-interface RaceFormat {
+export interface RaceFormat {
   team: 0 | 1
   mixed: 0 | 1
   /** The runners of a relay. */
