@@ -11,6 +11,7 @@ import { DISPLAY_PATH } from '../../../core/ui/player-address'
 import type { PlayerViewModel } from './player.vm'
 import { startScreenArea } from './screen-area'
 import { fitText, renderSlide } from './slide.view'
+import { startWebPageArea } from './web-page-area'
 
 const CHANNEL_MS = 15_000
 const PATIENCE_MS = 60_000
@@ -32,12 +33,6 @@ export const renderPlayer = ({ i18n: { t } }: PlayerViewModel): Html => html`
 const MESSAGE_VH = 9
 
 const messageSize = () => (MESSAGE_VH * window.innerHeight) / 100
-
-/** Nobody may answer what a web page asks, and the player would stand still until then. */
-const webPage = (url: string) =>
-  url
-    ? html`<iframe src="${url}" title="${url}" sandbox="allow-scripts allow-same-origin allow-forms" referrerpolicy="no-referrer"></iframe>`
-    : html``
 
 /** Hides bar and pointer while nobody moves, and keeps the picture from going dark. */
 function attend(player: HTMLElement) {
@@ -68,7 +63,6 @@ export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
   /** Fits the texts of each area anew. */
   let fits: (() => unknown)[] = []
   let standing = ''
-  let isLost = false
 
   function fitAll() {
     for (const fitArea of fits) fitArea()
@@ -82,7 +76,7 @@ export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
       area.style.flex = size ? `0 1 ${size}` : '1 1 0'
       areas.append(area)
       if (side.type === CHANNEL_TYPES.url) {
-        area.innerHTML = webPage(side.url).toString()
+        startWebPageArea(area, side.url)
         return () => {}
       }
       if (side.type !== CHANNEL_TYPES.text) return startScreenArea(area, side, vm).fit
@@ -104,10 +98,7 @@ export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
   function show(sides: readonly PlayedArea[]) {
     const signature = JSON.stringify(sides)
     if (signature !== standing) build(sides)
-    // What could not be loaded while the network was away does not come back by itself.
-    else if (isLost) for (const frame of areas.querySelectorAll('iframe')) frame.setAttribute('src', frame.src)
     standing = signature
-    isLost = false
   }
 
   async function sidesShown(): Promise<PlayedArea[]> {
@@ -123,7 +114,6 @@ export function bindPlayer(container: HTMLElement, vm: PlayerViewModel) {
     try {
       show(await inTime(sidesShown(), PATIENCE_MS, 'No answer'))
     } catch (error) {
-      isLost = true
       if (!standing || isCoded(error, 'NOT_FOUND')) tell(failureText(error, i18n))
     }
     if (isReplaced()) await openNewRelease()
