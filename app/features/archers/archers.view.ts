@@ -118,14 +118,14 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
         id: 'gender',
         label: t('archers.add.gender', 'Gender'),
         value: ({ gender }) => (gender === 'F' ? t('archers.gender.F', 'Woman') : t('archers.gender.M', 'Man')),
-        width: 5,
+        width: 6,
         onPhone: 'hidden',
       },
       {
         id: 'birthDate',
         label: t('archers.table.birthDate', 'Birth date'),
         value: ({ birthDate }) => day(birthDate),
-        width: 7,
+        width: 8,
         onPhone: 'hidden',
       },
       {

@@ -1,3 +1,4 @@
+import { emptyState } from '../../core/ui/empty-state'
 import './awards.css'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
@@ -17,7 +18,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { AwardsViewModel } from './awards.vm'
 import { openPresenter } from './presenter-dialog'
@@ -139,7 +140,7 @@ function renderCeremonies(vm: AwardsViewModel): Html {
               <thead><tr>${columns.map((column) => html`<th scope="col">${column}</th>`)}<td></td></tr></thead>
               <tbody>${ceremonies.map((ceremony) => renderCeremony(ceremony, vm, labels))}</tbody>
             </table>`
-          : html`<p class="mw-list__item mw-muted">${t('awards.none', 'No ceremony yet.')}</p>`
+          : emptyState({ icon: renderIcon('finals'), level: 3, title: t('awards.none', 'No ceremony yet.') })
       }
       ${
         vm.mayWrite &&

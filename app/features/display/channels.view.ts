@@ -2,8 +2,9 @@ import splitIcon from 'lucide-static/icons/rows-2.svg?raw'
 import removeIcon from 'lucide-static/icons/x.svg?raw'
 import type { ChannelArea, ChannelView } from '../../core/engine/display/channels'
 import { CHANNEL_TYPES, MOST_AREAS } from '../../core/engine/display/page-types'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { playerAddress } from '../../core/ui/player-address'
 import type { DisplayViewModel } from './display.vm'
 
@@ -97,7 +98,7 @@ export function renderChannels(vm: DisplayViewModel): Html {
   const { channels, rules } = vm.state.tv
   return html`
     ${channels.map((channel) => renderChannel(channel, vm))}
-    ${channels.length === 0 && html`<p class="mw-muted">${t('tv.noChannel', 'No channel yet. A channel lets you change what a TV shows without touching it.')}</p>`}
+    ${channels.length === 0 && emptyState({ icon: renderIcon('live'), title: t('tv.noChannel', 'No channel yet. A channel lets you change what a TV shows without touching it.') })}
     ${
       vm.mayWrite &&
       html`

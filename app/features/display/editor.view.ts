@@ -10,9 +10,10 @@ import type { ColorColumn, PageEntry, ScreenView } from '../../core/engine/displ
 import type { Translate } from '../../core/i18n/i18n'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { playerAddress } from '../../core/ui/player-address'
 import { tabPanel, tabs } from '../../core/ui/tabs'
@@ -86,7 +87,11 @@ function renderScreen(screen: ScreenView, vm: DisplayViewModel): Html {
       ${
         pages.length
           ? html`<ol class="mw-list">${pages.map((page, place) => renderPage(page, place, pages.length, vm))}</ol>`
-          : html`<p class="mw-list__item mw-muted">${t('tv.noPage', 'No page yet: add the first one below.')}</p>`
+          : emptyState({
+              icon: renderIcon('live'),
+              level: 3,
+              title: t('tv.noPage', 'No page yet: add the first one below.'),
+            })
       }
       <div class="display-foot">
         ${vm.mayWrite && html`<button class="mw-btn mw-btn--secondary" type="button" data-add-page="${id}">${icon(addIcon)}${t('tv.form.new', 'Add a page')}</button>`}

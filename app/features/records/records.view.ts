@@ -1,3 +1,4 @@
+import { emptyState } from '../../core/ui/empty-state'
 import './records.css'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import { dayOf } from '../../core/days'
@@ -6,7 +7,7 @@ import { contentOf, textIn } from '../../core/files'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import type { RecordsViewModel } from './records.vm'
 
 export { createRecordsViewModel as createViewModel } from './records.vm'
@@ -68,7 +69,11 @@ function renderLists({ areas, monitored }: RecordsDashboard, { i18n, mayWrite }:
               areas,
             )}
             ${mayWrite && html`<div class="records-action"><button class="mw-btn mw-btn--secondary" type="button" data-role="activate" data-lock-write>${t('records.activate', 'Use the ticked lists (copy the records as of today)')}</button></div>`}`
-          : html`<p class="records-action mw-muted">${t('records.noAreas', 'No record list yet: import one above.')}</p>`
+          : emptyState({
+              icon: renderIcon('results'),
+              level: 3,
+              title: t('records.noAreas', 'No record list yet: import one above.'),
+            })
       }
     </section>`
 }
@@ -115,7 +120,11 @@ function renderCurrent({ records, broken }: RecordsDashboard, { i18n, mayWrite }
               ],
               records,
             )
-          : html`<p class="records-action mw-muted">${t('records.noRecords', 'No record used in this tournament yet.')}</p>`
+          : emptyState({
+              icon: renderIcon('results'),
+              level: 3,
+              title: t('records.noRecords', 'No record used in this tournament yet.'),
+            })
       }
     </section>`
 }

@@ -24,7 +24,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     label: i18n.t('registrations.flags.label', 'Counts for'),
     value: () => '',
     draw: ({ participationFlags }) => html`${participationFlags && flagDots(participationFlags, i18n)}`,
-    width: 7,
+    width: 8,
     onPhone: 'hidden',
   },
 ]

@@ -3,7 +3,9 @@ import type { MatchSide } from '../../core/engine/day/bracket-matches'
 import { phaseName } from '../../core/engine/finals/round-names'
 import { irmMark } from '../../core/engine/ranking/irm'
 import type { Translate } from '../../core/i18n/i18n'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
+import { renderIcon } from '../../core/ui/icons/icons'
 import type { SpeakerViewModel } from './speaker.vm'
 
 /** What an announcer has to know besides the points. */
@@ -43,7 +45,7 @@ export function renderFinalsTab(vm: SpeakerViewModel): Html {
   ]
   const filled = blocks.filter(([, , matches]) => matches.length)
   if (!filled.length) {
-    return html`<p class="mw-card mw-muted">${t('speaker.noFinals', 'No finals match yet.')}</p>`
+    return emptyState({ icon: renderIcon('finals'), title: t('speaker.noFinals', 'No finals match yet.') })
   }
   return html`${filled.map(
     ([title, look, matches]) => html`

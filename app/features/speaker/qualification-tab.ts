@@ -1,6 +1,8 @@
 import type { Board, BoardRow, Change } from '../../core/engine/day/announcer'
 import { irmMark, losesRank } from '../../core/engine/ranking/irm'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
+import { renderIcon } from '../../core/ui/icons/icons'
 import type { SpeakerViewModel } from './speaker.vm'
 
 const TOPS = [3, 8, 16]
@@ -32,7 +34,7 @@ export function renderQualificationTab(vm: SpeakerViewModel): Html {
   const { top, category } = vm.view
   const { boards, changes } = vm.reading()
   if (!boards.length) {
-    return html`<p class="mw-card mw-muted">${t('speaker.noQualif', 'No archer in a session yet.')}</p>`
+    return emptyState({ icon: renderIcon('archers'), title: t('speaker.noQualif', 'No archer in a session yet.') })
   }
   const option = (value: string | number, label: string, selected: string | number) =>
     html`<option value="${value}" ${value === selected && html`selected`}>${label}</option>`

@@ -82,7 +82,8 @@ export function officialsView(vm: TournamentViewModel): TournamentView {
       'Judges, chairman of judges and field crew. Each one gets their role on this tournament and can link their phone.',
     ),
     tile,
-    actions: () => html`${addButton()}`,
+    // Of an empty list, the button stands in its place.
+    actions: () => html`${state.officials.allJudges.length > 0 && addButton()}`,
     render() {
       const { allJudges } = state.officials
       if (allJudges.length)

@@ -28,9 +28,9 @@ test('a board shows its best archers, and counts all who shoot', () => {
     qualificationBoards(archers, { top }).map(({ label, count, rows }) => [label, count, rows.map(({ id }) => id)])
   expect(ids(3)).toEqual([
     ['COM', 1, [8]],
-    ['Recurve - Women', 5, [5, 2, 3]],
+    ['Recurve Women', 5, [5, 2, 3]],
   ])
-  expect(ids(0)[1]).toEqual(['Recurve - Women', 5, [5, 2, 3, 1, 4]])
+  expect(ids(0)[1]).toEqual(['Recurve Women', 5, [5, 2, 3, 1, 4]])
 })
 
 test('what moved is told by archer, corrections downwards and new ranks aside', () => {

@@ -1,4 +1,5 @@
 import { groupBy } from '../../collections'
+import { categoryName } from '../names'
 import { losesRank } from '../ranking/irm'
 import {
   type BracketEvent,
@@ -35,7 +36,7 @@ export const categoryLabel = ({
   classLabel,
   category,
 }: Pick<Archer, 'divisionLabel' | 'classLabel' | 'category'>) =>
-  [divisionLabel, classLabel].filter(Boolean).join(' - ') || category
+  categoryName({ DivDescription: divisionLabel }, { ClDescription: classLabel }) || category
 
 const rowOf = ({ id, classRank: rank, name, club, target, score, gold, xnine, irm }: Archer) => ({
   ...{ id, rank, name, club, target, score, gold, xnine, irm },
