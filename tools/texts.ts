@@ -24,6 +24,7 @@ const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', '
 const MODULES: Record<string, string> = {
   achievements: 'app/modules/achievements/i18n',
   assistant: 'app/modules/assistant/i18n',
+  earchery: 'app/modules/earchery/i18n',
   ianseoSets: 'app/modules/ianseo-sets/i18n',
   toss: 'app/modules/toss/i18n',
 }

@@ -112,8 +112,8 @@ export function mountPage<ViewModel extends { store: { subscribe(listener: () =>
   const draw = () => redraw(root, buildHtml(shown, app))
   const bound = new AbortController()
   const unsubscribe = shown.store.subscribe(draw)
-  listen(shown, { signal: bound.signal })
   draw()
+  listen(shown, { signal: bound.signal })
   return () => {
     unsubscribe()
     bound.abort()

@@ -10,6 +10,8 @@ import type { EvaluatedItem } from '../../domain/checklist'
 /** The screens where tasks are done, by what does them. */
 const LINKS: Record<string, string> = {
   'prints-adapter': '#/prints?doc=scorecards',
+  'export-ffta': '#/tournament?view=exports',
+  records: '#/records',
 }
 
 function renderItem(item: EvaluatedItem, { state }: AssistantViewModel, { t }: ModuleBridgeContext): Html {

@@ -1,0 +1,1 @@
+export default [{ path: '/earchery', labelKey: 'earchery.navigation.title', component: 'EArcheryPage' }]
