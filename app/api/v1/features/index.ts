@@ -10,6 +10,7 @@ import { app } from './app/app.routes'
 import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { backups } from './backups/backups.routes'
+import { answerDisplay } from './display/channels'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
 import { health } from './health/health.routes'
@@ -41,6 +42,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,
+  tv: answerDisplay,
   zedazire: ({ db }) => createZedazireStore(db, webZedazire),
 }
 

@@ -98,6 +98,8 @@ export interface BrowserSession {
   start(entries: SessionEntries): Promise<void>
   /** Replaces what the running session holds. */
   update(entries: SessionEntries): Promise<void>
+  /** Lets the browser keep it when it is closed, for as long as a session may be idle. */
+  keep(): void
   end(): Promise<void>
 }
 
@@ -127,6 +129,9 @@ export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest
     },
     async update(entries) {
       if (id) await store.write(id, entries)
+    },
+    keep() {
+      if (id) reply.setCookie(COOKIE, id, { ...options, maxAge: IDLE / 1000 })
     },
     end,
   }

@@ -109,6 +109,5 @@ export const tvOperations = operationsOf<TvStore>()({
     summary: 'Read a channel as its TV plays it',
     refusal,
     right,
-    shared: true,
   }),
 })

@@ -33,7 +33,7 @@ function createPassingSession(signedIn: SessionEntries): BrowserSession {
   const set = async (next?: SessionEntries) => {
     entries = next
   }
-  return { read: async () => entries, start: set, update: set, end: set }
+  return { read: async () => entries, start: set, update: set, keep() {}, end: set }
 }
 
 const sessionOf = oncePerRequest(async (request): Promise<BrowserSession> => {
@@ -47,6 +47,9 @@ export const signInAs = async (request: ApiRequest, account: AclUsersRow) =>
 /** Keeps the request's session signed in to its account, whose login or password has just changed. */
 export const refreshSession = async (request: ApiRequest, account: AclUsersRow) =>
   (await sessionOf(request)).update(entriesOf(request, account))
+
+/** Keeps whoever uses the browser signed in when it is closed. */
+export const staySignedIn = async (request: ApiRequest) => (await sessionOf(request)).keep()
 
 export const signOut = async (request: ApiRequest) => (await sessionOf(request)).end()
 
