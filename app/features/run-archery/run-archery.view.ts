@@ -114,7 +114,7 @@ export function render(vm: RunArcheryViewModel): Html {
     vm,
     {
       title: t('runArchery.title', 'Run Archery'),
-      lead: t('runArchery.lock', 'The padlock of the qualification also closes semi-finals and finals.'),
+      lead: t('runArchery.lock', 'The padlock also closes semi-finals and finals.'),
       phase: 'qualification',
       look: 'mw-page--wide run-archery',
     },

@@ -28,7 +28,9 @@ const TABS: Record<Tab, (vm: SpeakerViewModel) => Html> = {
 function renderContent(vm: SpeakerViewModel): Html {
   const { i18n, view } = vm
   const { t } = i18n
-  const time = vm.reading().readAt.toLocaleTimeString(i18n.getLocale(), { hour: '2-digit', minute: '2-digit' })
+  const time = vm
+    .reading()
+    .readAt.toLocaleTimeString(i18n.getLocale(), { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   return html`
     <div class="speaker-bar">
       ${tabs({ id: 'speaker', label: t('speaker.title', 'Announcer'), tabs: tabNames(t), selected: view.tab })}

@@ -11,6 +11,9 @@ import type { ServiceLocator } from '../../core/ui/services'
 /** Nobody can read out a list that moves; and its marks stay as long. */
 const PAUSE_MILLISECONDS = 20_000
 
+/** A whole round ends at about the same time, and each of its winners has to be read out. */
+const FINISHED = 32
+
 export type Tab = 'qualif' | 'finals' | 'archer'
 
 export async function createSpeakerViewModel(locator: ServiceLocator) {
@@ -30,7 +33,7 @@ export async function createSpeakerViewModel(locator: ServiceLocator) {
       participants,
       boards,
       changes: previous ? boardChanges(previous, boards) : new Map<number, Change>(),
-      finals: finalsBoard(events, schedule),
+      finals: finalsBoard(events, schedule, { done: FINISHED }),
       readAt: new Date(),
     }
   }
