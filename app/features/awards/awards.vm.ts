@@ -5,7 +5,7 @@ import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 
 /** The settings with changes that are not stored yet. */
-function withSettings(config: AwardsConfig, { options, languages, texts, awarders }: Partial<AwardSettings>) {
+function withSettings(config: AwardsConfig, { options, languages, texts }: Partial<AwardSettings>) {
   const written = Object.entries(texts ?? {}).map(([key, slots]) => [
     key,
     { ...config.texts[key as keyof typeof config.texts], ...slots },
@@ -15,7 +15,6 @@ function withSettings(config: AwardsConfig, { options, languages, texts, awarder
     options: { ...config.options, ...options },
     languages: { ...config.languages, ...languages },
     texts: { ...config.texts, ...Object.fromEntries(written) },
-    awarders: awarders?.map((presenter) => ({ 1: presenter[1] ?? '', 2: presenter[2] ?? '' })) ?? config.awarders,
   }
 }
 
@@ -56,6 +55,10 @@ export async function createAwardsViewModel(locator: ServiceLocator) {
 
     saveSettings: (change: Partial<AwardSettings>, was: Partial<AwardSettings>, label: string) =>
       saveService.save('awards', 'saveSettings', [tournamentId, { ...change, was }], { label, onStored }),
+
+    /** At once: the numbers of presenters hold only for the stored list. */
+    savePresenters: async (awarders: AwardSettings['awarders'], was: AwardSettings['awarders']) =>
+      onStored(await service.saveSettings(tournamentId, { awarders, was: { awarders: was } })),
 
     saveCeremony({ key, name, ...stored }: Ceremony, patch: Partial<CeremonyPatch>) {
       const was = Object.fromEntries(Object.keys(patch).map((field) => [field, stored[field as keyof typeof stored]]))

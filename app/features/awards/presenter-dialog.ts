@@ -16,7 +16,7 @@ export function openPresenter(vm: AwardsViewModel, index?: number) {
     const numbered = awarders.map((presenter, place) => ({ ...presenter, number: place + 1 }))
     const others = change && stored ? numbered.with(index!, { ...change, number: index! + 1 }) : numbered
     const list = change ? (stored ? others : [...numbered, change]) : numbered.filter((_, place) => place !== index)
-    vm.saveSettings({ awarders: list }, { awarders }, change?.[1] ?? stored?.[1] ?? title)
+    return vm.savePresenters(list, awarders)
   }
 
   return openFormDialog({
@@ -26,6 +26,10 @@ export function openPresenter(vm: AwardsViewModel, index?: number) {
     fields: (form) => html`
       ${textField(form, 'first', t('awards.personName', 'Name, title'), { required: true, hint: t('awards.personHint', 'As the announcer says it: “Mrs Martin, mayor of the town”') })}
       ${options.secondLanguage && textField(form, 'second', t('awards.personName2', 'In the second language'))}`,
+    // The second language would go on naming who is replaced.
+    change(name, values) {
+      if (name === 'first' && stored && values.second === stored[2]) values.second = ''
+    },
     save: ({ first, second }) => saveList({ 1: first.trim(), 2: second.trim() }),
     ...(stored && {
       remove: {
@@ -34,7 +38,7 @@ export function openPresenter(vm: AwardsViewModel, index?: number) {
           'awards.removePerson',
           'Ceremonies where this presenter hands over a prize will name nobody for it.',
         ),
-        run: async () => saveList(),
+        run: () => saveList(),
       },
     }),
   })

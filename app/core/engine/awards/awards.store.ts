@@ -185,9 +185,11 @@ export function createAwardsStore(db: Database) {
 
     saveSettings: (tournamentId: number, { was, ...given }: Change<Partial<AwardSettings>>) =>
       change(tournamentId, (stored, db) => {
-        requireSeen<Partial<AwardSettings>>(stored, { ...given, was })
-        const { set } = parametersOf(db, MODULE, tournamentId)
         const { options = {}, languages = {}, texts = {}, awarders } = given
+        const named = awarders?.filter((presenter) => presenter[1]?.trim())
+        const names = named?.map((presenter) => ({ 1: presenter[1]!.trim(), 2: presenter[2]?.trim() ?? '' }))
+        requireSeen<Partial<AwardSettings>>(stored, { ...given, awarders: names, was })
+        const { set } = parametersOf(db, MODULE, tournamentId)
         const statements: Statement[] = []
         for (const [name, { parameter }] of Object.entries(OPTIONS)) {
           const isOn = options[name as keyof AwardOptions]
@@ -203,15 +205,12 @@ export function createAwardsStore(db: Database) {
             if (text !== undefined) statements.push(set(TEXT_PARAMS[key](slot), text.trim()))
           }
         }
-        if (!awarders) return statements
+        // A list whose answer was lost comes again, with numbers that hold no longer.
+        if (!named || !names || JSON.stringify(names) === JSON.stringify(stored.awarders)) return statements
 
-        const named = awarders.filter((presenter) => presenter[1]?.trim())
-        const count = Math.max(named.length, stored.awarders.length)
+        const count = Math.max(names.length, stored.awarders.length)
         for (let number = 1; number <= count; number++) {
-          const presenter = named[number - 1]
-          for (const slot of SLOTS) {
-            statements.push(set(presenterParameter(slot, number), presenter && (presenter[slot]?.trim() ?? '')))
-          }
+          for (const slot of SLOTS) statements.push(set(presenterParameter(slot, number), names[number - 1]?.[slot]))
         }
         return [...statements, ...renumbered(stored, tournamentId, named)]
       }),

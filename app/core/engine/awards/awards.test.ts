@@ -83,7 +83,10 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
       { ...second!, number: 2 },
       { ...third!, number: 3 },
     ]
-    const { ceremonies, awarders } = await store.saveSettings(1, { awarders: left })
+    const change = { awarders: left, was: { awarders: [first!, second!, third!] } }
+    await store.saveSettings(1, change)
+    // It comes again where its answer was lost.
+    const { ceremonies, awarders } = await store.saveSettings(1, change)
     expect(awarders.map((presenter) => presenter[1])).toEqual(['B', 'C'])
     expect(ceremonies).toMatchObject([{ awarders: { 2: 2 }, positions: '1,2', order: 1 }])
     expect(ceremonies[0]!.awarders).not.toHaveProperty('1')
