@@ -42,10 +42,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await openScreen(page, '/registrations', 'Registrations')
     expect(await print(page, 'Check-in list')).toEqual(expect.arrayContaining(['Check-in desk list', 'BERTRAND Anaïs']))
     await openScreen(page, '/results', 'Results')
-    expect(await print(page, 'Results', 'All clubs')).toEqual(
+    expect(await print(page, 'Results of session 1', 'All clubs')).toEqual(
       expect.arrayContaining(['Qualification results', 'BERTRAND Anaïs', '664']),
     )
-    expect(await print(page, 'Results for publication (anonymised)')).toContain('Archer #10001')
+    expect(await print(page, 'Results of session 1 for publication (anonymised)')).toContain('Archer #10001')
     await openScreen(page, '/field', 'Field of play')
     expect(await print(page, 'Generate field plan PDF', 'Current session - auto layout')).toContain('70m')
     await openScreen(page, '/tournament', 'Grand Prix')
