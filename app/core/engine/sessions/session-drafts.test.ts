@@ -67,6 +67,12 @@ test('a distance without a schedule starts from that of the first one', () => {
   expect(draft!.distanceDetails[1]).toMatchObject({ startTime: '09:00', endTime: '12:00' })
 })
 
+test('a session whose distances have no times takes place at its own', () => {
+  const afternoon = { SesDtStart: `${SATURDAY} 14:00:00`, SesDtEnd: `${SATURDAY} 16:30:00` }
+  const [draft] = normalizeSessionDrafts([session(afternoon)], [distance(1, {})], SETTING)
+  expect(draft!.distanceDetails[0]).toMatchObject({ startTime: '14:00', endTime: '16:30' })
+})
+
 test('a session of a new competition, which stores midnight, starts in the morning', () => {
   const [draft] = normalizeSessionDrafts([session({})], [distance(1, { DiDay: SATURDAY })], SETTING)
   expect(draft!.distanceDetails[0]).toMatchObject({ startTime: '09:00', endTime: '12:00' })

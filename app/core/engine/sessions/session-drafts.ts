@@ -1,7 +1,7 @@
 import { groupBy } from '../../collections'
 import { type Day, dayOf } from '../../days'
 import { type DistanceInformationRow, type SessionRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
-import { addProgramMinutes, timeToMinutes } from '../../times'
+import { addProgramMinutes, computeDurationMinutes, timeToMinutes } from '../../times'
 import type { DistanceDetail, SessionScheduleItem } from './session-schedule'
 
 /** What is shot over one distance, and when. */
@@ -59,14 +59,26 @@ const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' |
   warmupEndTime: startTime,
 })
 
+/** When a session takes place, where Ianseo knows no times of its distances; a new competition stores midnight. */
+function ownTimes(session: SessionRow | undefined) {
+  const [start = '', end = ''] = [session?.SesDtStart, session?.SesDtEnd].map((moment) => moment?.slice(11, 16))
+  return start && start !== '00:00'
+    ? { start, minutes: end && end !== '00:00' ? computeDurationMinutes(start, end) : 0 }
+    : undefined
+}
+
 /**
  * Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. A new
  * competition stores midnight and no length until somebody sets its times.
  */
-function readSchedule({ DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow) {
+function readSchedule(
+  { DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow,
+  session?: SessionRow,
+) {
   const isTimed = dayOf(DiDay) && (DiStart !== ZERO_TIME || DiDuration > 0)
-  const startTime = isTimed ? timeOf(DiStart) : '09:00'
-  const endTime = addProgramMinutes(startTime, DiDuration || THREE_HOURS)
+  const own = isTimed ? undefined : ownTimes(session)
+  const startTime = isTimed ? timeOf(DiStart) : (own?.start ?? '09:00')
+  const endTime = addProgramMinutes(startTime, DiDuration || own?.minutes || THREE_HOURS)
   const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
   if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule
   const warmupStartTime = dayOf(DiDay) ? timeOf(DiWarmStart) : '08:30'
@@ -74,10 +86,10 @@ function readSchedule({ DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWa
   return { ...schedule, warmupEnabled: true, warmupStartTime, warmupEndTime }
 }
 
-function readDistance(row: DistanceInformationRow): DistanceDraft {
+function readDistance(row: DistanceInformationRow, session?: SessionRow): DistanceDraft {
   const [ends, arrowsPerEnd] = [row.DiEnds || 10, row.DiArrows || 3]
   return {
-    ...readSchedule(row),
+    ...readSchedule(row, session),
     distanceNo: row.DiDistance,
     ends,
     arrowsPerEnd,
@@ -107,7 +119,7 @@ function readSession(
   // The competition may shoot fewer distances by now, or more.
   const numbers = Array.from({ length: setting.distances || rows.length }, (_, index) => index + 1)
   const [first, ...others] = rows.filter(({ DiDistance }) => numbers.includes(DiDistance))
-  const main = first && readDistance(first)
+  const main = first && readDistance(first, session)
   return {
     originalOrder: number,
     name: session?.SesName.trim() || `Session ${number}`,
