@@ -26,6 +26,7 @@ const MODULES: Record<string, string> = {
   assistant: 'app/modules/assistant/i18n',
   earchery: 'app/modules/earchery/i18n',
   ianseoSets: 'app/modules/ianseo-sets/i18n',
+  rulebook: 'app/modules/rulebook/i18n',
   toss: 'app/modules/toss/i18n',
 }
 const COMPLETE = ['en', 'fr']

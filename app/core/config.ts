@@ -50,6 +50,7 @@ export const PAGE_SETTINGS = [
   'clubLogosUrl',
   'resultsBaseUrl',
   'calendarDomain',
+  'rulebookUrl',
   'appName',
   'appVersion',
   'buildChannel',

@@ -1,0 +1,1 @@
+export default [{ path: '/rulebook', labelKey: 'rulebook.navigation.title', component: 'RulebookPage' }]
