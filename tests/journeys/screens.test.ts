@@ -67,8 +67,6 @@ test('a page that is open all day lets go of the screens that were left', async 
       await openScreen(page, '/finals?tournamentId=1', 'Tableaux à élimination directe')
       await openScreen(page, '/results', 'Résultats')
     }
-    // Else each would wait for its next turn to read.
-    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Memory.getDOMCounters')).nodes
   }

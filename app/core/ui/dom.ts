@@ -27,8 +27,15 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   root.addEventListener(name, listen, options)
 }
 
-/** What listens outside its screen, each with the element that it listens for. */
-const listening = new Map<AbortController, Element>()
+const leavings = new Map<AbortController, Element>()
+
+/** Tells that the element has left the page, at the latest once the next screen asks for its own. */
+export function leavingOf(element: Element): AbortSignal {
+  for (const left of takeLeft(leavings)) left.abort()
+  const leaving = new AbortController()
+  leavings.set(leaving, element)
+  return leaving.signal
+}
 
 /** Listens to the window, the document or a media query for as long as the element stands on the page. */
 export function whileShown<Given extends Event>(
@@ -38,10 +45,7 @@ export function whileShown<Given extends Event>(
   handler: (event: Given) => void,
   { capture = false } = {},
 ) {
-  for (const left of takeLeft(listening)) left.abort()
-  const listener = new AbortController()
-  listening.set(listener, element)
-  const { signal } = listener
+  const signal = leavingOf(element)
   target.addEventListener(name, (event) => element.isConnected && handler(event as Given), { capture, signal })
 }
 

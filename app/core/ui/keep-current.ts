@@ -1,5 +1,6 @@
 import { inTime } from '../in-time'
 import type { SaveService } from '../services/save.service'
+import { leavingOf } from './dom'
 import { noteReading } from './outdated/readings'
 
 const PAUSE_MILLISECONDS = 10_000
@@ -27,7 +28,7 @@ export function keepCurrent<Data>(
   element: Element,
   { saveService, read, show, pauseMilliseconds = PAUSE_MILLISECONDS }: Reading<Data>,
 ) {
-  const listening = new AbortController()
+  const signal = leavingOf(element)
   let pause: ReturnType<typeof setTimeout> | undefined
   let isReading = false
   let readAt = Date.now()
@@ -51,8 +52,7 @@ export function keepCurrent<Data>(
 
   async function refresh() {
     clearTimeout(pause)
-    if (!element.isConnected) return listening.abort()
-    if (isReading || document.hidden) return
+    if (!element.isConnected || isReading || document.hidden) return
     isReading = true
     const data = await readAgain()
     isReading = false
@@ -71,7 +71,6 @@ export function keepCurrent<Data>(
   if (left.length) saveService.onChange(element, readOnceStored)
 
   pause = setTimeout(refresh, pauseMilliseconds)
-  window.addEventListener('focus', refresh, listening)
-  window.addEventListener('visibilitychange', refresh, listening)
-  window.addEventListener('online', refresh, listening)
+  signal.addEventListener('abort', () => clearTimeout(pause))
+  for (const event of ['focus', 'visibilitychange', 'online']) window.addEventListener(event, refresh, { signal })
 }
