@@ -1,5 +1,4 @@
 import { deviceOperations } from '../../core/engine/devices/devices.operations'
-import { writePlace } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { numberField, selectField, textField } from '../../core/ui/form/fields'
@@ -8,7 +7,7 @@ import { type Html, html } from '../../core/ui/html'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
-import type { WatchedDevice } from './device-states'
+import { devicePlace, type WatchedDevice } from './device-states'
 import { batteryText, progressText, statusPill, timeText, warningText } from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
 import { openGroups } from './groups-panel'
@@ -93,7 +92,7 @@ function renderDetails(device: WatchedDevice, { i18n, may }: DevicesViewModel): 
   const lines = [
     [t('devices.drawer.archer', 'Archer / team'), device.listedNames.join(', ')],
     [t('devices.drawer.club', 'Club'), device.clubName],
-    [t('devices.drawer.target', 'Assigned target'), writePlace(device.target, device.letter) || device.targetNo],
+    [t('devices.drawer.target', 'Assigned target'), devicePlace(device)],
     [t('devices.drawer.group', 'Group'), device.group],
     [
       t('devices.drawer.type', 'Type'),

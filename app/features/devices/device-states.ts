@@ -162,14 +162,14 @@ export function targetCards(
 }
 export type TargetCard = ReturnType<typeof targetCards>[number]
 
+type Placed = Pick<Device, 'target' | 'letter' | 'targetNo'>
+
+/** Where a device stands, as its archers' places are written. */
+export const devicePlace = ({ target, letter, targetNo }: Placed) => writePlace(target, letter) || targetNo
+
 /** Who shoots beside a device, or else where it stands. */
-export const deviceName = ({
-  listedNames,
-  target,
-  letter,
-  targetNo,
-}: Pick<Device, 'listedNames' | 'target' | 'letter' | 'targetNo'>) =>
-  listedNames.join(', ') || writePlace(target, letter) || targetNo
+export const deviceName = (device: Placed & Pick<Device, 'listedNames'>) =>
+  device.listedNames.join(', ') || devicePlace(device)
 
 export function filterDevices(devices: readonly WatchedDevice[], { session, status, search, warningsOnly }: Filters) {
   const isMeant = searchFor(search)

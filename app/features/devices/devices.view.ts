@@ -1,5 +1,4 @@
 import printIcon from 'lucide-static/icons/printer.svg?raw'
-import { writePlace } from '../../core/engine/names'
 import { emptyState } from '../../core/ui/empty-state'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './devices.css'
@@ -12,7 +11,7 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
 import { openDevice, openEmptyTarget } from './device-drawer'
-import { deviceName, STATUSES, type TargetCard, type WatchedDevice } from './device-states'
+import { deviceName, devicePlace, STATUSES, type TargetCard, type WatchedDevice } from './device-states'
 import {
   batteryText,
   progressText,
@@ -96,7 +95,7 @@ function renderList(devices: readonly WatchedDevice[], vm: DevicesViewModel): Ht
           ${devices.map(
             (device) => html`
               <tr data-key="${device.id}" data-device="${device.id}" tabindex="0">
-                <th scope="row">${(writePlace(device.target, device.letter) || device.targetNo) ?? t('devices.table.unknownTarget', 'Unassigned')}</th>
+                <th scope="row">${devicePlace(device) ?? t('devices.table.unknownTarget', 'Unassigned')}</th>
                 <td data-label="${heads[1]}">${device.listedNames.join(', ') || '—'}</td>
                 <td data-label="${heads[2]}">${statusPill(device, i18n)}</td>
                 <td data-label="${heads[3]}">${device.deviceCode ?? '—'}${device.personal && html` <span class="mw-muted">${t('devices.table.personal', 'Personal (BYOD)')}</span>`}</td>

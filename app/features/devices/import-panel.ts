@@ -47,10 +47,10 @@ export async function openImport(vm: DevicesViewModel) {
     })[reason]
 
   /** Ends that stay where they are until somebody does something about their reason. */
-  const renderRefused = ({ session, targetNo, distance, ends, device, reason }: Refused) => html`
-    <li class="mw-list__item" data-key="${session}/${targetNo}/${distance}">
+  const renderRefused = ({ session, place, distance, ends, device, reason }: Refused) => html`
+    <li class="mw-list__item" data-key="${session}/${place}/${distance}">
       <span class="mw-list__text">
-        <span class="mw-list__title">${targetNo}: ${reasonText(reason)}</span>
+        <span class="mw-list__title">${place}: ${reasonText(reason)}</span>
         <span class="mw-list__note">${t('devices.import.endsOf', { session, distance, ends: ends.join(', ') }, 'Session {session}, distance {distance}, end {ends}')}</span>
       </span>
       <span class="mw-key">${device}</span>

@@ -6,6 +6,7 @@ import { alignRows, type RowValues } from '../../db/statements'
 import type { Fields } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import { writePlace } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { type Card, readCards } from '../results/card.store'
@@ -147,7 +148,10 @@ export function createDeviceScoresStore(db: Database) {
       const { IskDtSession: session, IskDtDistance: distance, IskDtDevice } = ends[0]!
       const numbers = ends.map(({ IskDtEndNo }) => IskDtEndNo)
       const device = codes.get(IskDtDevice) || IskDtDevice
-      return { session, targetNo: place.text, distance, ends: numbers, device, reason: found.reason }
+      return {
+        ...{ session, distance, device, ends: numbers, reason: found.reason },
+        place: writePlace(place.target, place.letter) || place.text,
+      }
     })
   }
 

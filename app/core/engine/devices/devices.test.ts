@@ -175,11 +175,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     )
     expect(await store.importNow(competition)).toMatchObject({ imported: 1, left: 4 })
     expect([await cardOn('A'), await cardOn('B')]).toMatchObject([{ QuScore: 612 }, { QuScore: 340, QuD1Score: 280 }])
-    const place = { session: 1, distance: 1, device: 'AB12' }
+    const sent = { session: 1, distance: 1, device: 'AB12' }
     expect((await store.importStatus(competition)).refused).toEqual([
-      { ...place, targetNo: '001B', ends: [1], reason: 'typed' },
-      { ...place, targetNo: '001C', distance: 3, ends: [1], reason: 'noDistance' },
-      { ...place, targetNo: '001A', ends: [4, 5], reason: 'typed' },
+      { ...sent, place: '1B', ends: [1], reason: 'typed' },
+      { ...sent, place: '1C', distance: 3, ends: [1], reason: 'noDistance' },
+      { ...sent, place: '1A', ends: [4, 5], reason: 'typed' },
     ])
     const text = JSON.stringify({
       action: 'sendall',
