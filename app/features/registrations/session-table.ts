@@ -65,7 +65,7 @@ export function createSessionTable(
           ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
           ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
           ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
-        width: 11,
+        width: 10,
       },
       {
         id: 'place',
@@ -87,7 +87,7 @@ export function createSessionTable(
         value: clubOf,
         searched: ({ clubCode, clubName }) => `${clubCode} ${clubName}`,
         draw: (row) => html`<span class="registrations-club">${clubBadge(row)}${clubOf(row)}</span>`,
-        width: 13,
+        width: 14,
         grows: true,
       },
       ...lastColumns(i18n),

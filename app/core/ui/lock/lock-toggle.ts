@@ -38,7 +38,7 @@ interface LockedPhase {
 
 export interface LockToggle extends LockedPhase {
   i18n: Translator
-  /** An open padlock alone, without a text: "Open" would read like a command beside other buttons. */
+  /** The padlock alone: "Open" would read like a command beside other buttons. */
   compact?: boolean
   /** For those who may not switch it: shows the state, and takes no press. */
   isFixed?: boolean
@@ -52,8 +52,7 @@ function renderState({ i18n, tournamentId, phase, compact, isFixed }: LockToggle
   const isLocked = lockedPhase(tournamentId, phase)
   const label = lockPhaseLabel(phase, i18n)
   const state = isLocked ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
-  const isIcon = compact && !isLocked
-  const content = html`${icon(isLocked ? closedIcon : openIcon)}<span class="${isIcon && 'mw-visually-hidden'}">${state}</span>`
+  const content = html`${icon(isLocked ? closedIcon : openIcon)}<span class="${compact && 'mw-visually-hidden'}">${state}</span>`
   const look = html`mw-lock-toggle ${isLocked && 'is-locked'} ${knownLocks(tournamentId) === undefined && 'is-unknown'}`
   if (isFixed) return html`<span class="${look}">${content}</span>`
   const isBusy = atWork?.tournamentId === tournamentId && atWork.phase === phase
@@ -61,7 +60,7 @@ function renderState({ i18n, tournamentId, phase, compact, isFixed }: LockToggle
     ? t('locks.toggle.unlockTitle', { phase: label }, '{phase} is locked: changes are refused. Click to unlock.')
     : t('locks.toggle.lockTitle', { phase: label }, '{phase} is open. Click to lock it once it is finished.')
   return html`
-    <button class="mw-btn mw-btn--secondary ${isIcon ? 'mw-btn--icon' : !compact && 'mw-btn--small'} ${look}" type="button" aria-pressed="${String(isLocked)}" aria-label="${t('locks.toggle.name', { phase: label, state }, '{phase}: {state}')}" title="${title}" ${isBusy && html`aria-busy="true"`}>${content}</button>`
+    <button class="mw-btn mw-btn--secondary ${compact ? 'mw-btn--icon' : 'mw-btn--small'} ${look}" type="button" aria-pressed="${String(isLocked)}" aria-label="${t('locks.toggle.name', { phase: label, state }, '{phase}: {state}')}" title="${title}" ${isBusy && html`aria-busy="true"`}>${content}</button>`
 }
 
 /** A phase's padlock, through which it is locked and unlocked. It keeps itself up to date, wherever it stands. */

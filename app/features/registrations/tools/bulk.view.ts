@@ -93,7 +93,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             draw: (one) => html`
               ${archerName(one)}
               ${!!one.EnStatus && html`<span class="mw-pill ${one.EnStatus > 1 && 'mw-pill--danger'}">${statuses[one.EnStatus] ?? one.EnStatus}</span>`}`,
-            width: 11,
+            width: 10,
           },
           {
             id: 'session',
@@ -120,7 +120,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'club',
             label: t('registrations.club', 'Club'),
             value: ({ clubShortName, clubName, clubCode }) => clubShortName || clubName || clubCode,
-            width: 13,
+            width: 14,
             grows: true,
           },
           ...lastColumns(i18n),
