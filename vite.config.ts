@@ -27,14 +27,18 @@ function webChunks(bundle: Rolldown.OutputBundle): Set<string> {
 /** Tells the service worker the names of the built files that the web needs, which are known last. */
 const builtFiles: Plugin = {
   name: 'built-files',
-  generateBundle(_options, bundle) {
-    const chunks = webChunks(bundle)
-    const isNeeded = (file: string) => bundle[file]?.type === 'asset' || chunks.has(file)
-    const files = Object.keys(bundle).filter(
-      (file) => file.startsWith('assets/') && !file.endsWith('.map') && isNeeded(file),
-    )
-    const worker = bundle['sw.js']
-    if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+  generateBundle: {
+    // Scripts that held nothing but styles are gone by then.
+    order: 'post',
+    handler(_options, bundle) {
+      const chunks = webChunks(bundle)
+      const isNeeded = (file: string) => bundle[file]?.type === 'asset' || chunks.has(file)
+      const files = Object.keys(bundle).filter(
+        (file) => file.startsWith('assets/') && !file.endsWith('.map') && isNeeded(file),
+      )
+      const worker = bundle['sw.js']
+      if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+    },
   },
 }
 
