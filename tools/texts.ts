@@ -24,6 +24,7 @@ const FIRST_CODE = ['app/main.ts', 'app/features/dashboard/dashboard.view.ts', '
 const MODULES: Record<string, string> = {
   achievements: 'app/modules/achievements/i18n',
   assistant: 'app/modules/assistant/i18n',
+  'developer-wiki': 'app/modules/developer-wiki/i18n',
   earchery: 'app/modules/earchery/i18n',
   ianseoSets: 'app/modules/ianseo-sets/i18n',
   rulebook: 'app/modules/rulebook/i18n',
@@ -46,8 +47,8 @@ const SHELL_AREAS = [
   'table',
   'toast',
 ]
-const KEY = /^[a-z][A-Za-z0-9]*(\.[\w-]+)+$/
-const KEY_START = /^[a-z][A-Za-z0-9]*\.[\w.-]*$/
+const KEY = /^[a-z][A-Za-z0-9-]*(\.[\w-]+)+$/
+const KEY_START = /^[a-z][A-Za-z0-9-]*\.[\w.-]*$/
 const MARKUP_KEY = /data-i18n[\w-]*="([\w.-]+)"/g
 
 const isText = (node?: ESTree.Node): node is ESTree.StringLiteral =>

@@ -1,0 +1,3 @@
+export default [
+  { path: '/developer-wiki', labelKey: 'developer-wiki.navigation.title', component: 'DeveloperWikiPage' },
+]

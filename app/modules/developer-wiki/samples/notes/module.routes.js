@@ -1,0 +1,1 @@
+export default [{ path: '/notes', component: 'NotesPage' }]
