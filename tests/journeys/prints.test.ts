@@ -5,26 +5,15 @@ import { localDay } from '../../app/core/days'
 import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
-import { textsOf } from '../support/pdf-text'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { readPrinted } from './support/printed'
 import { openScreen } from './support/screens'
 
 const cardOf = (page: Page, name: string) => page.getByRole('form', { name, exact: true })
 
-/** Reads the document in the window that opens. */
-async function print(page: Page, name: string) {
-  const opened = page.waitForEvent('popup')
-  await cardOf(page, name).getByRole('button', { name: 'Print' }).click()
-  const shown = await opened
-  await shown.waitForURL('blob:**', { timeout: 60_000 })
-  const bytes = await page.evaluate(
-    async (url) => [...new Uint8Array(await (await fetch(url)).arrayBuffer())],
-    shown.url(),
-  )
-  await shown.close()
-  return textsOf(Uint8Array.from(bytes))
-}
+const print = (page: Page, name: string) =>
+  readPrinted(page, () => cardOf(page, name).getByRole('button', { name: 'Print' }).click())
 
 async function download(page: Page, name: string) {
   const downloaded = page.waitForEvent('download')

@@ -7,6 +7,7 @@ import { designFeature } from '../../features/design/design.feature'
 import { devicesFeature } from '../../features/devices/devices.feature'
 import { displayFeature } from '../../features/display/display.feature'
 import { fieldFeature } from '../../features/field/field.feature'
+import { finalReportFeature } from '../../features/final-report/final-report.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
@@ -47,6 +48,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   runArcheryFeature,
   beursaultFeature,
   leagueFeature,
+  finalReportFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
 ]

@@ -4,6 +4,7 @@ import { buildCeremonyScript, resultsOf } from '../engine/awards/ceremony-script
 import type { PrintedDay } from '../engine/day/day'
 import { participantRows } from '../engine/day/participants'
 import { resultsWorkbook } from '../engine/day/results-workbook'
+import type { FinalReport } from '../engine/final-report/questions'
 import { archerName } from '../engine/names'
 import type { RecordsDashboard } from '../engine/records/records.store'
 import type { Translate } from '../i18n/i18n'
@@ -19,6 +20,7 @@ import { buildBeursaultScorecardsDocument } from './documents/day/beursault-card
 import { buildBracketsDocument } from './documents/day/brackets'
 import { buildAwardsScriptDocument } from './documents/day/ceremony-script'
 import { buildEventRankingsDocument } from './documents/day/event-rankings'
+import { buildFinalReportDocument } from './documents/day/final-report'
 import { buildFinalStandingsDocument } from './documents/day/final-standings'
 import { buildFinalsScheduleDocument } from './documents/day/finals-schedule'
 import { buildMatchScorecardsDocument } from './documents/day/match-cards'
@@ -90,6 +92,9 @@ export const describeCeremonies = (day: PrintedDay, awards: AwardsConfig, t: Tra
     },
     t,
   )
+
+export const describeFinalReport = ({ tournament }: PrintedDay, { questions }: FinalReport, t: Translate) =>
+  buildFinalReportDocument({ tournament, questions }, t)
 
 /** The results as a file for spreadsheet programs. */
 export const buildWorkbook = (day: PrintedDay, t: Translate) => ({

@@ -1,4 +1,5 @@
 import type { AppConfig } from '../config'
+import type { FinalReport } from '../engine/final-report/questions'
 import type { I18n } from '../i18n/i18n'
 import type { PrintId } from '../prints/catalog'
 import { PRINT_DEFAULTS, type PrintOptions } from '../prints/print-options'
@@ -127,6 +128,14 @@ export function createPrintsService({ day, awards, records, saveService, appConf
           read(tournamentId),
         ])
         return { description: describeRecords(printed, watched, t), filename: nameOf('records') }
+      }),
+
+    /** The judges' answers, which their screen reads once all that was typed is stored. */
+    printFinalReport: (tournamentId: number, readReport: () => Promise<FinalReport>) =>
+      pdfExportService.exportDocument(t('finalReport.title', 'Final report'), async () => {
+        const report = await readReport()
+        const { describeFinalReport, printed, nameOf } = await read(tournamentId)
+        return { description: describeFinalReport(printed, report, t), filename: nameOf('final-report') }
       }),
 
     /** Shows a document, or saves a file. Called while a click is handled. */

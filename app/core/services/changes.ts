@@ -13,12 +13,15 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 /** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
 export const isRepeatable = ({ method, keys }: Operation) => method !== 'POST' || keys !== undefined
 
+/** Values in a record are told apart by their names. */
+const nameIn = (value: unknown) => (isGroup(value) ? Object.keys(value) : (value ?? null))
+
 /** Whether two changes concern the same thing, so that the later one can take the place of the earlier. */
 export function concernSame(operation: Operation, one: Args, other: Args): boolean {
   const { keys } = operation
   if (!keys) return false
   const [first, second] = [splitArguments(operation, one), splitArguments(operation, other)]
-  const named = (sent: unknown) => keys.map((key) => recordOf(sent)[key] ?? null)
+  const named = (sent: unknown) => keys.map((key) => nameIn(recordOf(sent)[key]))
   return isSame(first.params, second.params) && isSame(named(first.sent), named(second.sent))
 }
 

@@ -94,6 +94,25 @@ test('without a network, only the last value of each thing waits, and goes when 
   expect(page.list()).toEqual([])
 })
 
+test('answers to several questions wait apart, so that one refusal holds up no other', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  const answer = (question: string, text: string) =>
+    page.save('finalReport', 'save', [7, { answers: { [question]: text }, was: undefined }], LABEL)
+  page.save('tournament', 'updateTournament', [7, { name: 'Old' }], LABEL)
+  await pass()
+  for (const [question, text] of [
+    ['A', 'One'],
+    ['B', 'Two'],
+    ['A', 'Three'],
+  ] as const)
+    answer(question, text)
+  expect(page.of('finalReport', 'save').map(({ args: [, { answers }] }) => answers)).toEqual([
+    { A: 'Three' },
+    { B: 'Two' },
+  ])
+})
+
 test('what was stored although its answer was lost is no colleague’s value', async () => {
   const page = openPage()
   trouble = 'answerLost'

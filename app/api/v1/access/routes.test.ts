@@ -214,6 +214,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /tournaments/#tournamentId/records/import': ORGANIZERS,
   'POST /tournaments/#tournamentId/records/activate': ORGANIZERS,
   'POST /tournaments/#tournamentId/records/check': ORGANIZERS,
+  'GET /tournaments/#tournamentId/final-report': TEAM,
+  'PUT /tournaments/#tournamentId/final-report': ['referee', 'organizer', 'everywhere', 'owner'],
   'GET /tournaments/#tournamentId/awards': SPECTATORS,
   'PUT /tournaments/#tournamentId/awards/settings': SCORERS,
   'POST /tournaments/#tournamentId/awards/ceremonies': SCORERS,

@@ -45,7 +45,8 @@ interface Declaration<Takes extends Taken> {
   /** Other programs say in the address of a write which competition they mean, whatever they send. */
   namedInAddress?: true
   /**
-   * The fields that name, together with the path, the one thing that it changes; none where the path says it all. Of
+   * The fields that name, together with the path, the one thing that it changes; none where the path says it all. A
+   * field that holds values by their names names these. Of
    * several saves of that thing that have not been sent yet, only the last one goes out. A POST without them makes
    * something new: when nobody answered, it is not sent again by itself.
    */

@@ -7,6 +7,7 @@ import { deviceOperations } from '../devices/devices.operations'
 import { tvOperations } from '../display/tv.operations'
 import { division1Operations } from '../division-1/division-1.operations'
 import { fieldPlanOperations } from '../field/field-plan.operations'
+import { finalReportOperations } from '../final-report/final-report.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
 import { leagueOperations } from '../league/league.operations'
@@ -34,6 +35,7 @@ export const operations = {
   brackets: bracketOperations,
   clubBadges: clubBadgeOperations,
   fieldPlan: fieldPlanOperations,
+  finalReport: finalReportOperations,
   finals: finalsGroupOperations,
   day: dayOperations,
   devices: deviceOperations,

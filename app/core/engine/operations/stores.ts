@@ -8,6 +8,7 @@ import { createDevicesStore } from '../devices/devices.store'
 import { createTvStore } from '../display/tv.store'
 import { createDivision1Store } from '../division-1/division-1.store'
 import { createFieldPlanStore } from '../field/field-plan.store'
+import { createFinalReportStore } from '../final-report/final-report.store'
 import { createBracketStore } from '../finals/bracket.store'
 import { createFinalsGroupsStore } from '../finals/finals-groups.store'
 import { createFinalsSetupStore } from '../finals/finals-setup.store'
@@ -37,6 +38,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   brackets: (db) => ({ ...createBracketStore(db), ...createFinalsSetupStore(db) }),
   clubBadges: createClubBadgesStore,
   fieldPlan: createFieldPlanStore,
+  finalReport: createFinalReportStore,
   finals: createFinalsGroupsStore,
   day: createDayStore,
   devices: createDevicesStore,

@@ -4,6 +4,7 @@ import calendar from 'lucide-static/icons/calendar-days.svg?raw'
 import clipboard from 'lucide-static/icons/clipboard-check.svg?raw'
 import code from 'lucide-static/icons/code-xml.svg?raw'
 import dice from 'lucide-static/icons/dices.svg?raw'
+import signedPaper from 'lucide-static/icons/file-pen-line.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
 import layers from 'lucide-static/icons/layers.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
@@ -52,6 +53,7 @@ const DRAWINGS = {
   awards: medal,
   display: monitor,
   records: rising,
+  'final-report': signedPaper,
   'round-robin': roundRobin,
   'run-archery': runArchery,
   league: shield,

@@ -22,14 +22,17 @@ export function refusalText(error: unknown, i18n: Translator): string {
   return t('shell.unsaved.locked', { phase, retry }, 'Refused by a lock: {phase}. Once open, press “{retry}”.')
 }
 
+type Wording = (value: unknown) => unknown
+
 /** What stands there now beside what the user entered, as far as both can be read. */
-function renderConflicts({ name, args, error }: Save, { t }: Translator) {
+function renderConflicts({ name, args, error }: Save, { t }: Translator, wordsOf?: Wording) {
   const conflicts = conflictsOf(args, storedInstead(error)).filter(
     ({ stored, own }) => isText(stored) && (isText(own) || own === undefined),
   )
   // Arrows are stored as letters.
   const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(name)
-  const shown = (value: unknown) => (hasArrows && typeof value === 'string' ? printOf(value) : value) || '—'
+  const printed: Wording = (value) => (hasArrows && typeof value === 'string' ? printOf(value) : value)
+  const shown = (value: unknown) => (wordsOf ?? printed)(value) || '—'
   return conflicts.map(
     ({ stored, own }) => html`
       <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')}</span>`,
@@ -55,8 +58,11 @@ export function heldUp<Kind extends Pick<Save, 'state' | 'error'>>(saves: readon
   return saves.filter(({ state }) => state === 'refused' || isStuck)
 }
 
-/** The changes that are not stored yet, each with its reason and what its user can do about it. */
-export const renderUnsaved = (saves: readonly Save[], i18n: Translator): Html => html`
+/**
+ * The changes that are not stored yet, each with its reason and what its user can do about it. `wordsOf` says a stored
+ * value as its screen does.
+ */
+export const renderUnsaved = (saves: readonly Save[], i18n: Translator, wordsOf?: Wording): Html => html`
   <ul class="mw-list unsaved">
     ${saves.map(
       (save) => html`
@@ -68,7 +74,7 @@ export const renderUnsaved = (saves: readonly Save[], i18n: Translator): Html =>
                 ? refusalText(save.error, i18n)
                 : i18n.t('shell.unsaved.waiting', 'Waits to be sent')
             }</span>
-            ${renderConflicts(save, i18n)}
+            ${renderConflicts(save, i18n, wordsOf)}
           </div>
           ${renderActions(save, i18n)}
         </li>`,

@@ -1,35 +1,20 @@
+import { answerText, isHeading, type ReportQuestion } from '../../../engine/final-report/questions'
 import type { Translate } from '../../../i18n/i18n'
 import type { Block, DocumentDescription } from '../../description'
 import { tableCell } from '../report-frame'
 import { buildDayReport, valueCell } from './day-report'
 
-/** A question to the judges, with their answer as it is stored. */
-export interface ReportQuestion {
-  id: string
-  /** Below 0 a heading, 2 yes or no, 4 several choices, any other a text. */
-  type: number
-  question: string
-  answer: string
-}
-
-const YES_OR_NO = 2
-const CHOICES = 4
-
-function answerText({ type, answer }: ReportQuestion, t: Translate): string {
-  if (type === CHOICES) return answer.split('|').filter(Boolean).join(', ')
-  if (type !== YES_OR_NO) return answer
-  return { 1: t('finalReport.yes', 'Yes'), 0: t('finalReport.no', 'No') }[answer] ?? ''
-}
+type PrintedQuestion = Pick<ReportQuestion, 'id' | 'type' | 'question' | 'answer'>
 
 interface Report {
   tournament: Parameters<typeof buildDayReport>[0]['tournament']
-  questions: readonly ReportQuestion[]
+  questions: readonly PrintedQuestion[]
 }
 
 /** What the judges report of the competition, heading by heading. */
 export function buildFinalReportDocument({ tournament, questions }: Report, t: Translate): DocumentDescription {
   const content: Block[] = []
-  let rows: ReportQuestion[] = []
+  let rows: PrintedQuestion[] = []
   function closeTable() {
     if (!rows.length) return
     content.push({
@@ -47,7 +32,7 @@ export function buildFinalReportDocument({ tournament, questions }: Report, t: T
     rows = []
   }
   for (const question of questions) {
-    if (question.type >= 0) {
+    if (!isHeading(question)) {
       rows.push(question)
       continue
     }
