@@ -34,6 +34,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /health': EVERY_PHONE,
   'GET /openapi.yaml': EVERY_PHONE,
 
+  'GET /installed-modules': SIGNED_IN,
+
   'GET /setup/status': ANYBODY,
   'GET /setup/environment': ANYBODY,
   'POST /setup/test-connection': OWNER,
