@@ -88,8 +88,10 @@ function renderCeremony(ceremony: Ceremony, vm: AwardsViewModel, labels: Record<
   const { t } = vm.i18n
   const { awarders, options } = vm.state.config
   const { name, order, positions, nameTrans, included, key } = ceremony
-  const field = (field: string, label: string, value: string | number, look = '') => html`
-    <td data-label="${label}"><input class="mw-input ${look}" name="${field}" value="${value}" aria-label="${`${label}, ${name}`}" autocomplete="off" data-lock-write ${disabledFor(vm)}></td>`
+  const input = (field: string, label: string, value: string | number, look = '') => html`
+    <input class="mw-input ${look}" name="${field}" value="${value}" aria-label="${`${label}, ${name}`}" autocomplete="off" data-lock-write ${disabledFor(vm)}>`
+  const inSecond = t('awards.col.trans', 'Name (2nd language)')
+  const [place, places] = [t('awards.col.order', 'Order'), t('awards.col.positions', 'Places')]
   const prize = (mark: Prize) => html`
     <td data-label="${labels[mark]}">
       <select class="mw-input" name="prize-${mark}" data-prize="${mark}" aria-label="${`${labels[mark]}, ${name}`}" data-lock-write ${disabledFor(vm)}>
@@ -102,10 +104,10 @@ function renderCeremony(ceremony: Ceremony, vm: AwardsViewModel, labels: Record<
       <th scope="row">
         <label class="mw-check"><input type="checkbox" name="included" ${included && html`checked`} data-lock-write ${disabledFor(vm)}>
           <span>${name}<small>${kindOf(t, ceremony)}${ceremony.team > 0 && ` · ${t('awards.kind.team', 'teams')}`}</small></span></label>
+        ${options.secondLanguage && html`<label class="awards-second"><small>${inSecond}</small>${input('nameTrans', inSecond, nameTrans)}</label>`}
       </th>
-      ${field('order', t('awards.col.order', 'Order'), order, 'awards-short')}
-      ${options.secondLanguage && field('nameTrans', t('awards.col.trans', 'Name (2nd language)'), nameTrans)}
-      ${field('positions', t('awards.col.positions', 'Places'), positions, 'awards-places')}
+      <td data-label="${place}">${input('order', place, order, 'awards-short')}</td>
+      <td data-label="${places}">${input('positions', places, positions, 'awards-places')}</td>
       ${PRIZES.map(prize)}
       <td>${vm.mayWrite && html`<button class="mw-btn mw-btn--ghost" type="button" data-remove="${key}" data-lock-write>${t('awards.remove', 'Remove')}</button>`}</td>
     </tr>`
@@ -113,7 +115,7 @@ function renderCeremony(ceremony: Ceremony, vm: AwardsViewModel, labels: Record<
 
 function renderCeremonies(vm: AwardsViewModel): Html {
   const { t } = vm.i18n
-  const { ceremonies, available, options } = vm.state.config
+  const { ceremonies, available } = vm.state.config
   const finals = available.filter(isFinal)
   const labels = {
     1: t('awards.col.medals', 'Medals'),
@@ -123,7 +125,6 @@ function renderCeremonies(vm: AwardsViewModel): Html {
   const columns = [
     t('awards.col.ceremony', 'Ceremony'),
     t('awards.col.order', 'Order'),
-    ...(options.secondLanguage ? [t('awards.col.trans', 'Name (2nd language)')] : []),
     t('awards.col.positions', 'Places'),
     ...PRIZES.map((prize) => labels[prize]),
   ]
