@@ -43,6 +43,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     for (let bib = 102; bib <= 111; bib++) await page.keyboard.type(`${bib}\n7:${bib - 90}\n`)
     await page.getByText('1 still out').waitFor()
 
+    // A stray key takes no time away.
+    await page.keyboard.type('102\n')
+    await page.keyboard.press('Delete')
+    await page.keyboard.press('Enter')
+    await page.getByText('Remove the time 7:12.0?').waitFor()
+    await page.keyboard.press('Escape')
+    await search.focus()
+
     await page.keyboard.type('101\n')
     const hits = page.getByRole('group', { name: 'Spots hit' }).first()
     await hits.getByRole('button', { name: '0' }).click()

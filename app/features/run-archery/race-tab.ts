@@ -1,7 +1,8 @@
-import type { RaceView } from '../../core/engine/run-archery/race-view'
+import type { RaceView, RaceViewRow } from '../../core/engine/run-archery/race-view'
 import { on } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { searchField } from '../../core/ui/search-field'
 import { renderAthlete } from './athlete-panel'
 import { foundRows, isOut, renderRaceList } from './race-list'
@@ -111,6 +112,21 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
   on(container, 'click', '[data-runner]', ({ dataset }) => open(dataset.runner!))
   on(container, 'click', '[data-role=close-athlete]', close)
 
+  /** One stray key empties a field, so a stored time goes only when that is meant. */
+  async function removeTime(row: RaceViewRow, field: TimeField) {
+    const time = shownTime(row, field)
+    const isMeant = await openConfirmDialog({
+      i18n,
+      title: [row.bib, row.name].filter(Boolean).join(' · '),
+      message: t('runArchery.race.removeTime', { time }, 'Remove the time {time}?'),
+      confirmLabel: t('runArchery.race.remove', 'Remove'),
+      danger: true,
+      isCareful: true,
+    })
+    const stored = field === 'finish' ? 'running' : field
+    if (isMeant) vm.saveAthlete(row, { [stored]: 0 }, { [stored]: row[stored] })
+  }
+
   /** Stores a time that can be one; any other stays in its field with the reason. */
   function saveTime(input: HTMLInputElement, field: TimeField): boolean {
     const row = rowOf(input)
@@ -118,7 +134,13 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
     const id = `${row.key}|${field}`
     const text = input.value.trim()
     vm.refused.delete(id)
-    if (text === shownTime(row, field)) return true
+    const shown = shownTime(row, field)
+    if (text === shown) return true
+    if (!text) {
+      input.value = shown
+      removeTime(row, field)
+      return false
+    }
     const read = readTime(t, row, vm.race()!.format, field, text)
     if ('problem' in read) {
       vm.refused.set(id, { text, problem: read.problem })
