@@ -27,6 +27,7 @@ const MODULES: Record<string, string> = {
   'developer-wiki': 'app/modules/developer-wiki/i18n',
   earchery: 'app/modules/earchery/i18n',
   ianseoSets: 'app/modules/ianseo-sets/i18n',
+  printsAdapter: 'app/modules/prints-adapter/i18n',
   rulebook: 'app/modules/rulebook/i18n',
   toss: 'app/modules/toss/i18n',
 }

@@ -80,10 +80,19 @@ const viewModelId = (moduleId: string) => `${moduleId}.vm`
 export async function enter<ViewModel>(
   app: ModuleBridgeContext,
   id: string,
-  { texts, routes }: { texts: Record<string, unknown>; routes: readonly { path: string; labelKey: string }[] },
+  {
+    texts,
+    namespace = id,
+    routes,
+  }: {
+    texts: Record<string, unknown>
+    /** How the keys of its texts begin. */
+    namespace?: string
+    routes: readonly { path: string; labelKey: string }[]
+  },
   createViewModel: () => ViewModel | Promise<ViewModel>,
 ) {
-  app.i18n.registerNamespace(id, texts)
+  app.i18n.registerNamespace(namespace, texts)
   for (const route of routes) {
     app.routes.register(route)
     app.menu.register({ id, label: app.t(route.labelKey), route: route.path })

@@ -1,0 +1,1 @@
+export default [{ path: '/prints-adapter', labelKey: 'printsAdapter.navigation.title', component: 'PrintsAdapterPage' }]
