@@ -113,7 +113,7 @@ export function renderAthlete(row: RaceViewRow, race: RaceView, vm: RunArcheryVi
       <header class="race-athlete__header">
         <strong class="race-bib">${row.bib || '–'}</strong>
         <div class="mw-list__text"><h3 class="mw-list__title">${row.name}</h3><span class="mw-list__note">${notes}</span></div>
-        <strong class="race-place">${row.irmLabel || (row.rank > 0 && html`${row.rank} <small>${t('runArchery.race.rank', 'rank')}</small>`)}</strong>
+        <strong class="race-place">${row.irmLabel || (row.rank > 0 && html`<small>${t('runArchery.race.rank', 'rank')}</small> ${row.rank}`)}</strong>
         <button class="mw-btn mw-btn--ghost race-back" type="button" data-role="close-athlete">${t('runArchery.race.all', 'All athletes')}</button>
       </header>
       <div class="mw-fields race-timing">${TIME_FIELDS.map((field) => renderTime(row, field, vm))}</div>
