@@ -44,8 +44,8 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
       let parsed: ReturnType<typeof parseRecordsImport>
       try {
         parsed = parseRecordsImport(list)
-      } catch (error) {
-        toastService.error((error as Error).message)
+      } catch {
+        toastService.error(t('records.badJson', 'This list is no valid JSON. Check its brackets, quotes and commas.'))
         return false
       }
       const { validRows: rows, errors } = parsed
