@@ -49,7 +49,17 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
 
   const root = createModalRoot('mw-import')
   root.innerHTML = renderFrame(
-    { i18n, id: 'archers-import', title: t('archers.import.title', 'Import federation file') },
+    {
+      ...{ i18n, id: 'archers-import', title: t('archers.import.title', 'Import federation file') },
+      help: {
+        label: t('archers.import.help.aria', 'Help'),
+        title: t('archers.import.help.title', 'The list of the federation'),
+        text: t(
+          'archers.import.help.text',
+          'All archers who hold a licence, with their clubs. Whoever registers one of them types a name or a number, and the rest is filled in. Nobody is registered by this import.',
+        ),
+      },
+    },
     html`<form class="mw-modal__form" data-role="form" novalidate></form>`,
   ).toString()
   document.body.append(root)

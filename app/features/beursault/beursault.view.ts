@@ -1,4 +1,4 @@
-import { licenceOf } from '../../core/engine/names'
+import { licenceOf, ownSessionName } from '../../core/engine/names'
 import { emptyState } from '../../core/ui/empty-state'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './beursault.css'
@@ -31,13 +31,11 @@ function renderFilter({ i18n: { t }, state, kept }: BeursaultViewModel): Html {
       <label class="mw-field">
         <span class="mw-field__label">${t('beursault.session', 'Session')}</span>
         <select class="mw-input" name="session">
-          <option value="0">${t('beursault.allSessions', 'All')}</option>
-          ${state.sessions
-            .filter(({ SesType }) => SesType === 'Q')
-            .map(
-              ({ SesOrder, SesName }) => html`
-              <option value="${SesOrder}" ${SesOrder === kept.session && html`selected`}>${SesName ? `${SesOrder} · ${SesName}` : t('beursault.sessionN', { n: SesOrder }, 'Session {n}')}</option>`,
-            )}
+          ${state.sessions.map(({ SesOrder, SesName }) => {
+            const label = t('beursault.sessionN', { n: SesOrder }, 'Session {n}')
+            const name = ownSessionName(SesOrder, SesName, label)
+            return html`<option value="${SesOrder}" ${SesOrder === kept.session && html`selected`}>${name ? `${SesOrder} · ${name}` : label}</option>`
+          })}
         </select>
       </label>
       ${field('from', t('beursault.from', 'From target'))}

@@ -29,7 +29,7 @@ interface Draft {
   was: Zones
 }
 
-/** The archers that its user finds again when he comes back. */
+/** The archers that its user finds again when he comes back; those of the first session to begin with. */
 const keptOf = keptByCompetition(() => ({ session: 0, from: '', to: '' }))
 
 /** The target that the address names, as a phone does from a card of its archers. */
@@ -59,7 +59,12 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
       tournamentService.getTournamentLists(tournamentId, 'sessions'),
       service.list(tournamentId, {}).catch(unlessOther),
     ])
-    return { tournament, sessions, isBeursault: list !== undefined, ...(list ?? EMPTY) }
+    return {
+      tournament,
+      sessions: sessions.filter(({ SesType }) => SesType === 'Q'),
+      isBeursault: list !== undefined,
+      ...(list ?? EMPTY),
+    }
   })
   if (!competition) return null
 
@@ -67,6 +72,8 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   const mayWrite = may(beursaultOperations.save)
   const kept = keptOf(tournamentId)
   takeTarget(kept)
+  // Places repeat from session to session.
+  if (!state.sessions.some(({ SesOrder }) => SesOrder === kept.session)) kept.session = state.sessions[0]?.SesOrder ?? 0
   const drafts = keptDrafts<Draft>('typed-zones', tournamentId, user)
   /** Whose line was stored since the screen was opened. */
   const stored = new Set<number>()

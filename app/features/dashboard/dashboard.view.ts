@@ -1,3 +1,4 @@
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import './dashboard.css'
 import copyIcon from 'lucide-static/icons/archive.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
@@ -56,7 +57,7 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
         icon: binIcon,
         label: t('dashboard.actions.delete', 'Delete tournament'),
         danger: true,
-        hidden: !state.selected,
+        hidden: !state.selected || !vm.may(tournamentOperations.deleteTournament, state.selected.tournament),
         handler: deleteSelected,
       },
     ],

@@ -1,3 +1,4 @@
+import { ownSessionName } from '../../core/engine/names'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
 import type { DeviceStatus, Warning, WatchedDevice } from './device-states'
@@ -64,3 +65,9 @@ export const progressText = ({ arrowsReceived, arrowsExpected }: WatchedDevice, 
 /** The time of the day where the user is. */
 export const timeText = (time: string | null, { getLocale }: { getLocale: () => string }) =>
   time ? new Date(time).toLocaleTimeString(getLocale(), { hour: '2-digit', minute: '2-digit' }) : '—'
+
+export function sessionText({ session, name }: { session: number; name: string | null }, { t }: Translator): string {
+  const label = t('devices.filters.sessionNumber', { session }, 'Session {session}')
+  const ownName = ownSessionName(session, name ?? '', label)
+  return ownName ? t('devices.filters.sessionNamed', { session, name: ownName }, 'Session {session} - {name}') : label
+}

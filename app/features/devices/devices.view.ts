@@ -15,6 +15,7 @@ import { deviceName, devicePlace, STATUSES, type TargetCard, type WatchedDevice 
 import {
   batteryText,
   progressText,
+  sessionText,
   statusPill,
   statusText,
   timeText,
@@ -165,10 +166,6 @@ function renderControls(vm: DevicesViewModel): Html {
     ],
     [count(({ warnings }) => warnings.length > 0), t('devices.cards.warnings', 'Warnings')],
   ]
-  const sessionText = (number: number, name: string | null) =>
-    name
-      ? t('devices.filters.sessionNamed', { session: number, name }, 'Session {session} - {name}')
-      : t('devices.filters.sessionNumber', { session: number }, 'Session {session}')
   const viewButton = (id: 'grid' | 'list', label: string) =>
     html`<button class="mw-chip" type="button" data-view="${id}" aria-pressed="${String(view === id)}">${label}</button>`
   return html`
@@ -176,7 +173,7 @@ function renderControls(vm: DevicesViewModel): Html {
       ${searchField(t('devices.filters.targetSearch', 'Target search'), filters.search, t('devices.filters.targetSearchPlaceholder', 'Target, device, archer, or club'))}
       <select class="mw-input devices-filter" name="session" aria-label="${t('devices.filters.session', 'Session')}">
         <option value="0">${t('devices.filters.allSessions', 'All sessions')}</option>
-        ${state.monitor.sessions.map(({ session, name }) => html`<option value="${session}" ${session === filters.session && html`selected`}>${sessionText(session, name)}</option>`)}
+        ${state.monitor.sessions.map(({ session, name }) => html`<option value="${session}" ${session === filters.session && html`selected`}>${sessionText({ session, name }, vm.i18n)}</option>`)}
       </select>
       ${
         view === 'list' &&

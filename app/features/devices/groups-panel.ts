@@ -1,6 +1,7 @@
 import { DISTANCES } from '../../core/engine/ranking/distances'
 import { on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
+import { sessionText } from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
 import { openPanel } from './panel'
 
@@ -33,7 +34,7 @@ export async function openGroups(vm: DevicesViewModel) {
                 <span class="mw-field__label">${t('devices.groups.session', 'Session')}</span>
                 <select class="mw-input" name="session">
                   <option value="0">—</option>
-                  ${state.monitor.sessions.map((known) => html`<option value="${known.session}" ${known.session === session && html`selected`}>${[known.session, known.name].filter(Boolean).join(' - ')}</option>`)}
+                  ${state.monitor.sessions.map((known) => html`<option value="${known.session}" ${known.session === session && html`selected`}>${sessionText(known, i18n)}</option>`)}
                 </select>
               </label>
               <label class="mw-field">

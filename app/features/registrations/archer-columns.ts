@@ -1,5 +1,5 @@
 import { licenceOf } from '../../core/engine/names'
-import type { ParticipationFlags } from '../../core/engine/registrations/participation-flags'
+import type { Participation, ParticipationFlags } from '../../core/engine/registrations/participation-flags'
 import type { Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
 import type { Column } from '../../core/ui/table/rows'
@@ -8,7 +8,14 @@ import { flagDots } from './flags'
 interface Archer {
   EnCode: string
   participationFlags?: ParticipationFlags
+  participation?: Participation | null
 }
+
+/** "Shoot 2", where the archer shoots the same category in an earlier session, too. */
+export const shootText = (participation: Participation | null | undefined, { t }: Translator) =>
+  participation && participation.shootIndex > 1
+    ? t('registrations.participation.shootLabel', { n: participation.shootIndex }, 'Shoot {n}')
+    : undefined
 
 /** The columns with which every list of archers ends; a phone has no room for them. */
 export const lastColumns = (i18n: Translator): Column<Archer>[] => [
@@ -23,7 +30,9 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     id: 'flags',
     label: i18n.t('registrations.flags.label', 'Counts for'),
     value: () => '',
-    draw: ({ participationFlags }) => html`${participationFlags && flagDots(participationFlags, i18n)}`,
+    draw: ({ participationFlags, participation }) => html`
+      ${participationFlags && flagDots(participationFlags, i18n)}
+      ${shootText(participation, i18n)}`,
     width: 8,
     onPhone: 'hidden',
   },

@@ -9,12 +9,14 @@ import { tournamentOperations } from '../../core/engine/tournaments/tournament.o
 import { writeDay } from '../../core/i18n/typed'
 import { on } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
+import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { type ArcherSession, type ArcherViewModel, createArcherViewModel } from './archer.vm'
+import { shootText } from './archer-columns'
 import { type Category, categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import { createDetails, statusLabels } from './details'
@@ -54,6 +56,13 @@ function renderCategory({ state: { category, choices }, i18n: { t } }: ArcherVie
         category.targetFaceId,
         choices.targetFaces.map(({ TfId, TfName }) => ({ value: TfId, label: TfName })),
       )}
+      ${
+        choices.subClasses.length > 0 &&
+        select('subClassCode', t('registrations.subClass', 'Subclass'), category.subClassCode, [
+          { value: '', label: '–' },
+          ...choices.subClasses.map(({ code, label }) => ({ value: code, label })),
+        ])
+      }
     </div>`
 }
 
@@ -87,7 +96,6 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
   const ownName = ownSessionName(session, name, label)
   const next = formatCategory(state.category)
   const isComplete = state.category.divisionCode && state.category.ageClassCode && state.category.classCode
-  const shoot = entry?.participation?.shootIndex ?? 0
   const action = !entry
     ? `${t('registrations.registerAction', 'Register')} ${next || '—'}`
     : isChanged
@@ -124,9 +132,20 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
         {
           id: `registrations-flags-${session}`,
           title: t('registrations.participationFlags', 'Participation flags'),
-          note: shoot > 1 ? t('registrations.participation.shootLabel', { n: shoot }, 'Shoot {n}') : undefined,
+          note: shootText(entry?.participation, i18n),
         },
-        flagMatrix(flags, i18n, html`data-session="${session}" ${!mayWrite && html`disabled`} data-lock-write`),
+        html`
+          <div class="registrations-counts">
+            ${flagMatrix(flags, i18n, html`data-session="${session}" ${!mayWrite && html`disabled`} data-lock-write`)}
+            ${helpTooltipMarkup({
+              label: t('registrations.participationFlags.help.aria', 'Help'),
+              title: t('registrations.participationFlags.help.title', 'Checking what a registration counts for'),
+              text: t(
+                'registrations.participationFlags.help.text',
+                '“Shoot” says that the archer shoots in this session, and “Event” that the score counts for a ranking of archers, teams or mixed teams. Whoever is ticked for the individual event in two sessions gets a wrong rank: only the first one should count. Check this before you print the lists.',
+              ),
+            })}
+          </div>`,
       )}
       ${
         mayWrite &&

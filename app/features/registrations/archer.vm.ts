@@ -22,7 +22,7 @@ interface SaveOptions {
   shownIn: Element
 }
 
-const CATEGORY_FIELDS = ['divisionCode', 'ageClassCode', 'classCode', 'targetFaceId'] as const
+const CATEGORY_FIELDS = ['divisionCode', 'ageClassCode', 'classCode', 'subClassCode', 'targetFaceId'] as const
 const isSameCategory = (one: Category, other: Category) => CATEGORY_FIELDS.every((name) => one[name] === other[name])
 
 /** An archer at the desk: one category, and with it each session of the competition. */

@@ -59,9 +59,8 @@ export function settleCategory(
     targetFaces.map(({ TfId }) => TfId),
     0,
   )
-  const subClassCode = wanted.subClassCode || subClasses[0]?.code || ''
   return {
-    category: { divisionCode, ageClassCode, classCode, subClassCode, targetFaceId },
+    category: { divisionCode, ageClassCode, classCode, subClassCode: wanted.subClassCode, targetFaceId },
     choices: { ageClasses, classes, divisions, targetFaces, subClasses },
   }
 }

@@ -186,7 +186,18 @@ export function openImportDialog(vm: RegistrationsViewModel) {
   const { t } = i18n
   const root = createModalRoot('registrations-import')
   root.innerHTML = renderFrame(
-    { i18n, id: 'registrations-import-title', title: t('registrations.import.title', 'Import participants file') },
+    {
+      ...{ i18n, id: 'registrations-import-title' },
+      title: t('registrations.import.title', 'Import participants file'),
+      help: {
+        label: t('registrations.import.help.aria', 'Help'),
+        title: t('registrations.import.help.title', 'Registering the participants'),
+        text: t(
+          'registrations.import.help.text',
+          'Import here the list of the archers who take part in this competition, as a CSV or XLSX file. It is another list than that of the federation, which the screen “Archers” imports: by its licence number, each archer is found there. A line “##SESSION##” or a sheet “Sessions” can make the sessions at the same time. You can also register an archer by hand, without a file.',
+        ),
+      },
+    },
     html`
       <div class="mw-modal__form" ${lockScope(tournamentId, PHASE)}>
         ${lockNotice({ i18n, tournamentId, phase: PHASE })}

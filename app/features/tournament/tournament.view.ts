@@ -15,6 +15,7 @@ import { bindCreation, renderCreation } from './creation/creation.view'
 import { type CreationViewModel, createCreationViewModel } from './creation/creation.vm'
 import { renderHub } from './hub'
 import { readLogos } from './logos'
+import { readSetName } from './rules/set-locator'
 import { openSettings } from './settings-dialog'
 import { createTournamentViewModel } from './tournament.vm'
 import { type TournamentView, VIEWS } from './views'
@@ -120,6 +121,10 @@ function bindScreen(container: HTMLElement, vm: TournamentScreen) {
   vm.follow(container)
   bindView()
   readLogos(vm)
+  readSetName(vm.state.tournament, vm.i18n.getLocale()).then((setName) => {
+    vm.state.setName = setName
+    vm.draw()
+  })
 }
 
 export function bind(container: HTMLElement, vm: ViewModel) {

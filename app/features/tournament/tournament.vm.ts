@@ -65,8 +65,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
   })
   if (!competition) return null
   const { i18n, toastService, saveService, tournamentId, show } = competition
-  /** The logos come after the rest. */
-  const state = Object.assign(competition.state, { logos: undefined as Logos | undefined })
+  /** The logos and the name of the rule set come after the rest. */
+  const state = Object.assign(competition.state, { logos: undefined as Logos | undefined, setName: '' })
 
   /** Reads lists again, after a save those that it may have changed; the row and the officials come along. */
   const refresh = (...lists: ShownList[]) => competition.refreshPart(readLists(lists))

@@ -40,6 +40,9 @@ const TONES: Partial<Record<MatchDuel['status'], string>> = {
   confirmed: 'mw-pill--success',
 }
 
+/** Set points as most matches end. */
+const QUICK_POINTS = [0, 1, 2, 3, 4, 5, 6]
+
 /** Set points or totals, for those who read them from a signed card. */
 function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const { t } = vm.i18n
@@ -53,10 +56,22 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
       <p class="zedazire-result__title">${title}</p>
       ${duel.sides.map(
         ({ listedName }, side) => html`
-          <label class="mw-field">
-            <span class="mw-field__label">${listedName}</span>
-            <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${listedName}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
-          </label>`,
+          <div class="zedazire-result__side">
+            <label class="mw-field">
+              <span class="mw-field__label">${listedName}</span>
+              <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${listedName}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
+            </label>
+            ${
+              duel.scoreField !== 'score' &&
+              html`
+                <div class="zedazire-result__points" role="group" aria-label="${title}: ${listedName}">
+                  ${QUICK_POINTS.map(
+                    (points) =>
+                      html`<button class="mw-chip" type="button" data-points="${points}" data-side="${side}" aria-pressed="${String(typed.scores[side] === String(points))}" data-lock-write>${points}</button>`,
+                  )}
+                </div>`
+            }
+          </div>`,
       )}
       ${
         isLevel(typed) &&

@@ -122,11 +122,15 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
     const duel = duels().find(({ id }) => id === dataset.duel)!
     vm.turn({ duel: vm.isOpenDuel(duel) ? undefined : duel.id })
   })
-  on(panel, 'input', '[data-role=result] [name^=score]', ({ name, value }) => {
+  function typeScore(side: number, score: string) {
     const typed = vm.resultOf(openDuel())
-    const scores = typed.scores.with(Number(name.at(-1)), value.trim()) as typeof typed.scores
+    const scores = typed.scores.with(side, score) as typeof typed.scores
     vm.typeResult(openDuel(), { ...typed, scores, lacks: undefined })
-  })
+  }
+  on(panel, 'input', '[data-role=result] [name^=score]', ({ name, value }) =>
+    typeScore(Number(name.at(-1)), value.trim()),
+  )
+  on(panel, 'click', '[data-points]', ({ dataset }) => typeScore(Number(dataset.side), dataset.points!))
   on(panel, 'click', '[data-shoot-off]', ({ dataset }) =>
     vm.typeResult(openDuel(), {
       ...vm.resultOf(openDuel()),

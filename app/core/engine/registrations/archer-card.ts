@@ -14,6 +14,8 @@ interface Archer {
   entries: RosterRow[]
   licence?: LookUpEntriesRow
   rules: CategoryRules
+  /** Those of the competition's rules. */
+  subClasses: readonly { code: string; label: string }[]
   /** The competition's first day. */
   tournamentDate: string
   publicationOptOut: boolean
@@ -50,6 +52,7 @@ export function archerCard(archer: Archer): ArcherRegistrationCard {
     entry?.EnClass || allowed.find(({ ClId }) => ClId === licence?.LueClass)?.ClId || allowed[0]?.ClId || ''
   const divisionCode = entry?.EnDivision || licence?.LueDivision || ''
   const subClass = entry?.EnSubClass || licence?.LueSubClass
+  const isKnown = !subClass || archer.subClasses.some(({ code }) => code === subClass)
   return {
     identity,
     lookup: licence ?? {},
@@ -62,7 +65,7 @@ export function archerCard(archer: Archer): ArcherRegistrationCard {
       classes: allowed,
       divisions: getAllowedDivisionsForSelection(divisions, classes, ageClass?.ClId ?? '', classCode),
       targetFaces: getAllowedTargetFaces(targetFaces, divisionCode, classCode, entry?.EnTargetFace),
-      subClasses: subClass ? [{ code: subClass, label: subClass }] : [],
+      subClasses: [...(isKnown ? [] : [{ code: subClass, label: subClass }]), ...archer.subClasses],
     },
     publicationOptOut,
   }

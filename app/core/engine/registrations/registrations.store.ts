@@ -101,6 +101,11 @@ export function createRegistrationsStore(db: Database) {
           entries,
           licence: (await readLicences(db, [archerCode])).get(folded(archerCode)),
           rules: await readCategoryRules(db, tournamentId),
+          subClasses: await db.query<{ code: string; label: string }>(
+            `SELECT ScId AS code, ScDescription AS label FROM SubClass
+             WHERE ScTournament = ? ORDER BY ScViewOrder, ScId`,
+            [tournamentId],
+          ),
           tournamentDate: ToWhenFrom,
           publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)),
         })

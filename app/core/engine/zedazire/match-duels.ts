@@ -110,11 +110,13 @@ const listedNameOf = (row: SideRow, teamEvent: 0 | 1) =>
 
 function matchSide(row: SideRow, teamEvent: 0 | 1) {
   const target = (row.scheduledTarget || row.ownTarget || '').trim()
-  const targetLetter = (row.letter ?? '').trim()
+  // Ianseo keeps the target before its letter, too: "0012B".
+  const targetLetter = (row.letter ?? '').trim().replace(/^\d+/, '')
+  const number = target.replace(/^0+(?=\d)/, '')
   return {
     ...{ matchNo: row.matchNo, participantId: row.participantId, label: sideLabel(row, teamEvent) },
     listedName: listedNameOf(row, teamEvent),
-    ...{ target, targetLetter, targetLabel: target + targetLetter },
+    ...{ target, targetLetter, targetLabel: number + targetLetter },
     ...{ score: row.score, setScore: row.setScore, setPoints: row.setPoints, setPointsByEnd: row.setPointsByEnd },
     ...{
       arrowString: row.arrowString,
@@ -223,7 +225,9 @@ export function filterDuels(duels: readonly MatchDuel[], filters: MatchFilters):
   const { matchNo = 0, teamEvent, eventCode, targetNo = '', search = '' } = filters
   const [text, digits] = [folded(search), digitsOf(targetNo)]
   const isOn = ({ target, targetLabel }: DuelSide) =>
-    target === targetNo || targetLabel === targetNo || (digits !== '' && digitsOf(targetLabel) === digits)
+    target === targetNo ||
+    targetLabel === targetNo ||
+    (digits !== '' && Number(digitsOf(targetLabel)) === Number(digits))
   return duels.filter(
     (duel) =>
       (!(matchNo > 0) || duel.pairBase === matchPairBase(matchNo)) &&

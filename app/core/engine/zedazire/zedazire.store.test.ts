@@ -3,6 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
+import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { loadCompetition } from '../ranking/qualification-ranking.store'
 import { rerank } from '../ranking/reranking'
 import { placeArrows } from '../scoring/placed-arrows'
@@ -169,6 +170,15 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       // A correction takes back who no longer wins.
       await store.writeMatchScore({ ...event, ...typed(16, 4, 4) })
       expect((await duelOf(0, WOMEN, 8))?.sides.map(({ participantId }) => participantId) ?? []).not.toContain(winner)
+    })
+
+    test('a match is found by its target, which is called as it stands on the field', async () => {
+      const rows = ['A', 'B'].map((letter, side) => ({ matchNo: 16 + side, target: '12', letter }))
+      await createFinalsSetupStore(db).saveSchedule(1, WOMEN, { rows })
+      for (const targetNo of ['12', '12B']) {
+        const found = await store.scoringContext({ ...competition, type: 'match', targetNo })
+        expect(found.contexts).toMatchObject([{ pairBase: 16, target: '12A / 12B' }])
+      }
     })
 
     test('a score is not written over one that its scorer has not seen, however that was entered', async () => {

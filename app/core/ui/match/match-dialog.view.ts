@@ -37,7 +37,7 @@ export function bannerOf(shown: ShownMatch): string {
     : t('finals.preview.running', { a, b }, 'Current score {a}–{b}')
 }
 
-export const renderModes = ({ draft: { mode }, opened: { state, match }, i18n }: ShownMatch): Html => html`
+export const renderModes = ({ draft: { mode }, opened: { state, match }, i18n, isReadOnly }: ShownMatch): Html => html`
   <div class="mw-segments" role="group" aria-label="${i18n.t('finals.mode.label', 'Entry mode')}">
     ${(
       [
@@ -49,7 +49,18 @@ export const renderModes = ({ draft: { mode }, opened: { state, match }, i18n }:
         html`<button type="button" data-mode="${id}" aria-pressed="${String(id === mode)}">${label}</button>`,
     )}
   </div>
-  <span class="mw-muted">${formatText(state.event, phaseOf(match[0].FinMatchNo), i18n)}</span>`
+  <span class="mw-muted">${formatText(state.event, phaseOf(match[0].FinMatchNo), i18n)}</span>
+  ${
+    !isReadOnly &&
+    html`<p class="match-help">${
+      mode === 'arrows'
+        ? i18n.t(
+            'finals.mode.arrowsHelp',
+            'Type values on the keyboard (10, X, 9 … M) or tap the keypad; the cursor moves on by itself.',
+          )
+        : i18n.t('finals.mode.totalsHelp', 'Type each end total; set points and the result are worked out for you.')
+    }</p>`
+  }`
 
 /** Both scores, where a colleague has entered the match since it was opened. */
 export function renderConflict({ opened, draft, i18n }: ShownMatch, theirs: MatchEntry): Html {

@@ -3,6 +3,7 @@ import { find, on, redraw } from '../dom'
 import type { FormTexts } from '../form/check-fields'
 import { bindComboboxes, type OptionSource } from '../form/combobox'
 import { bindForm, createForm, type Form, type FormHandlers, submitButton, submitProblem } from '../form/form'
+import type { HelpTexts } from '../help-tooltip/help-tooltip'
 import { type Html, html } from '../html'
 import { lockScope } from '../lock/lock-scope'
 import { type LockToggle, lockNotice } from '../lock/lock-toggle'
@@ -13,6 +14,8 @@ import { createModalController, createModalRoot } from './modal'
 interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandlers<Values>, 'check' | 'change'> {
   i18n: FormTexts
   title: string
+  /** What the dialog is for, behind a "?". */
+  help?: HelpTexts
   /** What the fields show at first. */
   values: Values
   /** How many characters its texts may have, as `lengthsOf` reads them from their columns. */
@@ -65,6 +68,7 @@ export function openFormDialog<Values extends object, Saved>(
   const {
     i18n,
     title,
+    help,
     values,
     lengths,
     isTyped,
@@ -88,7 +92,7 @@ export function openFormDialog<Values extends object, Saved>(
   const form = createForm({ id, i18n, values, lengths })
   const modal = createModalRoot(`mw-form-dialog ${isDrawer ? 'mw-drawer' : ''} ${isWide ? 'is-wide' : ''}`)
   modal.innerHTML = renderFrame(
-    { i18n, id, title },
+    { i18n, id, title, help },
     html`<form class="mw-modal__form" data-form="${id}" data-role="form" novalidate autocomplete="off" ${lock && lockScope(lock.tournamentId, lock.phase)}></form>`,
   ).toString()
   document.body.append(modal)

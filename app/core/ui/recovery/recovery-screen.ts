@@ -55,6 +55,8 @@ const serverHelp = ({ t }: Translator) => html`
     <li>
       ${t('recovery.web.kits', 'Recovery Mode shows what a recovery kit holds. The kits are here:')}
       <code class="gate__code">app/recovery-kits</code>
+      ${t('recovery.web.kitsElsewhere', 'Where the server was given another folder for its data, they are there:')}
+      <code class="gate__code">$MARWEN_DATA_FOLDER/recovery-kits</code>
     </li>
     <li>
       ${t('recovery.web.configuration', 'If the address, the name or the password of the database has changed, correct it in the configuration. Without this file, set-up begins anew:')}

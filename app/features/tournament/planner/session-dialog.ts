@@ -103,6 +103,7 @@ function distanceFields(form: Form<Values>, number: number, t: Translate) {
         isAdvanced &&
         html`
           <h3>${number === 1 ? t('tournaments.form.mainDistance', 'Main distance') : t('tournaments.form.distanceN', { n: number }, 'Distance {n}')}</h3>
+          ${number > 1 && html`<p class="mw-muted">${t('tournaments.form.distanceScheduleHint', 'Independent scheduling for this distance.')}</p>`}
           ${checkField(form, `warmupEnabled${number}`, t('tournaments.form.warmup', 'Warmup'))}`
       }
       <div class="mw-fields">
@@ -185,6 +186,14 @@ export async function openSessionDialog(
     i18n: vm.i18n,
     lock: vm.lock,
     title: t('tournaments.session', 'Session'),
+    help: {
+      label: t('tournaments.session.help.aria', 'Help'),
+      title: t('tournaments.session.help.title', 'What a session is'),
+      text: t(
+        'tournaments.session.help.text',
+        'The archers of a session shoot at the same time, each at a place of his own. “Basic” asks for its targets and times. “Advanced” adds the ends, the warm-up, and times of its own for each distance.',
+      ),
+    },
     values: valuesOf(session),
     lengths: lengthsIn(session),
     isTyped,

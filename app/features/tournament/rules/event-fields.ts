@@ -61,7 +61,14 @@ export const eventGroups =
             { label: t('tournaments.cockpit.rules.field.eventCode', 'Event code') },
             i18n,
           ),
-          textOf('EvEventName', { label: t('tournaments.cockpit.rules.field.eventName', 'Event name') }, 64),
+          textOf(
+            'EvEventName',
+            {
+              label: t('tournaments.cockpit.rules.field.eventName', 'Event name'),
+              hint: t('tournaments.cockpit.rules.help.eventName', 'Visible name in rankings and finals.'),
+            },
+            64,
+          ),
           selectOf('EvIsPara', yesOrNo(i18n), {
             label: t('tournaments.cockpit.rules.field.paraEvent', 'Para event'),
             value: '0',
@@ -94,10 +101,15 @@ export const eventGroups =
             ? [
                 numberOf('MarwenTeamSize', {
                   label: t('tournaments.cockpit.rules.field.teamSize', 'Archers per team'),
+                  hint: t('tournaments.cockpit.rules.help.teamSize', 'Usually 3 for a standard team event.'),
                   value: String(STANDARD_TEAM),
                 }),
                 selectOf('EvElimType', formats, {
                   label: t('tournaments.cockpit.rules.field.format', 'Format'),
+                  hint: t(
+                    'tournaments.cockpit.rules.help.format',
+                    'Round Robin splits this event into groups where every team plays every other team once - configure groups and score it from the Round Robin page.',
+                  ),
                   value: '0',
                 }),
               ]
@@ -120,14 +132,31 @@ export const eventGroups =
           selectOf(
             'MarwenRankingMode',
             RANKING_MODES.map((mode) => ({ value: mode, label: rankingLabel(mode, i18n) })),
-            { label: t('tournaments.cockpit.rules.field.rankingDetermination', 'Places told apart'), value: 'podium' },
+            {
+              label: t('tournaments.cockpit.rules.field.rankingDetermination', 'Places told apart'),
+              hint: t(
+                'tournaments.cockpit.rules.help.rankingDetermination',
+                'Marwen creates and hides the technical ranking events needed by Ianseo.',
+              ),
+              value: 'podium',
+            },
           ),
         ],
       },
       {
         title: t('tournaments.cockpit.rules.group.targetSetup', 'Target setup'),
         fields: [
-          textOf('EvDistance', { label: t('tournaments.cockpit.rules.field.finalDistance', 'Finals distance') }, 10),
+          textOf(
+            'EvDistance',
+            {
+              label: t('tournaments.cockpit.rules.field.finalDistance', 'Finals distance'),
+              hint: t(
+                'tournaments.cockpit.rules.help.finalDistance',
+                'Distance in meters when finals use a dedicated distance.',
+              ),
+            },
+            10,
+          ),
           selectOf('EvFinalTargetType', faceChoices(i18n), {
             label: t('tournaments.cockpit.rules.field.finalTargetType', 'Finals target type'),
           }),

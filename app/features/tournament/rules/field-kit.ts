@@ -55,14 +55,29 @@ export function tieBreaks(prefix: 'To' | 'Tf' | 'Ev', { t }: Translator): RuleGr
   return {
     title: t('tournaments.cockpit.rules.group.tieBreaks', 'Tie-breaks'),
     fields: [
-      textOf(`${prefix}Golds`, { label: t('tournaments.cockpit.rules.field.tie1Label', '1st tie-break: label') }, 16),
+      textOf(
+        `${prefix}Golds`,
+        {
+          label: t('tournaments.cockpit.rules.field.tie1Label', '1st tie-break: label'),
+          hint: t('tournaments.cockpit.rules.help.tie1Label', 'As printed on the results, e.g. 10+X or 10.'),
+        },
+        16,
+      ),
       textOf(`${prefix}GoldsChars`, {
         label: t('tournaments.cockpit.rules.field.tie1Values', '1st tie-break: arrows counted'),
         hint: values + inherited,
       }),
-      textOf(`${prefix}XNine`, { label: t('tournaments.cockpit.rules.field.tie2Label', '2nd tie-break: label') }, 16),
+      textOf(
+        `${prefix}XNine`,
+        {
+          label: t('tournaments.cockpit.rules.field.tie2Label', '2nd tie-break: label'),
+          hint: t('tournaments.cockpit.rules.help.tie2Label', 'E.g. X or 9.'),
+        },
+        16,
+      ),
       textOf(`${prefix}XNineChars`, {
         label: t('tournaments.cockpit.rules.field.tie2Values', '2nd tie-break: arrows counted'),
+        hint: inherited.trim(),
       }),
     ],
   }

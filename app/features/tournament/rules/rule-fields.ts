@@ -26,7 +26,13 @@ function tournamentTypeGroups({ i18n }: TournamentViewModel): RuleGroup[] {
     {
       title: t('tournaments.cockpit.rules.group.scoring', 'Scoring'),
       fields: [
-        numberOf('ToNumDist', { label: t('tournaments.cockpit.rules.field.distanceCount', 'Number of distances') }),
+        numberOf('ToNumDist', {
+          label: t('tournaments.cockpit.rules.field.distanceCount', 'Number of distances'),
+          hint: t(
+            'tournaments.cockpit.rules.help.distanceCount',
+            'Example: 2 for a classic 2-distance qualification round.',
+          ),
+        }),
         numberOf('ToNumEnds', { label: t('tournaments.cockpit.rules.field.endsPerDistance', 'Ends per distance') }),
         numberOf('ToMaxDistScore', {
           label: t('tournaments.cockpit.rules.field.maxDistanceScore', 'Maximum score per distance'),
@@ -54,6 +60,7 @@ function tournamentTypeGroups({ i18n }: TournamentViewModel): RuleGroup[] {
         }),
         numberOf('ToCategory', {
           label: t('tournaments.cockpit.rules.field.tournamentCategory', 'Competition category'),
+          hint: t('tournaments.cockpit.rules.help.tournamentCategory', 'Optional category used by some rule packs.'),
         }),
       ],
     },
@@ -110,7 +117,14 @@ const classGroups: GroupsOf = ({ i18n, state }, isNew) => {
     {
       fields: [
         ...codeField(isNew, 'ClId', 6, { label: t('tournaments.cockpit.rules.field.classCode', 'Class code') }, i18n),
-        textOf('ClDescription', { label: t('tournaments.cockpit.rules.field.className', 'Class name') }, 50),
+        textOf(
+          'ClDescription',
+          {
+            label: t('tournaments.cockpit.rules.field.className', 'Class name'),
+            hint: t('tournaments.cockpit.rules.help.className', 'Visible age/gender category name.'),
+          },
+          50,
+        ),
         selectOf('ClSex', sexes, { label: t('tournaments.cockpit.rules.field.gender', 'Gender'), value: '-1' }),
         numberOf('ClAgeFrom', { label: t('tournaments.cockpit.rules.field.ageFrom', 'Minimum age') }),
         numberOf('ClAgeTo', {
@@ -156,7 +170,14 @@ const subClassGroups: GroupsOf = ({ i18n }, isNew) => {
           { label: t('tournaments.cockpit.rules.field.subClassCode', 'Sub-class code') },
           i18n,
         ),
-        textOf('ScDescription', { label: t('tournaments.cockpit.rules.field.subClassName', 'Sub-class name') }, 50),
+        textOf(
+          'ScDescription',
+          {
+            label: t('tournaments.cockpit.rules.field.subClassName', 'Sub-class name'),
+            hint: t('tournaments.cockpit.rules.help.subClassName', 'Visible name for this regional sub-division.'),
+          },
+          50,
+        ),
         orderField('ScViewOrder', i18n),
       ],
     },

@@ -111,7 +111,7 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
     const isComplete = counts.d > 0 && counts.c > 0 && counts.e > 0
     return {
       lines: [
-        typeLabel(vm.state.tournament, i18n),
+        [...new Set([typeLabel(vm.state.tournament, i18n), vm.state.setName])].filter(Boolean).join(' · '),
         t('tournament.tile.rules.counts', counts, '{d} divisions, {c} classes, {e} events'),
       ] as const,
       status: isComplete

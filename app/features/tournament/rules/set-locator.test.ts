@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
-import { locateRawSet } from './set-locator'
+import { locateRawSet, readSetName } from './set-locator'
 
 /** The files that come with the page; without the module's, only the built-in sets are left. */
 const filesOf = (hidden?: string) =>
@@ -21,6 +21,7 @@ test.each([
   async (ToLocRule, ToType, ToTypeSubRule, label) => {
     const found = await locateRawSet({ ToLocRule, ToType, ToTypeSubRule }, { fetcher: filesOf() })
     expect(found?.label).toBe(label)
+    expect(await readSetName({ ToLocRule, ToType, ToTypeSubRule }, 'fr', { fetcher: filesOf() })).toBe(label ?? '')
   },
 )
 

@@ -16,21 +16,33 @@ interface LocatorOptions {
   basePath?: string
 }
 
-async function locateFederationSet(
+/** Where the federations' sets describe the competition's own. */
+async function findFederationRule(
   { ToLocRule, ToType, ToTypeSubRule }: Ruled,
   { fetcher, basePath = './modules/ianseo-sets/data' }: LocatorOptions,
-): Promise<LocatedSet | null> {
+) {
   const loader = createSetCatalogLoader({ basePath, fetcher })
   const code = ToLocRule.trim()
   const { federations } = await loader.loadIndex()
   const federation = federations.find((each) => each.code === code || each.folder === code)
-  if (!federation) return null
-  const { types } = await loader.loadCatalog(federation.folder || federation.code)
+  if (!federation) return undefined
+  const folder = federation.folder || federation.code
+  const { types } = await loader.loadCatalog(folder)
   const rules = types.find(({ toType }) => toType === ToType)?.rules ?? []
   const rule = rules.find(({ name }) => name === ToTypeSubRule.trim()) ?? (rules.length === 1 ? rules[0] : undefined)
+  return rule && { ...rule, loadSet: () => loader.loadSet(folder, rule.file) }
+}
+
+/** What the competition's rule set is called; empty where this installation has none of that name. */
+export async function readSetName(tournament: Ruled, locale: string, options: LocatorOptions = {}): Promise<string> {
+  const rule = await findFederationRule(tournament, options).catch(() => undefined)
+  return (locale === 'fr' ? rule?.label.fr : rule?.label.en) || rule?.name || ''
+}
+
+async function locateFederationSet(tournament: Ruled, options: LocatorOptions): Promise<LocatedSet | null> {
+  const rule = await findFederationRule(tournament, options)
   if (!rule?.file) return null
-  const raw = await loader.loadSet(federation.folder || federation.code, rule.file)
-  return { raw, label: rule.label.fr || rule.label.en || rule.name }
+  return { raw: await rule.loadSet(), label: rule.label.fr || rule.label.en || rule.name }
 }
 
 async function locateBuiltInSet({ ToType, ToTypeSubRule }: Ruled, options: LocatorOptions): Promise<LocatedSet | null> {
