@@ -103,8 +103,8 @@ test('matches go from the phone to the next round, one of them by a shoot-off', 
   async function score(code: string, event: string, first: string, second: string) {
     await enterCode(page, code)
     await page.getByRole('button', { name: event, expanded: true }).waitFor()
-    await page.getByLabel('Set points').first().fill(first)
-    await page.getByLabel('Set points').last().fill(second)
+    await page.getByRole('textbox', { name: 'Set points' }).first().fill(first)
+    await page.getByRole('group', { name: 'Set points' }).last().getByRole('button', { name: second }).tap()
   }
   const save = () => page.getByRole('button', { name: 'Save match scores' }).tap()
 

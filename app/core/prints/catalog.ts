@@ -33,6 +33,8 @@ interface CatalogEntry {
   options: readonly OptionKind[]
   /** The only type of competition that has it. */
   tournamentType?: number
+  /** Targets on a course have pegs in place of faces. */
+  isOfFaces?: true
 }
 
 /** Every printout of the competition day, in the order in which its group lists it. */
@@ -44,7 +46,7 @@ export const PRINT_CATALOG = [
   { id: 'registrations-club', group: 'lists', options: ['sessionAll'] },
   { id: 'statistics', group: 'lists', options: [] },
   { id: 'back-numbers', group: 'lists', options: ['backSource', 'session', 'perPage'] },
-  { id: 'faces', group: 'lists', options: ['session', 'coefficient'] },
+  { id: 'faces', group: 'lists', options: ['session', 'coefficient'], isOfFaces: true },
   { id: 'schedule', group: 'lists', options: [] },
   { id: 'calendar', group: 'lists', options: [] },
   { id: 'results-book', group: 'finals', options: ['notice'] },

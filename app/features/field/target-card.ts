@@ -149,7 +149,7 @@ export function renderTarget(target: ShownTarget, card: Card): Html {
         <strong class="field-target__number">${number}</strong>
         <span class="field-target__about">
           ${distance && html`<span>${distance}</span>`}
-          ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${!field.board.isOnCourse && faceIcon(face, { size: 14 })}${face.label}</span>`) : html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
+          ${view !== 'shooting-line' && (faces.size ? [...faces.values()].map((face) => html`<span class="field-target__face">${!field.board.isOnCourse && faceIcon(face, { size: 14 })}${face.label}</span>`) : !field.board.isOnCourse && html`<span>${t('field.plan.noFace', 'No face')}</span>`)}
         </span>
         ${view === 'list' && html`${status}${gauge}`}
         <button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small field-target__menu" type="button" tabindex="-1" data-menu="${number}" aria-haspopup="menu" aria-label="${menuLabel} ${number}" title="${menuLabel}">${icon(moreIcon)}</button>

@@ -1,3 +1,4 @@
+import { isOnCourse } from '../../core/engine/field/courses'
 import type { BracketSummary } from '../../core/engine/finals/bracket-list'
 import { isSameCode } from '../../core/engine/rules/codes'
 import { PRINT_CATALOG, type PrintId } from '../../core/prints/catalog'
@@ -47,7 +48,11 @@ export async function createPrintsViewModel(locator: ServiceLocator) {
     form: (id: PrintId) => forms.get(id)!,
 
     printouts: () =>
-      PRINT_CATALOG.filter((each) => !('tournamentType' in each) || each.tournamentType === state.tournament.ToType),
+      PRINT_CATALOG.filter(
+        (each) =>
+          (!('tournamentType' in each) || each.tournamentType === state.tournament.ToType) &&
+          (!('isOfFaces' in each) || !isOnCourse(state.tournament)),
+      ),
 
     /** The events that can be chosen: those for the places behind them go along with them. */
     eventsOf: ({ team }: Pick<Choices, 'team'>): BracketSummary[] =>

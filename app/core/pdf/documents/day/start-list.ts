@@ -1,5 +1,6 @@
 import { sum } from '../../../collections'
 import type { ParticipantRow } from '../../../engine/day/participants'
+import { isOnCourse } from '../../../engine/field/courses'
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
@@ -27,7 +28,7 @@ function linesOf({ targets, unplaced }: Session, showEmpty: boolean): Line[] {
 
 const letterOf = ({ target }: ParticipantRow) => target.replace(/^\d+/, '')
 
-function columnsOf(t: Translate): Column<Line>[] {
+function columnsOf(hasPegs: boolean, t: Translate): Column<Line>[] {
   const labels = documentLabels(t)
   const muted = (read: (archer: ParticipantRow) => string) => (line: Line) =>
     valueCell(line.archer && read(line.archer), { muted: true })
@@ -54,7 +55,11 @@ function columnsOf(t: Translate): Column<Line>[] {
       width: 52,
       cell: (line) => valueCell(line.archer?.category, { muted: !line.archer }),
     },
-    { header: t('prints.col.face', 'Target face'), width: 90, cell: muted(({ face }) => face) },
+    {
+      header: hasPegs ? t('prints.col.peg', 'Peg') : t('prints.col.face', 'Target face'),
+      width: 90,
+      cell: muted(({ face }) => face),
+    },
   ]
 }
 
@@ -63,7 +68,7 @@ export function buildStartListDocument(
   { sessions, showEmpty, ...report }: PrintedData['start-list'],
   t: Translate,
 ): DocumentDescription {
-  const columns = columnsOf(t)
+  const columns = columnsOf(isOnCourse(report.tournament), t)
   const printed = sessions
     .map((session) => ({ session, lines: linesOf(session, showEmpty) }))
     .filter(({ lines }) => lines.length)
