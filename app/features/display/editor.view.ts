@@ -89,7 +89,6 @@ function renderScreen(screen: ScreenView, vm: DisplayViewModel): Html {
           ? html`<ol class="mw-list">${pages.map((page, place) => renderPage(page, place, pages.length, vm))}</ol>`
           : emptyState({
               icon: renderIcon('live'),
-              level: 3,
               title: t('tv.noPage', 'No page yet: add the first one below.'),
             })
       }
