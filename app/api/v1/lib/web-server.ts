@@ -7,6 +7,7 @@ import { FILE_TYPES } from '../../../core/node/file-types'
 import { MODULE_FILE_HEADERS, type ModuleFolders } from '../../../core/node/module-folders'
 import { PAGE_POLICY, RECOVERY_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
+import { unusedConnections } from './unused-connections'
 
 const RECOVERY_PAGE = join('/', 'recovery', 'index.html')
 
@@ -39,6 +40,7 @@ export async function createWebServer({ pageFolder, moduleFolders, ...options }:
     routerOptions: { caseSensitive: false },
     requestTimeout: REQUEST_MILLISECONDS,
   })
+  server.addHook('preClose', unusedConnections(server.server))
   // A whole competition is read by phones at the edge of the hall's network.
   await server.register(compress, { globalDecompression: false })
   await server.register(files, {
