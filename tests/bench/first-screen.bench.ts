@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { benchRatio } from './support/ratio'
+import { markFirstScreen } from './support/shown'
 
 /** Whoever has answered the first questions is not asked again. */
 const ANSWERED = ['onboardingState', '{"completed":true}'] as const
@@ -59,13 +60,7 @@ describe('on the web', () => {
     const page = await openPage({ serviceWorkers: 'block' })
     await page.goto('about:blank')
     await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
-    await page.addInitScript(() => {
-      new MutationObserver((_changes, observer) => {
-        if (!document.querySelector('h1')) return
-        observer.disconnect()
-        performance.mark('shown')
-      }).observe(document, { childList: true, subtree: true })
-    })
+    await markFirstScreen(page)
     await page.goto(new URL('/', address).href)
     await page.getByRole('heading', { level: 1 }).waitFor()
     await page.evaluate(() => document.fonts.ready)
