@@ -33,7 +33,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     draw: ({ participationFlags, participation }) => html`
       ${participationFlags && flagDots(participationFlags, i18n)}
       ${shootText(participation, i18n)}`,
-    width: 8,
+    width: 10,
     onPhone: 'hidden',
   },
 ]

@@ -41,3 +41,11 @@ test.each([
 ])('%s', (_, wanted, category) => {
   expect(settleCategory(card, wanted).category).toEqual(category)
 })
+
+test('who is registered in the class of his age is offered it once', () => {
+  // As the server answers it, where no two lists share their rows.
+  const { entries, allowedOptions } = structuredClone(card)
+  const answer = { entries, allowedOptions: { ...allowedOptions, ageClasses: structuredClone(classes) } }
+  const { choices } = settleCategory(answer, wish('S2F', 'S2F', 'CL'))
+  expect(choices.ageClasses.map(({ ClId }) => ClId)).toEqual(['U18F', 'S1F', 'S2F'])
+})

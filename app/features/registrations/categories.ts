@@ -38,7 +38,8 @@ export function settleCategory(
   const { allClasses, allDivisions, allTargetFaces, subClasses } = allowedOptions
   // Who is registered in another age class may stay there.
   const entered = allClasses.filter(({ ClId }) => entries.some(({ EnAgeClass }) => EnAgeClass === ClId))
-  const ageClasses = [...new Set([...allowedOptions.ageClasses, ...entered])]
+  const isOffered = (rule: ClassRule) => allowedOptions.ageClasses.some(({ ClId }) => ClId === rule.ClId)
+  const ageClasses = [...allowedOptions.ageClasses, ...entered.filter((rule) => !isOffered(rule))]
   const codes = (rules: readonly ClassRule[]) => rules.map(({ ClId }) => ClId)
   const ageClassCode = among(wanted.ageClassCode, codes(ageClasses), '')
 
