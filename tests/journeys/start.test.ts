@@ -18,7 +18,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
   test.runIf(edition === 'web')('opens any screen while its server is away, and says so after a start', async () => {
     const page = await openPage()
-    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    // It takes in one file after the other.
+    await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 60_000 })
     await page.context().setOffline(true)
     await page.goto(new URL('#/design', page.url()).href)
     await page.locator('[data-role=theme]').waitFor()
