@@ -1,5 +1,5 @@
 import leavesIcon from 'lucide-static/icons/user-round-minus.svg?raw'
-import { readName } from '../../core/engine/names'
+import { readName, storedName } from '../../core/engine/names'
 import { JUDGE_TYPES, type OfficialInput } from '../../core/engine/tournaments/official-input'
 import type { Official } from '../../core/engine/tournaments/officials.store'
 import { isCoded } from '../../core/errors'
@@ -163,7 +163,7 @@ ${state.countries.length > 0 && comboboxField(form, 'country', t('tournaments.co
       : { ...typed, licenseLocal: '', gender: values.gender, was: { ...leaving } }
 
     return vm.storedOrWaiting(dialog, async (options) => {
-      const about = { ...options, label: `${typed.lastName} ${typed.firstName}`.trim() }
+      const about = { ...options, label: storedName(typed.lastName, typed.firstName) }
       try {
         if (official) await saveService.save('tournament', 'updateJudge', [ToId, official.id, person], about)
         else await saveService.save('tournament', 'createJudge', [ToId, person], about)

@@ -1,5 +1,4 @@
 import { numberedTargetFaces } from '../registrations/eligibility'
-import { normalizeClubCode, normalizeDisplayText } from '../registrations/names'
 import { PARTICIPATION_COLUMNS } from '../registrations/participation-columns'
 import { place } from '../registrations/placing'
 import { register } from '../registrations/registering'
@@ -10,6 +9,7 @@ import {
   type RegistrationBook,
   registrationsOf,
 } from '../registrations/registration-book'
+import { normalizeClubCode, normalizeDisplayText } from '../registrations/stored-texts'
 import { isSameCode } from '../rules/codes'
 import type { validateDirectives } from './check-directives'
 import type { CheckedRow } from './check-rows'

@@ -13,12 +13,12 @@ import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { entryDetails } from './entry-details'
 import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
-import { normalizeDisplayText } from './names'
 import { type DetailsChange, isRefusal, type ParticipantClub, refusal, requireStatus } from './participants'
 import type { Registration } from './registration'
 import { findOrAddClub, type RegistrationBook } from './registration-book'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
+import { normalizeDisplayText } from './stored-texts'
 
 type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] &
   Pick<EntriesRow, 'EnDob' | 'EnCtrlCode'> &

@@ -6,7 +6,6 @@ import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { isSameCode } from '../rules/codes'
 import { resolveTargetFaceId } from './eligibility'
-import { normalizeDisplayText } from './names'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import {
   expectedParticipationFlagsForShoot,
@@ -28,6 +27,7 @@ import {
   requireSession,
   setPublicationOptOut,
 } from './registration-book'
+import { normalizeDisplayText } from './stored-texts'
 
 /** The one registration that an archer has in a session and a category. */
 const shootOf = (book: RegistrationBook, archerCode: string, session: number, division: string, archerClass: string) =>

@@ -3,13 +3,13 @@ import type { CountriesRow, LookUpEntriesRow } from '../../db/schema'
 import { normalizeSearchText } from '../../search'
 import { isSameCode } from '../rules/codes'
 import type { CategoryRules } from './eligibility'
-import { normalizeClubCode, normalizeDisplayText } from './names'
 import {
   compareParticipationRegistrations,
   expectedParticipationFlagsForShoot,
   flagColumns,
 } from './participation-flags'
 import type { Registration, SessionPlaces } from './registration'
+import { normalizeClubCode, normalizeDisplayText } from './stored-texts'
 
 export type Club = Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete' | 'CoIocCode'>
 

@@ -2,7 +2,6 @@ import { placeholders } from '../../../../core/db/statements'
 import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { get, patch, post } from '../../../../core/engine/operations/declare'
 import { integer, positive, text } from '../../../../core/engine/operations/fields'
-import { normalizeDisplayText } from '../../../../core/engine/registrations/names'
 import { moveTo, register } from '../../../../core/engine/registrations/registering'
 import type { Registration } from '../../../../core/engine/registrations/registration'
 import {
@@ -11,6 +10,7 @@ import {
   requireRegistration,
 } from '../../../../core/engine/registrations/registration-book'
 import { changeRegistrations } from '../../../../core/engine/registrations/registration-book.store'
+import { normalizeDisplayText } from '../../../../core/engine/registrations/stored-texts'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { openOnes } from '../../access/caller'
 import { competitionOf } from '../../access/competitions'

@@ -1,7 +1,7 @@
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
-import { normalizeDisplayText } from '../../../../core/engine/registrations/names'
 import type { PlacementAnswer, PlacementChange } from '../../../../core/engine/registrations/registration'
 import { createRegistrationsStore } from '../../../../core/engine/registrations/registrations.store'
+import { normalizeDisplayText } from '../../../../core/engine/registrations/stored-texts'
 import { isCoded, messageOf } from '../../../../core/errors'
 import { competitionOf } from '../../access/competitions'
 import type { Answering } from '../../lib/domains'

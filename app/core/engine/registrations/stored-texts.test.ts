@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeDisplayText } from './names'
+import { normalizeDisplayText } from './stored-texts'
 
 test.each([
   ['ARCHERS DU LAC', 'Archers Du Lac'],
