@@ -143,7 +143,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
 
   function renderLine(archer: BeursaultArcher, row: number): Html {
     const { honours, points, gold, xnine, valid } = vm.scoreOf(archer)
-    const notes = [licenceOf(archer.licence), archer.club, archer.category].filter(Boolean).join(' · ')
+    const notes = [licenceOf(archer.licence), archer.club, archer.listedCategory].filter(Boolean).join(' · ')
     const drawn = { i18n, entry, keys: DIGITS }
     const isShot = Object.keys(vm.zonesOf(archer)).length > 0
     const sum = (label: string, value: number, isWrong = false) => html`

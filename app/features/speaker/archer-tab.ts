@@ -65,9 +65,9 @@ export function renderArcherTab(vm: SpeakerViewModel): Html {
           html`
           <div class="mw-card mw-card--flush mw-list">
             ${hits.map(
-              ({ id, name, club, category }) => html`
-                <button class="mw-list__item" type="button" data-archer="${id}">
-                  <span class="mw-list__text"><span class="mw-list__title">${name}</span><span class="mw-list__note">${[club, category].filter(Boolean).join(' · ')}</span></span>
+              (archer) => html`
+                <button class="mw-list__item" type="button" data-archer="${archer.id}">
+                  <span class="mw-list__text"><span class="mw-list__title">${archer.name}</span><span class="mw-list__note">${[archer.club, categoryLabel(archer)].filter(Boolean).join(' · ')}</span></span>
                 </button>`,
             )}
           </div>`

@@ -1,3 +1,4 @@
+import { categoryCode } from '../../core/engine/names'
 import type { TeamCheck } from '../../core/engine/teams/team-checks'
 import type { LooseReason, TeamGroup, TeamStatus } from '../../core/engine/teams/team-formation'
 import type { TeamMode } from '../../core/engine/teams/team-modes'
@@ -56,7 +57,10 @@ export const reasonText = (reason: LooseReason, { t }: Translator): string =>
 export const compositionText = (groups: readonly TeamGroup[], { t }: Translator) =>
   groups
     .map(({ number, classes }) => {
-      const categories = classes.map(({ division, cls, subClass }) => division + cls + (subClass && `/${subClass}`))
+      const categories = classes.map(
+        ({ division, cls, subClass }) =>
+          categoryCode({ EnDivision: division, EnClass: cls }) + (subClass && `/${subClass}`),
+      )
       return `${number} × ${categories.join(', ')}`
     })
     .join(' + ') || t('teams.noRule', 'No category set for this team event (Ianseo: event classes).')

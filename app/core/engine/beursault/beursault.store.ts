@@ -4,7 +4,7 @@ import { updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
-import { archerName, placeLabel, storedName } from '../names'
+import { archerName, categoryCode, placeLabel, storedName } from '../names'
 import type { Change } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
 import { totalsOf } from '../results/score-card'
@@ -56,6 +56,7 @@ function archerRecord(row: Archer, top: TopZone) {
     listedName: archerName(row),
     club: row.CoCode ?? '',
     category: row.EnDivision + row.EnClass,
+    listedCategory: categoryCode(row),
     session: row.QuSession,
     target: placeLabel(row),
     status: row.EnStatus,
