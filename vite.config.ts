@@ -58,6 +58,10 @@ const moduleManifests: Plugin = {
 
 const ICON = /^import (\w+) from '(.+\.svg)\?raw'$/gm
 
+/** A line drawing without what `icon()` writes anew around each. */
+const strokesIn = (svg: string) =>
+  svg.includes('class="lucide') ? svg.replace(/<svg[^>]*>/, '<svg>').replace(/\n\s*/g, '') : svg
+
 /** Writes icons into the code that shows them: as modules, each one of several screens would be a file of its own. */
 const ownIcons: Plugin = {
   name: 'own-icons',
@@ -67,7 +71,7 @@ const ownIcons: Plugin = {
     const drawings = new Map<string, string>()
     for (const [, , path = ''] of code.matchAll(ICON)) {
       const icon = await this.resolve(path, id)
-      drawings.set(path, JSON.stringify(readFileSync(icon!.id, 'utf8')))
+      drawings.set(path, JSON.stringify(strokesIn(readFileSync(icon!.id, 'utf8'))))
     }
     if (!drawings.size) return
     return { code: code.replace(ICON, (_, name, path) => `const ${name} = ${drawings.get(path)}`), map: null }
