@@ -88,9 +88,10 @@ export async function isAllowed(request: ApiRequest, { module, level, tournament
   return levelOf(await callerOf(request), module, await codeFor(request, tournamentId)) >= level
 }
 
+export const forbidden = ({ module, level: needed }: Need) =>
+  codedError('APP_FORBIDDEN', 'Ton rôle ne permet pas cette action dans Marwen.', { status: 403, module, needed })
+
 export async function requireModule(request: ApiRequest, need: Need) {
   await requireCaller(request)
-  if (await isAllowed(request, need)) return
-  const fields = { status: 403, module: need.module, needed: need.level }
-  throw codedError('APP_FORBIDDEN', 'Ton rôle ne permet pas cette action dans Marwen.', fields)
+  if (!(await isAllowed(request, need))) throw forbidden(need)
 }

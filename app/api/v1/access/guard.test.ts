@@ -6,6 +6,7 @@ import { configWith } from '../../../../tests/support/web-server'
 import { ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
 import { del, get, type Operation, post, put } from '../../../core/engine/operations/declare'
 import { record, whole } from '../../../core/engine/operations/fields'
+import { createRolesStore } from '../features/roles/roles.store'
 import { route } from '../lib/routes'
 import { competitionsOf } from './competitions'
 
@@ -26,6 +27,7 @@ const { server, headersOf, ask } = useTeamServer(db, {
       right: 'marwen.tournaments',
       action: 'referee.report',
     }),
+    put('/results/#tournamentId', { summary, right: 'marwen.results', needs: 'referee.report' }),
     post('/registrations/upsert', { summary, right: 'marwen.registrations', takes: { tournamentId: whole() } }),
     del('/registrations/session/#entryId', { summary, right: 'marwen.registrations' }),
     del('/registration/club-badges/:code', {
@@ -109,8 +111,19 @@ test.each<[Person, request: string, outcome: string | number[]]>([
   ['referee', 'PUT /tournaments/1/final-report', [1]],
   ['referee', 'PUT /tournaments/2/final-report', 'APP_FORBIDDEN'],
   ['reader', 'PUT /tournaments/1/final-report', 'APP_FORBIDDEN'],
+  // May read results there, and report; the scorer may write results.
+  ['referee', 'PUT /results/1', [1]],
+  ['referee', 'PUT /results/2', 'APP_FORBIDDEN'],
+  ['scorer', 'PUT /results/1', 'APP_FORBIDDEN'],
+  ['owner', 'PUT /results/1', [1]],
 ])('%s: %s is %j', async (person, request, outcome) => {
   expect(await outcomeOf(person, request)).toEqual(outcome)
+})
+
+test('whose rules were written by hand needs the right to write in place of an action', async () => {
+  for (const person of ['scorer', 'referee']) await createRolesStore(db).forget(person)
+  expect(await outcomeOf('scorer', 'PUT /results/1')).toEqual([1])
+  expect(await outcomeOf('referee', 'PUT /results/1')).toBe('APP_FORBIDDEN')
 })
 
 const form = (content: string) => {

@@ -1,11 +1,11 @@
-import { ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
+import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from '../../../core/engine/access/access-rules'
 import { type Area, isArea } from '../../../core/engine/access/areas'
 import { levelOf } from '../../../core/engine/operations/declare'
 import { bearerUser } from '../features/auth/session'
-import { mayDo } from '../features/roles/permissions'
+import { hasRoles, mayDo } from '../features/roles/permissions'
 import { deviceTokenOf } from '../lib/device-token'
 import type { ApiRequest } from '../lib/request'
-import { ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
+import { forbidden, ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
 import { competitionsOf } from './competitions'
 
 const isFirstSetUp = ({ config, operation }: ApiRequest) => config.isFirstRun && operation.right === 'setUp'
@@ -22,16 +22,25 @@ async function requireServerOwner(request: ApiRequest) {
   if (request.tenant !== 'default') throw ownerRequired()
 }
 
+/** The level that the operation takes on a competition; none where the roles of who asks do not permit it. */
+async function levelTaken(request: ApiRequest, tournamentId: number): Promise<AccessLevel | undefined> {
+  const { action, needs } = request.operation
+  const asked = needs ?? action
+  if (asked && (await mayDo(request, asked, tournamentId))) return ACL_READ_ONLY
+  if (!needs) return levelOf(request.operation)
+  return (await hasRoles(request)) ? undefined : ACL_READ_WRITE
+}
+
 /** Refuses whoever lacks the level on a part of the application, on one of the competitions that are concerned. */
 async function requireArea(request: ApiRequest, module: Area) {
-  const { operation } = request
-  const { action } = operation
-  const level = levelOf(operation)
   const competitions = await competitionsOf(request)
-  if (!competitions.length && level === ACL_READ_ONLY) return requireModule(request, { module, level })
+  if (!competitions.length && levelOf(request.operation) === ACL_READ_ONLY) {
+    return requireModule(request, { module, level: ACL_READ_ONLY })
+  }
   for (const tournamentId of competitions.length ? competitions : [0]) {
-    const isPermitted = action && (await mayDo(request, action, tournamentId))
-    await requireModule(request, { module, level: isPermitted ? ACL_READ_ONLY : level, tournamentId })
+    const level = await levelTaken(request, tournamentId)
+    if (level === undefined) throw forbidden({ module, level: ACL_READ_WRITE })
+    await requireModule(request, { module, level, tournamentId })
   }
 }
 

@@ -34,6 +34,11 @@ interface Declaration<Takes extends Taken> {
   level?: AccessLevel
   /** Whoever is permitted to do this on the competition needs no right to write there. */
   action?: string
+  /**
+   * Whoever has roles must be permitted to do this on the competition, and needs no right to write there; whose rules
+   * were written by hand needs just that.
+   */
+  needs?: string
   /** The bits that must not be locked, as far as the input decides about them. */
   locks?: number | ((input: Fields) => number)
 

@@ -11,3 +11,9 @@ export async function mayDo(request: ApiRequest, action: string, tournamentId: n
   const roles = rolesForTournament(await store.assignmentsFor(caller.user), tournamentId)
   return actionsForRoles(await store.matrix(), roles).includes(action)
 }
+
+/** Whether roles say what who asks may do, rather than rules written by hand. */
+export async function hasRoles(request: ApiRequest): Promise<boolean> {
+  const caller = await callerOf(request)
+  return Boolean(caller) && (await createRolesStore(request.tenantDb).assignmentsFor(caller!.user)).length > 0
+}
