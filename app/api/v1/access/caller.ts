@@ -26,6 +26,9 @@ export interface Caller {
 
 const LOCAL_OWNER: Caller = { user: 'local', isOwner: true, rules: [] }
 
+/** Whether it is everybody, since sign-in is off. */
+export const isLocal = (caller: Caller) => caller === LOCAL_OWNER
+
 /** An account with its access rules. */
 export async function userAcl({ tenantDb }: ApiRequest, { AclUsUser, AclUsAuthAdmin }: AclUsersRow): Promise<Caller> {
   const rules = await createAccountsStore(tenantDb).loadUserRules(AclUsUser)

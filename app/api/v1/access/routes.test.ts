@@ -359,6 +359,7 @@ const ACCESS: Record<string, readonly Person[]> = {
   'DELETE /app/tokens/:token': OWNER,
   'GET /app/role-presets': ANYBODY,
   'PUT /app/team': OWNER,
+  'GET /app/tournaments': SIGNED_IN,
 }
 
 /** Tells routes whose path has no competition which one is meant. */

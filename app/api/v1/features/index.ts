@@ -10,6 +10,7 @@ import { app } from './app/app.routes'
 import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { backups } from './backups/backups.routes'
+import { companion } from './companion/companion.routes'
 import { answerDisplay } from './display/channels'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
@@ -63,4 +64,5 @@ export const routes: Route[] = [
   ...installedModules,
   ...remoteDatabase,
   ...app,
+  ...companion,
 ]
