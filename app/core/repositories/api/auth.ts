@@ -21,7 +21,7 @@ export const createAuthApiRepository = ({ apiClient }: { apiClient: ApiClient })
 
   getAclOptions: () => dataOf(apiClient.get('/auth/acl-options')),
   listUsers: async () => (await dataOf(apiClient.get<{ items: ManagedAccount[] }>('/auth/users'))).items,
-  saveUser: ({ isNew, ...user }) =>
-    dataOf(isNew || !user.user ? apiClient.post('/auth/users', user) : apiClient.put(pathOf(user.user), user)),
+  saveUser: (user) =>
+    dataOf(user.isNew || !user.user ? apiClient.post('/auth/users', user) : apiClient.put(pathOf(user.user), user)),
   deleteUser: (login) => dataOf(apiClient.delete(pathOf(login))),
 })

@@ -24,6 +24,9 @@ const normalizeCode = (typed: string) => typed.replace(/[^a-z\d]/gi, '').toUpper
 const hashOfPairing = (code: string) => sha256(code)
 const hashOfInvitation = (code: string) => sha256(`inv:${code}`)
 
+/** Logins are the same in any case, as on MariaDB. */
+export const isSameLogin = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
 /** The stored record behind a code, for as long as it holds. */
 const findValid = <Content extends { hash: string; expiresAt: string }>(stored: Stored<Content>[], hash: string) =>
   stored.find(
@@ -39,13 +42,34 @@ export function createAppTokensStore(db: Database) {
   const isOf =
     (user: string) =>
     ({ record }: Stored<{ user: string }>) =>
-      record.user.toLowerCase() === user.toLowerCase()
+      isSameLogin(record.user, user)
+
+  const findInvitation = async (typed: string) =>
+    findValid(await records.list('inv'), hashOfInvitation(normalizeCode(typed)))
 
   const endPairingCodes = async (user: string) => records.remove((await records.list('pair')).filter(isOf(user)))
 
   async function revokeWhere(isMeant: (token: Stored<TokenRecord>) => boolean) {
     const meant = (await records.list('tok')).filter((token) => !token.record.revokedAt && isMeant(token))
     for (const { id, record } of meant) await records.write('tok', id, { ...record, revokedAt: timeIn(0) })
+  }
+
+  async function revokeUser(user: string) {
+    await endPairingCodes(user)
+    await revokeWhere(isOf(user))
+  }
+
+  /** Forgets that somebody was shut out; answers whether that was so. */
+  async function readmit(user: string): Promise<boolean> {
+    const found = (await records.list('out')).filter(isOf(user))
+    await records.remove(found)
+    return found.length > 0
+  }
+
+  /** Ends the invitations that were made for one person, as far as they are meant. */
+  async function endInvitationsFor(user: string, isMeant: (invitation: InvitationRecord) => boolean = () => true) {
+    const made = (await records.list('inv')).filter(({ record }) => isSameLogin(record.licence, user))
+    await records.remove(made.filter(({ record }) => isMeant(record)))
   }
 
   return {
@@ -93,10 +117,7 @@ export function createAppTokensStore(db: Database) {
     revoke: (id: string) => revokeWhere((token) => token.id === id),
     revokeToken: (token: string) => revokeWhere(({ record }) => safeEqual(record.hash, sha256(token))),
 
-    async revokeUser(user: string) {
-      await endPairingCodes(user)
-      await revokeWhere(isOf(user))
-    },
+    revokeUser,
 
     /** Lets the devices of an account sign as its new login. */
     async rename(user: string, login: string) {
@@ -104,7 +125,16 @@ export function createAppTokensStore(db: Database) {
       for (const { id, record } of (await records.list('tok')).filter(isOf(user))) {
         await records.write('tok', id, { ...record, user: login })
       }
+      for (const { id, record } of (await records.list('inv')).filter(({ record }) =>
+        isSameLogin(record.licence, user),
+      )) {
+        await records.write('inv', id, { ...record, licence: login })
+      }
     },
+
+    /** Remembers that the organiser's list disabled an account: an invitation may enable that one again. */
+    markShutOut: (user: string) => records.write('out', user, { user }),
+    readmit,
 
     async createPairingCode(user: string, by: string) {
       await records.prune()
@@ -136,13 +166,17 @@ export function createAppTokensStore(db: Database) {
       return { code, tournamentId, roles, chief, licence, expiresAt: `${expiresAt}Z` }
     },
 
+    endInvitationsFor,
+
     /** Ends the invitations to a competition. */
     async endInvitations(tournamentId: number) {
       await records.remove((await records.list('inv')).filter(({ record }) => record.tournamentId === tournamentId))
     },
 
+    holds: async (invitation: string) => Boolean(await findInvitation(invitation)),
+
     async useInvitation(typed: string): Promise<InvitationRecord | undefined> {
-      const found = findValid(await records.list('inv'), hashOfInvitation(normalizeCode(typed)))
+      const found = await findInvitation(typed)
       if (found) await records.change(found, { uses: found.record.uses + 1 })
       return found?.record
     },

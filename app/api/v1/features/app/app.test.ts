@@ -133,7 +133,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
 
     test('adds to what somebody has, and leaves it alone where it adds nothing', async () => {
-      await accounts.create('123456A', { AclUsEnabled: 0 }, [])
+      await accounts.create('123456A', {}, [])
       await roles.set({ user: '123456A', tournamentId: 1, roles: ['referee'], by: 'officials', source: 'officials' })
       await (await invite({ roles: ['referee'] }))('ada')
       expect(await rolesOf('123456A')).toEqual([['referee', 'officials']])
@@ -146,6 +146,35 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       wait(47 * 60 * MINUTE)
       expect(await join('bob')).toMatchObject({ code: 'INVITATION_NOT_FOR_YOU' })
       expect(await join('ada')).toMatchObject({ user: { user: '123456A' } })
+    })
+
+    test('for one person ends with what it gave', async () => {
+      const join = await invite({ roles: ['reader', 'referee'], chief: true, licence: '123456A' })
+      const path = '/tournaments/1/roles/123456A'
+      await join('ada')
+      await ask('organizer', `PUT ${path}`, { roles: ['reader', 'referee'], chief: true, name: 'Ada' })
+      expect(await join('ada')).toMatchObject({ user: { user: '123456A' } })
+      await ask('organizer', `PUT ${path}`, { roles: ['reader', 'referee'] })
+      expect(await join('ada')).toMatchObject({ code: 'INVITATION_INVALID' })
+
+      const again = await invite({ licence: '123456A' })
+      await ask('organizer', `DELETE ${path}`)
+      expect(await again('ada')).toMatchObject({ code: 'INVITATION_INVALID' })
+      expect(await rolesOf('123456A')).toEqual([])
+    })
+
+    test("lets in again whom the organiser's list shut out, but nobody whom the owner disabled", async () => {
+      const join = await invite({})
+      await join('ada')
+      await ask('owner', 'PUT /app/team', { members: [{ licence: '123456A', roles: [] }] })
+      expect(await join('ada')).toMatchObject({ user: { user: '123456A' } })
+
+      const disabled = { name: 'Ada', enabled: false }
+      await ask('owner', 'PUT /auth/users/123456A', disabled)
+      expect(await join('ada')).toMatchObject({ code: 'ACCOUNT_DISABLED' })
+      // What the list finds disabled stays the owner's to enable.
+      await ask('owner', 'PUT /app/team', { members: [{ licence: '123456A', roles: [] }] })
+      expect(await join('ada')).toMatchObject({ code: 'ACCOUNT_DISABLED' })
     })
 
     const create = (AclUsAuthAdmin: 0 | 1, rules: ScopedRule[] = []) =>

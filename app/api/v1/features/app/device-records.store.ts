@@ -36,10 +36,16 @@ export interface InvitationRecord {
   licence: string
 }
 
+/** An account that the organiser's list shut out. */
+interface ShutOutRecord {
+  user: string
+}
+
 interface Records {
   tok: TokenRecord
   pair: PairingRecord
   inv: InvitationRecord
+  out: ShutOutRecord
 }
 type Kind = keyof Records
 
@@ -69,7 +75,7 @@ export const isExpired = ({ expiresAt }: { expiresAt: string }) => expiresAt < t
 const latestFirst = <Content>(records: Stored<Content>[], timeOf: (record: Content) => string) =>
   records.sort((a, b) => timeOf(b.record).localeCompare(timeOf(a.record)))
 
-/** Tokens, pairing codes and invitations, each under its kind and an id of its own. */
+/** Tokens, codes and who was shut out, each under its kind and an id of its own. */
 export function createDeviceRecordsStore(db: Database) {
   const settings = createSettingsStore(db, MODULE)
 

@@ -8,22 +8,24 @@ import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { linkMarwenIdentity, marwenIdentity } from '../auth/marwen-identity'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
-import { createAppTokensStore } from './app-tokens.store'
+import { createAppTokensStore, isSameLogin } from './app-tokens.store'
 import type { InvitationRecord } from './device-records.store'
-import { askMarwen, issueToken, noLinkedAccount } from './pairing'
+import { accountDisabled, askMarwen, issueToken, noLinkedAccount } from './pairing'
 
 type Identity = Awaited<ReturnType<typeof marwenIdentity>>
 
+const invitationInvalid = () =>
+  codedError(
+    'INVITATION_INVALID',
+    "Invitation inconnue ou expirée. Demandez à l'organisateur d'afficher un nouveau QR code.",
+    { status: 400 },
+  )
+
 /** Takes whoever holds a Marwen account into the team of a competition, and pairs the phone that asks. */
 export async function join(request: ApiRequest) {
-  const invitation = await createAppTokensStore(request.tenantDb).useInvitation(textOf(request.body.code))
-  if (!invitation) {
-    throw codedError(
-      'INVITATION_INVALID',
-      "Invitation inconnue ou expirée. Demandez à l'organisateur d'afficher un nouveau QR code.",
-      { status: 400 },
-    )
-  }
+  const code = textOf(request.body.code)
+  const invitation = await createAppTokensStore(request.tenantDb).useInvitation(code)
+  if (!invitation) throw invitationInvalid()
   const identity = await askMarwen(
     'Compte Marwen injoignable depuis ce serveur.',
     marwenIdentity(request, textOf(request.body.accessToken).trim()),
@@ -37,7 +39,8 @@ export async function join(request: ApiRequest) {
       { status: 409 },
     )
   }
-  if (invitation.licence && invitation.licence !== licence && invitation.licence !== login) {
+  const isMeant = [licence ?? '', login].some((one) => isSameLogin(one, invitation.licence))
+  if (invitation.licence && !isMeant) {
     throw codedError(
       'INVITATION_NOT_FOR_YOU',
       'Cette invitation est nominative : elle est réservée à une autre licence.',
@@ -45,6 +48,8 @@ export async function join(request: ApiRequest) {
     )
   }
   const user = await request.tenantDb.exclusive(async (db) => {
+    // The account server took its time, in which somebody may have been removed.
+    if (!(await createAppTokensStore(db).holds(code))) throw invitationInvalid()
     const user = await accountFor(db, login, identity)
     await giveRoles(db, user, identity, invitation)
     return user
@@ -66,6 +71,8 @@ async function accountFor(db: Database, login: string, { sub, user, name }: Iden
       { status: 409 },
     )
   }
+  const isShut = found && !found.AclUsAuthAdmin && !found.AclUsEnabled
+  if (isShut && !(await createAppTokensStore(db).readmit(found.AclUsUser))) throw accountDisabled()
   const { AclUsUser } = found ?? (await createTeamAccount(db, login, fittingName(name)))
   await linkMarwenIdentity(db, AclUsUser, sub)
   return AclUsUser

@@ -9,10 +9,13 @@ import { createRolesStore } from '../roles/roles.store'
 import { createAppTokensStore } from './app-tokens.store'
 import { requireAdmin } from './pairing'
 
-/** Ends a person's access and keeps the account. */
+/** Ends a person's access and keeps the account. What the owner disabled already stays the owner's to enable. */
 async function shutOut(db: Database, user: string) {
-  await createAccountsStore(db).setUserEnabled(user, false)
-  await createAppTokensStore(db).revokeUser(user)
+  const [accounts, tokens] = [createAccountsStore(db), createAppTokensStore(db)]
+  if ((await accounts.find(user))?.AclUsEnabled) await tokens.markShutOut(user)
+  await accounts.setUserEnabled(user, false)
+  await tokens.revokeUser(user)
+  await tokens.endInvitationsFor(user)
 }
 
 /** Brings one person's account in line with the list; `seen` gathers the logins. */
@@ -36,8 +39,10 @@ async function saveMember(db: Database, member: Fields, by: string, seen: Set<st
     await store.markManagedWithoutRole(user, name, by)
     return { licence: user, status: 'disabled' }
   }
-  if (account) await accounts.update(user, { AclUsName: name, AclUsEnabled: 1 })
-  else await createTeamAccount(db, user, name)
+  if (account) {
+    await accounts.update(user, { AclUsName: name, AclUsEnabled: 1 })
+    await createAppTokensStore(db).readmit(user)
+  } else await createTeamAccount(db, user, name)
   await store.set({ user, tournamentId: 0, roles, name, by })
   return {
     licence: user,

@@ -48,12 +48,13 @@ export async function describeAccount(request: ApiRequest, account: AclUsersRow)
   }
 }
 
+export const accountDisabled = () =>
+  codedError('ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.', { status: 401 })
+
 /** Pairs the device that asks with an account. */
 export async function issueToken(request: ApiRequest, login: string) {
   const account = await createAccountsStore(request.tenantDb).find(login)
-  if (!account?.AclUsEnabled) {
-    throw codedError('ACCOUNT_DISABLED', 'Ce compte est désactivé sur Marwen.', { status: 401 })
-  }
+  if (!account?.AclUsEnabled) throw accountDisabled()
   const label = textOf(request.body.deviceLabel).trim() || DEFAULT_LABEL
   const { id: tokenId, token } = await createAppTokensStore(request.tenantDb).issue(account.AclUsUser, label)
   return { token, tokenId, ...(await describeAccount(request, account)) }

@@ -26,7 +26,9 @@ export async function deleteAccount(db: Database, login: string) {
   await createAccountsStore(db).remove(login)
   await createAccountLinksStore(db).forget(login)
   await createRolesStore(db).forget(login)
-  await createAppTokensStore(db).revokeUser(login)
+  const tokens = createAppTokensStore(db)
+  await tokens.revokeUser(login)
+  await tokens.readmit(login)
 }
 
 export const lastAdministrator = () =>

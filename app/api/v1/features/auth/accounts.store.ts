@@ -3,6 +3,7 @@ import { folded } from '../../../../core/db/folded'
 import type { AclUserFeaturesRow, AclUsersRow } from '../../../../core/db/schema'
 import { deleteRows, insertRow, insertRows, updateRows } from '../../../../core/db/statements'
 import {
+  ACL_NO_ACCESS,
   type FeatureRule,
   readFeatureRules,
   type ScopedRule,
@@ -38,6 +39,8 @@ const ruleOf = (row: AclUserFeaturesRow): StoredRule => ({
   features: row.AclUFFeature,
   featureRules: readFeatureRules(row.AclUFFeature),
 })
+
+export const loginTaken = () => codedError('LOGIN_TAKEN', 'This login is already used.', { status: 409 })
 
 export type AccountChanges = Partial<Omit<AclUsersRow, 'AclUsUser'>>
 
@@ -94,7 +97,7 @@ export function createAccountsStore(db: Database) {
   async function create(login: string, changes: AccountChanges, rules: readonly ScopedRule[]): Promise<AclUsersRow> {
     // Ianseo's own pages may have made René, whose place MariaDB would give to RENE.
     const [holder] = await db.query('SELECT 1 FROM AclUsers WHERE AclUsUser = ?', [login])
-    if (holder) throw codedError('LOGIN_TAKEN', 'This login is already used.', { status: 409 })
+    if (holder) throw loginTaken()
     const account = {
       AclUsUser: login,
       AclUsName: login,
@@ -147,7 +150,9 @@ export function createAccountsStore(db: Database) {
 
     userExists: async (login: string) => Boolean(await find(login)),
     isAuthAdmin: async (login: string) => Boolean((await find(login))?.AclUsAuthAdmin),
-    hasRules: async (login: string) => (await loadUserRules(login)).length > 0,
+    /** Whether any rule grants something. */
+    hasRules: async (login: string) =>
+      (await loadUserRules(login)).some(({ featureRules }) => featureRules.some(({ level }) => level > ACL_NO_ACCESS)),
 
     async listUsers(): Promise<(Account & { rules: StoredRule[] })[]> {
       const accounts = await db.query<AclUsersRow>('SELECT * FROM AclUsers ORDER BY AclUsUser')

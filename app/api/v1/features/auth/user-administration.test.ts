@@ -99,6 +99,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await accounts.listUsers()).toHaveLength(1)
   })
 
+  test('a new account takes the place of none that exists', async () => {
+    const anna = { user: 'Anna', password: 'other', isNew: true }
+    expect(await owner.send('POST', '/auth/users', anna)).toMatchObject({ status: 409, error: { code: 'LOGIN_TAKEN' } })
+    expect(await owner.send('GET', '/auth/me')).toMatchObject({ data: { user: { authAdmin: true } } })
+  })
+
   test('the last enabled administrator stays', async () => {
     await owner.send('POST', '/auth/users', { ...BERTA, authAdmin: true, enabled: false })
     for (const [method, body] of [

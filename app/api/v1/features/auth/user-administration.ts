@@ -11,9 +11,18 @@ import { codedError } from '../../../../core/errors'
 import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
-import { type AccountChanges, accountOf, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
+import {
+  type AccountChanges,
+  accountOf,
+  createAccountsStore,
+  LOGIN_LENGTH,
+  loginTaken,
+  sanitizeUsername,
+} from './accounts.store'
+import { currentSettings } from './ianseo-login'
 import { hashPassword } from './passwords'
 import { currentAccount, refreshSession } from './session'
 import { createSignInSettingsStore } from './sign-in-settings.store'
@@ -39,6 +48,14 @@ export const byAdministrator =
     await requireAdminIfAny(request)
     return await handle(request)
   }
+
+/**
+ * Lets an administrator alone pass while sign-in is off, where there is one: everybody is the owner then, and rights
+ * outlast that day.
+ */
+export async function requireAdminWhileOpen(request: ApiRequest) {
+  if (!(await currentSettings(request)).enabled) await requireAdminIfAny(request)
+}
 
 /** Lets an administrator pass, and everybody while sign-in is off. */
 export async function requireSettingsAdmin(request: ApiRequest) {
@@ -77,7 +94,9 @@ export async function saveUser(request: ApiRequest, typed: string): Promise<Acco
   const own = await currentAccount(request)
   const { account, storedRules } = await changeAccounts(tenantDb, async (db) => {
     const accounts = createAccountsStore(db)
+    if (body.isNew === true && (await accounts.find(login))) throw loginTaken()
     const account = (await accounts.update(login, changes, rules)) ?? (await createUser(db, login, changes, rules))
+    if (changes.AclUsEnabled) await createAppTokensStore(db).readmit(login)
     const roles = createRolesStore(db)
     if (await roles.isManaged(login)) await roles.syncAcl(login)
     return { account, storedRules: await accounts.loadUserRules(login) }
@@ -94,6 +113,10 @@ async function createUser(db: Database, login: string, changes: AccountChanges, 
 
 export async function deleteUser({ tenantDb }: ApiRequest, typed: string) {
   const account = await createAccountsStore(tenantDb).findTyped(typed)
-  if (account) await changeAccounts(tenantDb, (db) => deleteAccount(db, account.AclUsUser))
+  if (!account) return { ok: true }
+  await changeAccounts(tenantDb, async (db) => {
+    await deleteAccount(db, account.AclUsUser)
+    await createAppTokensStore(db).endInvitationsFor(account.AclUsUser)
+  })
   return { ok: true }
 }

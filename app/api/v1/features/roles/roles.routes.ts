@@ -4,6 +4,7 @@ import type { Fields } from '../../../../core/records'
 import { requireOwner } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { route } from '../../lib/routes'
+import { requireAdminWhileOpen } from '../auth/user-administration'
 import { applyMigration, reportMigration } from './migration'
 import { describeGrid, readGridChanges } from './role-grid'
 import { createRolesStore } from './roles.store'
@@ -14,6 +15,14 @@ const byTeamManager =
   async (request: ApiRequest, tournamentId: number, ...args: Args) => {
     await requireTeamManager(request, tournamentId)
     return handle(request, tournamentId, ...args)
+  }
+
+/** For what the guard lets only the owner ask. */
+const byOwner =
+  <Args extends unknown[]>(handle: (request: ApiRequest, ...args: Args) => unknown) =>
+  async (request: ApiRequest, ...args: Args) => {
+    await requireAdminWhileOpen(request)
+    return handle(request, ...args)
   }
 
 async function saveGrid(request: ApiRequest, sent: unknown) {
@@ -35,7 +44,7 @@ export const roles = [
 
   route(
     get('/roles/settings', { summary: 'Tell what the owner may change about each role', accounts: true }),
-    async ({ tenantDb }) => describeGrid(await createRolesStore(tenantDb).gridChanges()),
+    byOwner(async ({ tenantDb }) => describeGrid(await createRolesStore(tenantDb).gridChanges())),
   ),
   route(
     put('/roles/settings', {
@@ -43,10 +52,11 @@ export const roles = [
       accounts: true,
       takes: { roles: record() },
     }),
-    (request, { roles }) => saveGrid(request, roles),
+    byOwner((request, { roles }: Fields) => saveGrid(request, roles)),
   ),
-  route(del('/roles/settings', { summary: 'Give every role its shipped rights again', accounts: true }), (request) =>
-    saveGrid(request, {}),
+  route(
+    del('/roles/settings', { summary: 'Give every role its shipped rights again', accounts: true }),
+    byOwner((request) => saveGrid(request, {})),
   ),
 
   route(
@@ -54,7 +64,7 @@ export const roles = [
       summary: 'Propose roles for accounts whose rights were written by hand',
       accounts: true,
     }),
-    async ({ tenantDb }) => ({ items: await reportMigration(tenantDb) }),
+    byOwner(async ({ tenantDb }) => ({ items: await reportMigration(tenantDb) })),
   ),
   route(
     post('/roles/migration', {
@@ -62,9 +72,9 @@ export const roles = [
       accounts: true,
       takes: { items: items<Fields>({ $ref: '#/components/schemas/RoleAssignment' }) },
     }),
-    async (request, { items }) => ({
+    byOwner(async (request, { items }: { items: Fields[] }) => ({
       items: await applyMigration(request.tenantDb, items, (await requireOwner(request)).user),
-    }),
+    })),
   ),
 
   route(
@@ -74,7 +84,7 @@ export const roles = [
       accounts: true,
       takes: assignment,
     }),
-    (request, user) => assignRoles(request, 0, user),
+    byOwner((request, user: string) => assignRoles(request, 0, user)),
   ),
 
   route(

@@ -15,6 +15,7 @@ import type { RoleAssignment } from '../../../../core/engine/access/sign-in-stat
 import { decodeModuleParam } from '../../../../core/engine/settings/module-params'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../../core/errors'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { readLegacyTeam } from './legacy-team'
 import { type GridChanges, matrixWith } from './role-grid'
@@ -138,6 +139,15 @@ export function createRolesStore(db: Database) {
       await roles.syncAcl(...(user === undefined ? await roles.managedUsernames() : [user]))
     }, ACCOUNTS_LOCK)
 
+  /** Ends the invitations made for a person that would give back what has been withdrawn. */
+  const endOutdatedInvitations = ({ user, tournamentId, roles, chief }: NewAssignment) =>
+    createAppTokensStore(db).endInvitationsFor(
+      user,
+      (made) =>
+        made.tournamentId === tournamentId &&
+        (made.roles.some((role) => !roles.includes(role)) || (made.chief && !chief)),
+    )
+
   return {
     matrix,
     gridChanges,
@@ -168,10 +178,10 @@ export function createRolesStore(db: Database) {
       const { user, tournamentId } = assignment
       if (tournamentId && (await tournamentCode(db, tournamentId)) === undefined) throw tournamentNotFound()
       const given = assignableRoles(shippedMatrix, roles)
+      const next = { ...assignment, roles: given, chief: chief && given.includes('referee') }
+      await endOutdatedInvitations(next)
       await change(
-        given.length
-          ? writeAssignment({ ...assignment, roles: given, chief: chief && given.includes('referee') })
-          : remove({ MpParameter: ROLE + user, MpTournament: tournamentId }),
+        given.length ? writeAssignment(next) : remove({ MpParameter: ROLE + user, MpTournament: tournamentId }),
         user,
       )
       return (await assignmentsFor(user)).find((stored) => stored.tournamentId === tournamentId)

@@ -8,6 +8,7 @@ import { insertRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES, shippedMatrix } from '../../../../core/engine/access/roles'
 import { createAccountsStore } from '../auth/accounts.store'
+import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
 import { changeWithRights } from './competition-rights'
 import { syncOfficials } from './officials'
 import { describeGrid, matrixWith } from './role-grid'
@@ -66,6 +67,26 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await ask('organizer', `PUT /tournaments/1/roles/${user}`, body)).toMatchObject({ code })
     })
 
+    test('takes back no role that a colleague has withdrawn meanwhile', async () => {
+      const path = 'PUT /tournaments/1/roles/scorer'
+      const was = { roles: ['scoring'], chief: false }
+      await ask('everywhere', path, { roles: [], was })
+      const added = { roles: ['scoring', 'reader'], was }
+      expect(await ask('organizer', path, added)).toMatchObject({ code: 'CHANGED_MEANWHILE', stored: { roles: [] } })
+      expect(await scopesOf('scorer')).toEqual([])
+    })
+
+    test('gives a role to somebody whose rules grant nothing', async () => {
+      await ask('owner', 'POST /auth/users', {
+        user: 'new',
+        password: 'x',
+        rules: [{ pattern: '*', features: '5||0' }],
+      })
+      expect(await ask('organizer', 'PUT /tournaments/1/roles/new', { roles: ['reader'] })).toMatchObject({
+        roles: ['reader'],
+      })
+    })
+
     test('gives nobody new the place of an account with nearly the same login, which Ianseo made', async () => {
       await accounts.create('René', { AclUsAuthAdmin: 1 }, [])
       await ask('organizer', 'PUT /tournaments/1/roles/rene', { roles: ['reader'] })
@@ -94,6 +115,25 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         ['unpaired', 'organizer', 0],
       ])
     })
+  })
+
+  test('while sign-in is off, nobody but an administrator gives rights that outlast it', async () => {
+    await createSignInSettingsStore(db).turn('enabled', false)
+    const body = { roles: ['organizer'], items: [{ user: 'reader', tournamentId: 0, roles: ['organizer'] }] }
+    for (const request of [
+      'PUT /roles/install/reader',
+      'PUT /roles/settings',
+      'DELETE /roles/settings',
+      'POST /roles/migration',
+      'PUT /tournaments/1/roles/reader',
+      'DELETE /tournaments/1/roles/desk',
+      'POST /tournaments/1/invitations',
+    ]) {
+      expect([request, await ask('stranger', request, body)]).toMatchObject([request, { code: 'FORBIDDEN' }])
+    }
+    expect(await ask('owner', 'PUT /roles/install/reader', body)).toMatchObject({ tournamentId: 0 })
+    await db.execute('UPDATE AclUsers SET AclUsAuthAdmin = 0')
+    expect(await ask('stranger', 'PUT /roles/install/desk', body)).toMatchObject({ tournamentId: 0 })
   })
 
   describe('the owner', () => {

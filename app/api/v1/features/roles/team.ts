@@ -1,11 +1,14 @@
 import { ASSIGNABLE_ROLES, assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/access/roles'
+import { requireSeen } from '../../../../core/engine/operations/seen'
 import { codedError } from '../../../../core/errors'
+import { recordOf } from '../../../../core/records'
 import { requireCaller } from '../../access/caller'
 import { textOf, textsOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore } from '../app/app-tokens.store'
 import { timeIn } from '../app/device-records.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
+import { requireAdminWhileOpen } from '../auth/user-administration'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './people'
 import { mayDo } from './permissions'
 import { createRolesStore, tournamentNotFound } from './roles.store'
@@ -18,6 +21,7 @@ const unknownRole = (message: string) => codedError('UNKNOWN_ROLE', message, { s
 /** Lets those pass who manage the competition's team. */
 export async function requireTeamManager(request: ApiRequest, tournamentId: number) {
   await requireCaller(request)
+  await requireAdminWhileOpen(request)
   if (await mayDo(request, 'team.manage', tournamentId)) return
   throw codedError('TEAM_MANAGE_FORBIDDEN', 'Seul un organisateur de cette compétition peut gérer son équipe.', {
     status: 403,
@@ -35,7 +39,7 @@ const unmanaged = () =>
 
 /** Gives a person the roles that were sent, on one competition or on all (0). Only the owner converts other rights. */
 export async function assignRoles(request: ApiRequest, tournamentId: number, typed: string) {
-  const { roles: sent, chief, name: sentName, adopt } = request.body
+  const { roles: sent, chief, name: sentName, adopt, was } = request.body
   const caller = await requireCaller(request)
   const roles = textsOf(sent)
   if (roles.includes('owner')) {
@@ -54,8 +58,13 @@ export async function assignRoles(request: ApiRequest, tournamentId: number, typ
     const user = found?.AclUsUser ?? loginOf(typed)
     if (!user) throw invalidLicence()
     if (!found) await createTeamAccount(db, user, name)
-    const assignment = { user, tournamentId, roles, chief: chief === true, name, by: caller.user }
-    return (await createRolesStore(db).set(assignment)) ?? { user, tournamentId, roles: [] }
+    const store = createRolesStore(db)
+    const given = assignableRoles(shippedMatrix, roles)
+    const next = { roles: given, chief: chief === true && given.includes('referee') }
+    const held = (await store.assignmentsFor(user)).find((assignment) => assignment.tournamentId === tournamentId)
+    requireSeen({ roles: held?.roles ?? [], chief: held?.chief ?? false }, { ...next, was: recordOf(was) })
+    const assignment = { user, tournamentId, ...next, name, by: caller.user }
+    return (await store.set(assignment)) ?? { user, tournamentId, roles: [] }
   }, ACCOUNTS_LOCK)
 }
 
@@ -99,7 +108,8 @@ export async function invite(request: ApiRequest, tournamentId: number) {
   const roles = assignableRoles(shippedMatrix, textsOf(sent))
   if (!roles.length) throw unknownRole('Choisissez au moins un rôle.')
 
-  const licence = typed ? loginOf(textOf(typed)) : ''
+  const account = typed ? await createAccountsStore(request.tenantDb).findTyped(textOf(typed)) : undefined
+  const licence = typed ? (account?.AclUsUser ?? loginOf(textOf(typed))) : ''
   if (licence === undefined) throw invalidLicence()
   const untilLastDay = (Date.parse(`${tournament.ToWhenTo}T00:00:00`) - Date.now()) / 1000
   return createAppTokensStore(request.tenantDb).createInvitation({
