@@ -1,10 +1,10 @@
+import { parseScanPayload } from '../../core/engine/zedazire/scan-payload'
 import type { Translator } from '../../core/i18n/i18n'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { renderCameras } from '../../core/ui/scanner/camera-choice'
 import { createCameraScanner, type ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { loadCodeReader } from '../../core/ui/scanner/code-reader'
-import { parseScanPayload } from './scan-payload'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 function stateText(state: ScannerState, { t }: Translator): string {

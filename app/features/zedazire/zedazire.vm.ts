@@ -6,6 +6,12 @@ import { placeArrows } from '../../core/engine/scoring/placed-arrows'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { type MatchDuel, matchPairBase } from '../../core/engine/zedazire/match-duels'
 import type { EntryContext, QualificationContext, TargetContext } from '../../core/engine/zedazire/qualification-cards'
+import {
+  type Filter,
+  parseScanPayload,
+  readAccessAddress,
+  type ScanResult,
+} from '../../core/engine/zedazire/scan-payload'
 import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
 import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
 import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
@@ -23,7 +29,6 @@ import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scor
 import type { ServiceLocator } from '../../core/ui/services'
 import { distanceOf, firstOpen, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
-import { type Filter, parseScanPayload, readAccessAddress, type ScanResult } from './scan-payload'
 import { resultRequest, storedResult, type TypedResult } from './typed-result'
 
 export const TABS = ['live', 'scoring', 'scan', 'infos', 'more'] as const

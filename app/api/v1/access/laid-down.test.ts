@@ -83,6 +83,8 @@ const AREAS: readonly (readonly [area: string, ...paths: string[]])[] = [
     '/tournaments/#/teams',
     '/tournaments/#/registrations',
     '/tournaments/#/badges',
+    '/app/tournaments/#/summary',
+    '/app/tournaments/#/greffe',
     '/registration',
     '/registrations',
     '/entries',
@@ -91,9 +93,10 @@ const AREAS: readonly (readonly [area: string, ...paths: string[]])[] = [
     '/lookup',
   ],
   ['marwen.field', '/tournaments/#/field-plan'],
-  ['marwen.zedazire', '/zedazire'],
+  ['marwen.zedazire', '/zedazire', '/app/tournaments/#/scoring', '/app/tournaments/#/scorecards'],
+  ['marwen.live', '/app/tournaments/#/live'],
   ['marwen.devices', '/devices'],
-  ['marwen.tournaments', '/tournaments', '/sessions', '/rules/#'],
+  ['marwen.tournaments', '/tournaments', '/sessions', '/rules/#', '/app/tournaments/#/details'],
   ['marwen.settings', '/rules', '/league', '/organizer', '/roles', '/backups', '/recovery-kits'],
 ]
 

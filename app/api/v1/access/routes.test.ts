@@ -360,6 +360,11 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /app/role-presets': ANYBODY,
   'PUT /app/team': OWNER,
   'GET /app/tournaments': SIGNED_IN,
+  'GET /app/tournaments/#tournamentId/summary': DESK,
+  'GET /app/tournaments/#tournamentId/details': TEAM,
+  'GET /app/tournaments/#tournamentId/live': SPECTATORS,
+  'GET /app/tournaments/#tournamentId/scoring': SPECTATORS,
+  'POST /app/tournaments/#tournamentId/scorecards/#quId/check': JUDGES,
 }
 
 /** Tells routes whose path has no competition which one is meant. */

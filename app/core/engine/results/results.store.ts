@@ -13,7 +13,7 @@ import { placeNumber } from '../sessions/session-places'
 import { type Card, readCard } from './card.store'
 import { enterArrows } from './entered-arrows'
 import { readTiedEvents } from './pending-ties'
-import { changeCard, changeDistance, hasDistanceScores, readScoreValues, typedTotalOf } from './score-card'
+import { changeCard, changeDistance, hasDistanceScores, keptMarks, readScoreValues, typedTotalOf } from './score-card'
 import type { ArrowsChange, ScoreChange, ScoreValues, TieBreakChange } from './score-change'
 import { type ListedEntries, readQualifications, readScoreRows, type SerieRow, serieColumns } from './score-rows'
 import { readTieBreaks, tieBreakId, tieBreakRecord, tieBreakStatements } from './tie-breaks'
@@ -111,6 +111,7 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
         const card = await requireCard(db, tournamentId, QuId)
         const changes = changeCard(card.row, values, card)
         if (was) requireSeenCard(card, changes, { ...values, was })
+        Object.assign(changes, keptMarks(card.row, changes))
         const { QuSession, QuTarget, QuLetter } = { ...card.row, ...changes } as QualificationsRow
         const QuTargetNo = QuSession > 0 && QuTarget > 0 ? placeNumber(QuSession, QuTarget, QuLetter) : ''
         await db.transaction([

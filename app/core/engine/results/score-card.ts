@@ -153,7 +153,26 @@ const MOST_ARROWS = 127
 const arrowsThatHit = (row: QualificationsRow) =>
   sum(DISTANCES.map((distance) => scoreArrowString(row[`QuD${distance}Arrowstring`]).arrowCount))
 
-/** The columns that change with the arrows of a distance. A corrected one is neither confirmed nor signed any more. */
+const wordsOf = (value: unknown) => (typeof value === 'string' ? value.trimEnd() : value)
+
+/** The marks that a card keeps: a corrected distance is neither confirmed nor signed any more. */
+export function keptMarks(
+  stored: QualificationsRow,
+  changes: RowValues,
+): Pick<QualificationsRow, 'QuConfirm' | 'QuSigned'> {
+  const row = { ...stored, ...changes } as QualificationsRow
+  const isCorrected = (distance: Distance) =>
+    ([...KINDS, 'Arrowstring'] as const).some((kind) => {
+      const column = `QuD${distance}${kind}` as const
+      return wordsOf(row[column]) !== wordsOf(stored[column])
+    })
+  // A total that was typed stands for all distances.
+  const corrected = typedTotalOf(row) === typedTotalOf(stored) ? DISTANCES.filter(isCorrected) : DISTANCES
+  const kept = ~sum(corrected.map((distance) => 2 ** distance))
+  return { QuConfirm: stored.QuConfirm & kept, QuSigned: stored.QuSigned & kept }
+}
+
+/** The columns that change with the arrows of a distance. */
 export function changeDistance(
   stored: QualificationsRow,
   distance: Distance,
@@ -162,13 +181,6 @@ export function changeDistance(
 ): RowValues {
   const shot = arrowColumns(distance, arrows, letters)
   const row: QualificationsRow = { ...stored, ...shot }
-  const isCorrected = Object.entries(shot).some(([column, value]) => stored[column as keyof typeof stored] !== value)
-  const kept = isCorrected ? ~(2 ** distance) : ~0
-  return {
-    ...shot,
-    ...totalsOf(row, stored),
-    QuArrow: Math.min(MOST_ARROWS, arrowsThatHit(row)),
-    QuConfirm: stored.QuConfirm & kept,
-    QuSigned: stored.QuSigned & kept,
-  }
+  const changes = { ...shot, ...totalsOf(row, stored) }
+  return { ...changes, QuArrow: Math.min(MOST_ARROWS, arrowsThatHit(row)), ...keptMarks(stored, changes) }
 }

@@ -25,9 +25,12 @@ import {
   scoreLimits,
 } from '../scoring/distance-rules'
 
-const ENTRY_COLUMNS = ['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnDivision', 'EnClass', 'EnTargetFace'] as const
+const ENTRY_COLUMNS = [
+  ...(['EnId', 'EnCode', 'EnFirstName', 'EnName', 'EnDivision', 'EnClass'] as const),
+  ...(['EnCountry', 'EnStatus', 'EnTargetFace'] as const),
+] as const
 const CARD_COLUMNS = [
-  ...(['QuId', 'QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo', 'QuIrmType', 'QuConfirm'] as const),
+  ...(['QuId', 'QuSession', 'QuTarget', 'QuLetter', 'QuTargetNo', 'QuIrmType', 'QuConfirm', 'QuSigned'] as const),
   ...(['QuScore', 'QuHits', 'QuGold', 'QuXnine'] as const),
   ...DISTANCES.flatMap((distance) =>
     (['Score', 'Hits', 'Gold', 'Xnine', 'Status', 'Arrowstring'] as const).map(

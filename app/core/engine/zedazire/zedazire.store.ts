@@ -17,7 +17,7 @@ import { DISTANCES, type Distance } from '../ranking/distances'
 import { rankAfter } from '../ranking/qualification-ranking.store'
 import { type Card, readCard } from '../results/card.store'
 import { enterArrows } from '../results/entered-arrows'
-import { changeCard, changeDistance, typedTotalOf } from '../results/score-card'
+import { changeCard, changeDistance, keptMarks, typedTotalOf } from '../results/score-card'
 import { encodeArrowsToLetters, normalizeArrowString, resolveTargetFaceLetters } from '../scoring/arrows'
 import { requireSeenScore } from '../scoring/placed-arrows'
 import { normalizeAccess, readAccess } from './access'
@@ -134,10 +134,11 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
     }
     const { score: points, gold, xnine } = score
     requireSeenScore(stored, { score: points, gold, xnine, typedTotal: 0, was: was && { typedTotal: 0, ...was } })
-    return {
+    const changes = {
       ...changeCard(row, Object.fromEntries(typed), card),
       ...(arrowString !== undefined && { [`QuD${distance}Arrowstring`]: String(arrowString).trim() }),
     }
+    return { ...changes, ...keptMarks(row, changes) }
   }
 
   async function cardContext(tournamentId: number, QuId: number) {

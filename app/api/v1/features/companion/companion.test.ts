@@ -1,29 +1,137 @@
-import { describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createCompanionApp } from '../../../../../tests/support/companion-app'
+import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
-import { useTeamServer } from '../../../../../tests/support/team'
+import { type Person, useTeamServer } from '../../../../../tests/support/team'
+import { rowOf } from '../../../../core/db/rows'
+import { TournamentInvolved } from '../../../../core/db/schema/competition'
+import { insertRows } from '../../../../core/db/statements'
+import { createResultsStore } from '../../../../core/engine/results/results.store'
 import { withAccountTables } from '../../lib/account-tables'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
 import { createRolesStore } from '../roles/roles.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = withAccountTables(useDatabase(dialect))
-  const { ask } = useTeamServer(db)
+  const { ask, server } = useTeamServer(db)
+  const phoneOf = async (person: Person) =>
+    createCompanionApp(server.apiBaseUrl, (await createAppTokensStore(db).issue(person, '')).token)
 
   test('each person sees the competitions where there is something to do, with the rights there', async () => {
     await createRolesStore(db).set({ user: 'referee', tournamentId: 0, roles: ['reader'], by: 'owner' })
     await createRolesStore(db).set({ user: 'referee', tournamentId: 1, roles: ['referee'], chief: true, by: 'owner' })
-    const { items } = await ask('referee', 'GET /app/tournaments')
-    expect(items).toMatchObject([
+    expect(await (await phoneOf('referee')).competitions()).toMatchObject([
       { id: 2, code: 'TEST2', roles: ['reader'], chief: false, modules: { zedazire: 1, devices: 0 } },
       { id: 1, roles: ['reader', 'referee'], chief: true, modules: { zedazire: 2, users: 0 } },
     ])
-    expect(await ask('scorer', 'GET /app/tournaments')).toMatchObject({ items: [{ id: 1, roles: ['scoring'] }] })
-    expect((await ask('owner', 'GET /app/tournaments')).items).toMatchObject([{ roles: ['owner'] }, { id: 1 }])
+    const scorer = await phoneOf('scorer')
+    expect(await scorer.competitions()).toMatchObject([{ id: 1, roles: ['scoring'] }])
+    expect(await (await phoneOf('owner')).competitions()).toMatchObject([{ roles: ['owner'] }, { id: 1 }])
 
     await createRolesStore(db).set({ user: 'scorer', tournamentId: 1, roles: [], by: 'owner' })
-    expect(await ask('scorer', 'GET /app/tournaments')).toEqual({ items: [] })
+    expect(await scorer.competitions()).toEqual([])
 
     await createSignInSettingsStore(db).turn('enabled', false)
     expect((await ask('stranger', 'GET /app/tournaments')).items).toMatchObject([{ id: 2, modules: null }, { id: 1 }])
+  })
+
+  describe('at a competition', () => {
+    const FIRST = 30_001
+    beforeEach(async () => {
+      await insertCompetition(db, createCompetition({ tournamentId: 3, archers: 8 }))
+      for (const user of ['scorer', 'desk', 'reader'] as const) {
+        const roles = { scorer: ['scoring'], desk: ['greffe'], reader: ['reader'] }[user]
+        await createRolesStore(db).set({ user, tournamentId: 3, roles, by: 'owner' })
+      }
+    })
+
+    test('phones read what it is, who is registered and how it goes', async () => {
+      await db.transaction(
+        insertRows('TournamentInvolved', [
+          rowOf(TournamentInvolved, { TiTournament: 3, TiType: 5, TiCode: '77b', TiName: 'Nord', TiGivenName: 'Ada' }),
+        ]),
+      )
+      const reader = await phoneOf('reader')
+      expect(await reader.details(3)).toMatchObject({
+        tournament: { id: 3, code: 'TEST3', from: '2026-05-16', where: 'Orléans' },
+        distances: { '%': [70, 70] },
+        events: [{ code: 'CLS1F', team: false }, { team: false }, { code: 'CLS1T', team: true }],
+        officials: [{ licence: '77B', lastName: 'Nord', firstName: 'Ada' }],
+        entries: 8,
+      })
+      const { sessions, entries } = await reader.summary(3)
+      expect(sessions).toEqual([
+        {
+          order: 1,
+          name: 'Départ 1',
+          targets: 30,
+          archersPerTarget: 4,
+          firstTarget: 1,
+          startsAt: '2026-05-16 09:00:00',
+        },
+      ])
+      expect(entries.find(({ id }: { id: number }) => id === FIRST)).toMatchObject({
+        ...{ gender: 'F', division: 'CL', class: 'S1F', session: 1, seat: '1A', status: 0 },
+      })
+      expect(await reader.live(3)).toMatchObject({
+        tournament: { id: 3, code: 'TEST3' },
+        planning: [{ order: 1, status: 'done', archers: 8, complete: 8 }],
+        current: { session: 1, leaderEnds: 12, ends: 12, targets: [{ target: 1 }, { target: 2 }], late: [] },
+        next: null,
+        devices: { total: 0, alerts: [] },
+      })
+      await expect(reader.live(4)).rejects.toMatchObject({ code: 'APP_FORBIDDEN' })
+      await expect((await phoneOf('everywhere')).live(4)).rejects.toMatchObject({ code: 'TOURNAMENT_NOT_FOUND' })
+    })
+
+    test('cards are found by target, by entry and by the codes on paper', async () => {
+      const scorer = await phoneOf('scorer')
+      const idsOf = async (asked: Parameters<typeof scorer.cards>[1]) =>
+        (await scorer.cards(3, asked)).map(({ id }: { id: number }) => id - 30_000)
+      const [{ licence, category }] = await scorer.cards(3, { quId: FIRST })
+      expect(category).toBe('S1F CL')
+      expect(await idsOf({ session: 1, target: 2 })).toEqual([5, 6, 7, 8])
+      expect(await idsOf({ session: 0, target: 0 })).toEqual([])
+      expect(await idsOf({ scan: '@1002' })).toEqual([5, 6, 7, 8])
+      expect(await scorer.cards(3, { scan: `${licence}-CL-S1F-2` })).toMatchObject([
+        {
+          id: FIRST,
+          distances: [{ distance: 2, ends: 6, arrowsPerEnd: 6, keys: ['X', '10', '9', '8'].concat([...'7654321M']) }],
+        },
+      ])
+      for (const scan of [`${licence}-CL-S1F`, '12-1-TCL-2', 'DUPONT']) {
+        await expect(scorer.cards(3, { scan })).rejects.toMatchObject({ code: 'SCAN_UNKNOWN', status: 400 })
+      }
+    })
+
+    test('a compared distance stays marked until somebody corrects it, by arrows or by its sum', async () => {
+      const scorer = await phoneOf('scorer')
+      const marks = async () => {
+        const [{ distances }] = await scorer.cards(3, { quId: FIRST })
+        return distances.map(({ checked }: { checked: boolean }) => checked)
+      }
+      await scorer.check(3, FIRST, 1)
+      expect((await scorer.check(3, FIRST, 2)).distances).toMatchObject([{ checked: true }, { checked: true }])
+      await scorer.score(3, FIRST, 1, ['X', '9', 'M'])
+      expect(await marks()).toEqual([false, true])
+      await createResultsStore(db).set(3, { QuId: FIRST, QuD2Score: 111 })
+      expect(await marks()).toEqual([false, false])
+      await scorer.check(3, FIRST, 2)
+      await scorer.check(3, FIRST, 2, false)
+      expect(await marks()).toEqual([false, false])
+
+      const notFound = { code: 'SCORECARD_NOT_FOUND', status: 404 }
+      await expect(scorer.check(3, FIRST, 9)).rejects.toMatchObject(notFound)
+      await expect(scorer.check(3, 11, 1)).rejects.toMatchObject(notFound)
+      await expect((await phoneOf('reader')).check(3, FIRST, 1)).rejects.toMatchObject({ code: 'APP_FORBIDDEN' })
+    })
+
+    test('the mark takes a role that may compare cards', async () => {
+      const scorer = await phoneOf('scorer')
+      const scoring = { modules: { 'marwen.zedazire': 2 }, actions: [] }
+      await ask('owner', 'PUT /roles/settings', { roles: { scoring } })
+      await expect(scorer.check(3, FIRST, 1)).rejects.toMatchObject({ code: 'APP_FORBIDDEN', status: 403 })
+    })
   })
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { targetRequestPayload } from '../../core/engine/devices/device-codes'
-import { scorekeeperQrPayload } from '../../core/engine/devices/scorekeeper-qr'
+import { targetRequestPayload } from '../devices/device-codes'
+import { scorekeeperQrPayload } from '../devices/scorekeeper-qr'
 import { parseScanPayload, readAccessAddress } from './scan-payload'
 
 const scorekeeper = { serverUrl: 'http://10.0.0.2/ianseo', tourCode: 'CUP', session: 1, distance: 2, target: 12 }

@@ -1,6 +1,6 @@
-import type { ContextFilters } from '../../core/engine/zedazire/zedazire.store'
-import { integer, positive } from '../../core/numbers'
-import { type Fields, isRecord, parseRecord } from '../../core/records'
+import { integer, positive } from '../../numbers'
+import { type Fields, isRecord, parseRecord } from '../../records'
+import type { ContextFilters } from './zedazire.store'
 
 export type Filter = Omit<ContextFilters, 'tournamentId' | 'type'>
 
