@@ -14,3 +14,15 @@ export function parseRecord(text: string): Fields {
     return {}
   }
 }
+
+/** Values by their names, rather than a list. */
+export const isGroup = (value: unknown): value is Fields => isRecord(value) && !Array.isArray(value)
+
+/** The fields of both, those of the later one where both have them; lists are taken whole. */
+export function joinFields(earlier: Fields, later: Fields): Fields {
+  const joined = Object.entries(later).map(([name, value]) => {
+    const before = earlier[name]
+    return [name, isGroup(value) && isGroup(before) ? joinFields(before, value) : value]
+  })
+  return { ...earlier, ...Object.fromEntries(joined) }
+}

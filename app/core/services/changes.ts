@@ -1,13 +1,12 @@
 import { splitArguments } from '../engine/operations/arguments'
 import type { Operation } from '../engine/operations/declare'
-import { type Fields, isRecord, recordOf } from '../records'
+import { type Fields, isGroup, joinFields, recordOf } from '../records'
 
 // Changes that wait to be saved, as the arguments of their operation: the numbers and names of its path, then what is
 // sent. Under `was`, that holds the values that stood there before, by the same names.
 
 type Args = readonly unknown[]
 
-const isGroup = (value: unknown): value is Fields => isRecord(value) && !Array.isArray(value)
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
@@ -23,15 +22,6 @@ export function concernSame(operation: Operation, one: Args, other: Args): boole
   const [first, second] = [splitArguments(operation, one), splitArguments(operation, other)]
   const named = (sent: unknown) => keys.map((key) => nameIn(recordOf(sent)[key]))
   return isSame(first.params, second.params) && isSame(named(first.sent), named(second.sent))
-}
-
-/** The fields of both, those of the later one where both have them; lists are taken whole. */
-function joinFields(earlier: Fields, later: Fields): Fields {
-  const joined = Object.entries(later).map(([name, value]) => {
-    const before = earlier[name]
-    return [name, isGroup(value) && isGroup(before) ? joinFields(before, value) : value]
-  })
-  return { ...earlier, ...Object.fromEntries(joined) }
 }
 
 /**

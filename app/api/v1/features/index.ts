@@ -14,6 +14,7 @@ import { companion } from './companion/companion.routes'
 import { answerDisplay } from './display/channels'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
+import { answerGreffe } from './greffe/greffe'
 import { health } from './health/health.routes'
 import { installedModules } from './installed-modules/installed-modules.routes'
 import { answerLeague } from './league/league'
@@ -37,6 +38,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
   fieldPlan: answerFieldPlan,
   clubBadges: answerClubBadges,
+  greffe: answerGreffe,
   league: answerLeague,
   registration: answerRegistrations,
   results: ({ db }) => createResultsStore(db, webResults),

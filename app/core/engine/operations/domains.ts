@@ -10,6 +10,7 @@ import { fieldPlanOperations } from '../field/field-plan.operations'
 import { finalReportOperations } from '../final-report/final-report.operations'
 import { bracketOperations, teamBracketOperations } from '../finals/brackets.operations'
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
+import { greffeOperations } from '../greffe/greffe.operations'
 import { leagueOperations } from '../league/league.operations'
 import { recordOperations } from '../records/records.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
@@ -40,6 +41,7 @@ export const operations = {
   day: dayOperations,
   devices: deviceOperations,
   fftaD1: division1Operations,
+  greffe: greffeOperations,
   league: leagueOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,

@@ -1,5 +1,5 @@
 import { codedError } from '../../errors'
-import { type Fields, isRecord, recordOf } from '../../records'
+import { type Fields, isGroup, recordOf } from '../../records'
 
 /** New values, and in `was` those that stood there before, by the same names. */
 export type Change<Values extends object> = Values & { was?: Partial<Values> }
@@ -7,8 +7,6 @@ export type Change<Values extends object> = Values & { was?: Partial<Values> }
 /** Forms and databases write the same value as a text or a number, and nothing in several ways. */
 const textOf = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value ?? '') : String(value ?? ''))
 const isSame = (one: unknown, other: unknown) => textOf(one ?? '') === textOf(other ?? '')
-
-const isGroup = (value: unknown): value is Fields => isRecord(value) && !Array.isArray(value)
 
 /** Of the fields in `was`, those where by now something else stands that is not the new value either. */
 function changedMeanwhile(stored: Fields, given: Fields, was: Fields): Fields {

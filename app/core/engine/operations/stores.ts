@@ -13,6 +13,7 @@ import { createBracketStore } from '../finals/bracket.store'
 import { createFinalsGroupsStore } from '../finals/finals-groups.store'
 import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { createLineupsStore } from '../finals/lineups.store'
+import { createGreffeStore } from '../greffe/greffe.store'
 import { createLeagueStore } from '../league/league.store'
 import { createRecordsStore } from '../records/records.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
@@ -43,6 +44,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   day: createDayStore,
   devices: createDevicesStore,
   fftaD1: createDivision1Store,
+  greffe: (db) => createGreffeStore(db),
   league: createLeagueStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,

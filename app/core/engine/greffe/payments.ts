@@ -1,0 +1,67 @@
+import { badRequest } from '../../errors'
+import { isRecord } from '../../records'
+import type { GreffeBundle } from './bundle'
+import { allocateClubPayment, type GreffeLedger, NO_CLUB } from './ledger'
+import { type Allocation, type NewPayment, PAYMENT_METHODS, type Payment, type PaymentMethod } from './records'
+import { centsIn } from './tariffs'
+
+const isMethod = (method: unknown): method is PaymentMethod => PAYMENT_METHODS.some((one) => one === method)
+
+/** Phones may send one hours after it was taken. */
+const timeOf = (at: unknown) => {
+  const moment = new Date(typeof at === 'string' ? at : Number.NaN)
+  return Number.isNaN(moment.getTime()) ? new Date().toISOString() : String(at)
+}
+
+const textOf = (value: unknown) => String(value ?? '').trim()
+
+/** Whom the money is for, where whoever took it has not said so: the archer who pays, or the members of the club. */
+function allocate({ clubs }: GreffeLedger, kind: string, key: string, amountCents: number): Allocation[] {
+  if (kind === 'person') return [{ person: key, amountCents }]
+  const members = kind === 'club' ? clubs.find(({ code }) => code === (key || NO_CLUB))?.people : []
+  return allocateClubPayment(members ?? [], amountCents).allocations
+}
+
+/**
+ * A payment as it is stored, with all that was left out. Money that was taken lies in the box: it is recorded whoever
+ * was quicker, and even for somebody who is no longer there.
+ */
+export function completePayment(id: string, given: NewPayment, ledger: GreffeLedger): Payment {
+  const amountCents = centsIn(given.amountCents)
+  if (amountCents <= 0) throw badRequest('greffe.errors.invalidAmount')
+  const { kind = 'person' } = given.payer ?? {}
+  const key = textOf(given.payer?.key)
+  const found =
+    kind === 'club' ? ledger.clubs.find(({ code }) => code === key) : ledger.people.find((person) => person.key === key)
+  const { externalId, sessions, by, cancelledAt, cancelledBy } = given
+  return {
+    id,
+    at: timeOf(given.at),
+    amountCents,
+    method: isMethod(given.method) ? given.method : 'other',
+    reference: textOf(given.reference),
+    note: textOf(given.note),
+    payer: { kind, key, label: textOf(given.payer?.label) || found?.name || key },
+    allocations: Array.isArray(given.allocations)
+      ? given.allocations
+          .filter(isRecord)
+          .map(({ person, amountCents }) => ({ person: textOf(person), amountCents: centsIn(amountCents) }))
+      : allocate(ledger, kind, key, amountCents),
+    source: given.source ?? 'greffe',
+    ...(externalId && { externalId }),
+    ...(sessions && { sessions }),
+    ...(by && { by }),
+    ...(cancelledAt && { cancelledAt }),
+    ...(cancelledBy && { cancelledBy }),
+  }
+}
+
+/** What becomes of a stored payment that is handed in again: it can only be cancelled, and stays so. */
+export const handedInAgain = (stored: Payment, { cancelledAt, cancelledBy }: NewPayment): Payment =>
+  stored.cancelledAt || !cancelledAt ? stored : { ...stored, cancelledAt, ...(cancelledBy && { cancelledBy }) }
+
+/** The payments with one in place of that of the same id, or behind all others. */
+export const withPayment = (payments: GreffeBundle['payments'], payment: Payment) => [
+  ...payments.filter(({ id }) => id !== payment.id),
+  payment,
+]
