@@ -49,10 +49,11 @@ const sourceFolders = {
   },
 }
 
-/** Tests, and what a running server writes beside its code. */
-const NEVER_BUNDLED = /(?:\.test\.ts|\.log|\.sqlite(?:-\w+)?|\.local\.json)$/
+/** What a server keeps beside its sources, such as its configuration, the key to its codes and copies of competitions. */
+const KEPT =
+  /^app\/(?:api\/data|api\/v1\/logs|backups|config|marwen\.key|recovery-kits|tenants)(?![\w-])|\.sqlite(?:-\w+)?$/
 
-/** Changes with the path, size and time of every file that may end up in a bundle. */
+/** Changes with the path, size and time of every source that may end up in a bundle. */
 function stampOf({ without, folders = ['app'] }) {
   const hash = createHash('sha256').update(root)
   const add = (file) => {
@@ -62,7 +63,7 @@ function stampOf({ without, folders = ['app'] }) {
   const visit = (folder) => {
     for (const entry of readdirSync(`${root}/${folder}`, { withFileTypes: true })) {
       const path = join(folder, entry.name).replaceAll('\\', '/')
-      if (without.test(`${path}/`) || NEVER_BUNDLED.test(path)) continue
+      if (without.test(`${path}/`) || KEPT.test(path) || path.endsWith('.test.ts')) continue
       if (entry.isDirectory()) visit(path)
       else add(path)
     }

@@ -9,27 +9,35 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 export const run = (program, args, options = {}) =>
   spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options }).status === 0
 
+/** Who has something to start with waits this long for a registry that does not answer, and tries once more. */
+const IMPATIENT = ['--fetch-timeout=20000', '--fetch-retries=1', '--fetch-retry-mintimeout=1000']
+
 /** Installs what the lock file names and `node_modules` lacks. */
 export function installPackages() {
-  const [major, minor] = process.versions.node.split('.').map(Number)
-  if (!((major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22)) {
-    fail(`Marwen needs Node.js 20.19 or newer, or 22.12 or newer; this is ${process.versions.node}.`)
-  }
-  if (packagesAreComplete()) return
-  console.log('Installing packages …')
-  // On Windows npm is a shell script; npm itself names the file that Node can run.
-  const npm = process.env.npm_execpath
-  const args = ['ci', '--loglevel=error']
-  const done = npm ? run(process.execPath, [npm, ...args]) : run('npm', args, { shell: process.platform === 'win32' })
-  if (!done) fail('The packages could not be installed; the lines above say why.')
+  if (!packagesAreComplete() && !install()) fail('The packages could not be installed; the lines above say why.')
 }
 
-/** Builds the named bundles where their sources changed; a process of its own leaves the caller's small. */
-export function build(...names) {
-  if (!run(process.execPath, [`${root}/tools/build.mjs`, ...names])) fail('The build failed; the lines above say why.')
+/**
+ * Brings the named bundles up to date with the sources. Where that fails, as without a network after a `git pull`, they
+ * stay as they were built last.
+ */
+export function bringUpToDate(...names) {
+  const isBuilt = names.every((name) => existsSync(`${root}/dist/${name}`))
+  if ((packagesAreComplete() || install(isBuilt ? IMPATIENT : [])) && runBuild(names)) return
+  if (!isBuilt) fail('Marwen could not be built; the lines above say why.')
+  console.error('Marwen could not be brought up to date, as the lines above say. Its last version starts.')
 }
+
+/** Builds the named bundles where their sources changed. */
+export function build(...names) {
+  if (!runBuild(names)) fail('The build failed; the lines above say why.')
+}
+
+/** A process of its own leaves the caller's small. */
+const runBuild = (names) => run(process.execPath, [`${root}/tools/build.mjs`, ...names])
 
 function packagesAreComplete() {
+  requireNode()
   const installed = `${root}/node_modules/.package-lock.json`
   if (!existsSync(installed)) return false
   const { packages: present } = JSON.parse(readFileSync(installed, 'utf8'))
@@ -37,6 +45,21 @@ function packagesAreComplete() {
   return Object.entries(wanted).every(
     ([folder, { version, optional }]) => !folder || (present[folder] ? present[folder].version === version : optional),
   )
+}
+
+function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if ((major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22) return
+  fail(`Marwen needs Node.js 20.19 or newer, or 22.12 or newer; this is ${process.versions.node}.`)
+}
+
+function install(options = []) {
+  console.log('Installing packages …')
+  // On Windows npm is a shell script; npm itself names the file that Node can run.
+  const npm = process.env.npm_execpath
+  // Unlike `npm ci`, this leaves what is there when it fails.
+  const args = ['install', '--no-save', '--loglevel=error', ...options]
+  return npm ? run(process.execPath, [npm, ...args]) : run('npm', args, { shell: process.platform === 'win32' })
 }
 
 export function fail(message) {

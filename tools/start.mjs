@@ -1,5 +1,4 @@
-import { build, installPackages } from './prepare.mjs'
+import { bringUpToDate } from './prepare.mjs'
 
-installPackages()
-build('page', 'desktop')
+bringUpToDate('page', 'desktop')
 await import('../dist/desktop/main.js')

@@ -1,5 +1,4 @@
-import { build, installPackages } from './prepare.mjs'
+import { bringUpToDate } from './prepare.mjs'
 
-installPackages()
-build('page', 'web')
+bringUpToDate('page', 'web')
 await import('../dist/web/server.js')
