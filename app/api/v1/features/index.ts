@@ -1,3 +1,4 @@
+import { createBadgesStore } from '../../../core/engine/badges/badges.store'
 import { type Api, operations } from '../../../core/engine/operations/domains'
 import { createResultsStore, webResults } from '../../../core/engine/results/results.store'
 import { createZedazireStore, webZedazire } from '../../../core/engine/zedazire/zedazire.store'
@@ -36,6 +37,7 @@ export { admitLong } from '../access/guard'
 /** Where the web answers otherwise than the store alone. */
 const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   archers: answerArchers,
+  badges: ({ db, address }) => createBadgesStore(db, { address }),
   fieldPlan: answerFieldPlan,
   clubBadges: answerClubBadges,
   greffe: answerGreffe,

@@ -1,5 +1,6 @@
 import { archerOperations } from '../archers/archers.operations'
 import { awardOperations } from '../awards/awards.operations'
+import { badgeOperations } from '../badges/badges.operations'
 import { beursaultOperations } from '../beursault/beursault.operations'
 import { clubBadgeOperations } from '../club-badges/club-badges.operations'
 import { dayOperations } from '../day/day.operations'
@@ -32,6 +33,7 @@ import type { ApiOf } from './declare'
 export const operations = {
   archers: archerOperations,
   awards: awardOperations,
+  badges: badgeOperations,
   beursault: beursaultOperations,
   brackets: bracketOperations,
   clubBadges: clubBadgeOperations,

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { createArchersStore } from '../archers/archers.store'
 import { createAwardsStore } from '../awards/awards.store'
+import { createBadgesStore } from '../badges/badges.store'
 import { createBeursaultStore } from '../beursault/beursault.store'
 import { createClubBadgesStore } from '../club-badges/club-badges.store'
 import { createDayStore } from '../day/day.store'
@@ -35,6 +36,7 @@ import type { Api } from './domains'
 export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = {
   archers: createArchersStore,
   awards: createAwardsStore,
+  badges: (db) => createBadgesStore(db),
   beursault: createBeursaultStore,
   brackets: (db) => ({ ...createBracketStore(db), ...createFinalsSetupStore(db) }),
   clubBadges: createClubBadgesStore,

@@ -1,3 +1,5 @@
+import type { BadgeItem, Box } from '../../engine/badges/drawing'
+import type { SheetLayout } from '../../engine/badges/sheet'
 import type { Translate } from '../../i18n/i18n'
 import { createQrSvg } from '../../ui/qr'
 import {
@@ -20,34 +22,6 @@ const ALIGNMENTS: Alignment[] = ['left', 'center', 'right']
 const ZONE_GAP = 1.5
 
 const points = (millimetres: number) => Math.round(millimetres * MM * 100) / 100
-
-/** Millimetres from the card's top left corner. */
-interface Box {
-  x: number
-  y: number
-  w: number
-  h: number
-}
-
-/** A piece of a card. Colours are six digits; `align` is 0 on the left, 1 in the middle and 2 on the right. */
-export type BadgeItem = Box &
-  (
-    | { kind: 'rect'; fill: string }
-    | { kind: 'text'; text: string; size?: number; bold?: boolean; align?: number; color: string }
-    /** `placeholder` marks a person's photo, whose box shows even without one. */
-    | { kind: 'image'; src: string; placeholder?: boolean }
-    | { kind: 'qr'; text: string }
-    /** "*" alone stands for all of them. */
-    | { kind: 'zones'; zones: string[]; size?: number; align?: number; fill: string }
-  )
-
-/** Where the cards lie on a sheet, in millimetres. */
-export interface SheetLayout {
-  paperW: number
-  paperH: number
-  xs: number[]
-  ys: number[]
-}
 
 /** The type size that keeps a line within its box, and that is not above `size`. */
 export function fitSize(text: string, size: number, width: number, height: number, bold = false): number {
