@@ -13,7 +13,8 @@ const isFirstSetUp = ({ config, operation }: ApiRequest) => config.isFirstRun &&
 /** Whoever may change nothing there could only fill the server's memory and disk. */
 export async function admitLong(request: ApiRequest) {
   if (isFirstSetUp(request)) return
-  const { right } = request.operation
+  const { right, long } = request.operation
+  if (long) return void (await requireCaller(request))
   await requireModule(request, { module: isArea(right) ? right : 'marwen.settings', level: ACL_READ_WRITE })
 }
 

@@ -386,6 +386,10 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /app/tournaments/#tournamentId/live': SPECTATORS,
   'GET /app/tournaments/#tournamentId/scoring': SPECTATORS,
   'POST /app/tournaments/#tournamentId/scorecards/#quId/check': JUDGES,
+  'POST /app/desktop-link': EVERY_PHONE,
+  'GET /app/sync/tournaments/:code': SIGNED_IN,
+  'POST /app/sync/tournaments/:code/rows': SIGNED_IN,
+  'POST /app/sync/tournaments': OF_ALL_COMPETITIONS,
 }
 
 /** Tells routes whose path has no competition which one is meant. */

@@ -19,6 +19,7 @@ import { answerGreffe } from './greffe/greffe'
 import { health } from './health/health.routes'
 import { installedModules } from './installed-modules/installed-modules.routes'
 import { answerLeague } from './league/league'
+import { linkedComputers } from './linked-computers/linked-computers.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
 import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
@@ -69,4 +70,5 @@ export const routes: Route[] = [
   ...remoteDatabase,
   ...app,
   ...companion,
+  ...linkedComputers,
 ]

@@ -34,10 +34,10 @@ export function answerOf(result: unknown): Answer {
 /** What is shorter is sent again sooner than compared. */
 const LONG = 10_000
 
-/** Gives a long answer a tag, by which whoever has it already can tell. */
+/** Gives a long answer a tag, unless it has one, by which whoever has it already can tell. */
 export function tagged(answer: Answer): Answer {
   const { body, status, headers } = answer
-  if (status !== 200 || typeof body !== 'string' || body.length < LONG) return answer
+  if (status !== 200 || typeof body !== 'string' || body.length < LONG || 'ETag' in headers) return answer
   return new Answer(body, status, { ...headers, ETag: `W/"${createHash('sha1').update(body).digest('base64url')}"` })
 }
 

@@ -60,6 +60,8 @@ interface Declaration<Takes extends Taken> {
   kept?: true
   /** The store may have nothing to answer. */
   optional?: true
+  /** Whoever is signed in may send more than a few fields: what it is judges them by itself. */
+  long?: true
   /** Much is read, and the same for everybody: those who ask at once share it. */
   shared?: true
   /** The store answers a file, or none. */

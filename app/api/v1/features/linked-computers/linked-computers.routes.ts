@@ -1,0 +1,75 @@
+import { get, post } from '../../../../core/engine/operations/declare'
+import { flag, items, needed, record, secret, text } from '../../../../core/engine/operations/fields'
+import type { Fields } from '../../../../core/records'
+import { route } from '../../lib/routes'
+import { correctRows } from './corrections'
+import { linkComputer } from './device-link'
+import { takePushed } from './pushed-competition'
+import { readSnapshot } from './snapshot'
+
+const CORRECTION = {
+  type: 'object',
+  required: ['table', 'pk'],
+  properties: {
+    table: { type: 'string' },
+    op: { type: 'string', enum: ['upsert', 'delete'], default: 'upsert' },
+    pk: { type: 'object', description: 'The values of all columns of the primary key' },
+    set: { type: 'object', description: 'The new values of other columns' },
+  },
+}
+
+/** Each of these judges by itself what is sent, and by whom. */
+const anySize = { right: 'signedIn', accounts: true, long: true } as const
+
+/** What a computer asks that takes competitions to a field without a network, and brings them back. */
+export const linkedComputers = [
+  route(
+    post('/app/desktop-link', {
+      summary: 'Link a computer with an account',
+      description: 'By a password, or as the holder of a Marwen account.',
+      right: 'everybody',
+      accounts: true,
+      takes: {
+        user: text(),
+        password: secret(),
+        accessToken: text({ description: 'Given by the account server' }),
+        deviceLabel: text({ maxLength: 80 }),
+      },
+    }),
+    linkComputer,
+  ),
+
+  route(
+    get('/app/sync/tournaments/:code', {
+      summary: 'Read a competition whole, with the ids that it has here',
+      description:
+        'Its `ETag` stays the same until something changes. `without` names the tables, and the modules with parameters, that are left out and stay as they are where the competition was taken.',
+      right: 'signedIn',
+      accounts: true,
+      takes: {
+        complete: flag({ default: true, description: "With the archers' photos and the flags of their clubs" }),
+      },
+    }),
+    readSnapshot,
+  ),
+
+  route(
+    post('/app/sync/tournaments/:code/rows', {
+      summary: 'Correct single rows of a competition, all or none',
+      description: 'Its ranks follow.',
+      ...anySize,
+      takes: { rows: items<Fields>(CORRECTION) },
+    }),
+    correctRows,
+  ),
+
+  route(
+    post('/app/sync/tournaments', {
+      summary: 'Take over a competition that was made on a linked computer',
+      description: 'Everybody in it gets a new id.',
+      ...anySize,
+      takes: { data: needed(record<Fields>({ description: 'As a linked computer reads a competition' })) },
+    }),
+    takePushed,
+  ),
+]

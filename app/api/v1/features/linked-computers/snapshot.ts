@@ -1,0 +1,69 @@
+import { createHash } from 'node:crypto'
+import { currentSqlDateTime } from '../../../../core/db/date-time'
+import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
+import type { Area } from '../../../../core/engine/access/areas'
+import { isForeign } from '../../../../core/engine/settings/protected-parameters'
+import {
+  buildTournamentExport,
+  type TournamentExport,
+} from '../../../../core/engine/tournament-files/tournament-export'
+import { PICTURES } from '../../../../core/engine/tournament-files/tournament-rows'
+import { codeOf, holderOf } from '../../../../core/engine/tournaments/tournament-code'
+import { codedError } from '../../../../core/errors'
+import { withBytes } from '../../../../core/node/rows-in-json'
+import { isAllowed } from '../../access/caller'
+import { Answer } from '../../lib/answers'
+import type { ApiRequest } from '../../lib/request'
+
+/** Who may do what is decided here, and nowhere else. */
+const RIGHTS = ['ACL', 'AclDetails', 'AclTemplates']
+
+/** Modules with payments or codes, and whose business their parameters are. */
+const CONFIDENTIAL: Readonly<Record<string, Area>> = {
+  MarwenGreffe: 'marwen.registrations',
+  'ISK-NG': 'marwen.devices',
+}
+
+/** The competition with that code. */
+export async function requireCompetition({ db }: ApiRequest, code: string): Promise<number> {
+  const tournamentId = await holderOf(db, codeOf(code))
+  if (tournamentId !== undefined) return tournamentId
+  throw codedError('TOURNAMENT_NOT_FOUND', 'Aucune compétition avec ce code sur ce Marwen.', { status: 404 })
+}
+
+async function closedModules(request: ApiRequest, tournamentId: number): Promise<string[]> {
+  const closed: string[] = []
+  for (const [name, module] of Object.entries(CONFIDENTIAL)) {
+    if (!(await isAllowed(request, { module, level: ACL_READ_ONLY, tournamentId }))) closed.push(name)
+  }
+  return closed
+}
+
+type Rows = TournamentExport[string]
+
+/** A competition as a linked computer takes it along. */
+export async function readSnapshot(request: ApiRequest, code: string, { complete = true }: { complete?: boolean }) {
+  const tournamentId = await requireCompetition(request, code)
+  if (!(await isAllowed(request, { module: 'marwen.tournaments', level: ACL_READ_ONLY, tournamentId }))) {
+    throw codedError('FORBIDDEN', "Vous n'avez pas accès à cette compétition sur ce Marwen.", { status: 403 })
+  }
+  const tables = [...RIGHTS, ...(complete ? [] : PICTURES)]
+  const modules = await closedModules(request, tournamentId)
+  const whole = await buildTournamentExport(request.db, tournamentId, { complete })
+  const isOpen = ({ MpModule, MpParameter }: Record<string, unknown>) =>
+    !isForeign(String(MpModule), String(MpParameter)) && !modules.includes(String(MpModule))
+  const shown = Object.entries(whole).flatMap(([table, rows]): [string, Rows][] => {
+    if (tables.includes(table)) return []
+    return [[table, table === 'ModulesParameters' && Array.isArray(rows) ? rows.filter(isOpen) : rows]]
+  })
+
+  const tournament = { id: tournamentId, code: whole.Tournament.ToCode }
+  const content = JSON.stringify(
+    { tournament, data: Object.fromEntries(shown), without: { tables, modules } },
+    withBytes,
+  )
+  // The clock stays out of the tag, or nobody would ever know the answer already.
+  const tag = createHash('sha1').update(content).digest('base64url')
+  const body = `{"ok":true,"data":{"serverTime":"${currentSqlDateTime()}",${content.slice(1)},"meta":{}}`
+  return new Answer(body, 200, { 'Content-Type': 'application/json; charset=utf-8', ETag: `W/"${tag}"` })
+}
