@@ -23,6 +23,9 @@ export interface EnvironmentConfig {
   clubLogosUrl: string
   /** Makes the programmes in people's calendars those of this publisher. */
   calendarDomain: string
+  /** Whom users of this installation write to, and where they read more. */
+  contactEmail: string
+  websiteUrl: string
   updateChannel: string
   buildChannel: string
   appVersion: string
@@ -51,6 +54,8 @@ export const PAGE_SETTINGS = [
   'resultsBaseUrl',
   'calendarDomain',
   'rulebookUrl',
+  'contactEmail',
+  'websiteUrl',
   'appName',
   'appVersion',
   'buildChannel',

@@ -123,7 +123,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     copyCompetitions(services)
   }
   // Not for those who could save nothing in it.
-  if (services.featureAccessService.canAccessFeature('settings')) openOnboarding(services)
+  if (services.featureAccessService.canChangeInstallation()) openOnboarding(services)
 }
 
 /** Where that shows that the desktop's file is damaged, its user is told, and offered the copies from before. */

@@ -19,6 +19,7 @@ import { resultsFeature } from '../../features/results/results.feature'
 import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
 import { runArcheryFeature } from '../../features/run-archery/run-archery.feature'
+import { settingsFeature } from '../../features/settings/settings.feature'
 import { speakerFeature } from '../../features/speaker/speaker.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
@@ -49,6 +50,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   beursaultFeature,
   leagueFeature,
   finalReportFeature,
+  settingsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
 ]

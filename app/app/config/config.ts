@@ -25,6 +25,8 @@ export function createEnvironmentConfig({
     inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
     clubLogosUrl: page.clubLogosUrl || '',
     calendarDomain: page.calendarDomain || 'marwen.invalid',
+    contactEmail: page.contactEmail || '',
+    websiteUrl: /^https?:/.test(page.websiteUrl ?? '') ? page.websiteUrl! : '',
     updateChannel: String(page.updateChannel || buildChannel),
     buildChannel,
     appVersion,

@@ -3,7 +3,7 @@ import { isQualification } from '../engine/day/participants'
 import { withSettledRanks } from '../engine/ranking/settled-ranks'
 import { anonymized } from '../engine/registrations/entry-privacy'
 import { decodeModuleParam } from '../engine/settings/module-params'
-import type { Settings } from '../engine/settings/settings'
+import type { PageSettings } from '../engine/settings/settings'
 import type { I18n } from '../i18n/i18n'
 import { positive } from '../numbers'
 import type { PrintMode } from '../prints/print-options'
@@ -48,7 +48,7 @@ export interface PdfOptions extends ScoreCardOptions {
 
 interface ContextServices {
   i18n: Pick<I18n, 't' | 'getLocale'>
-  settings: Settings
+  settings: PageSettings
 }
 
 /** An archer with score and place, and the names of the club. */

@@ -11,7 +11,10 @@ function setUp(settings = {}) {
   const service = createCreationService({
     i18n: { t: (_key, _variables, fallback = _variables) => String(fallback) },
     toastService: { error: failure },
-    settingsService: { getSettings: () => ({ ...DEFAULT_SETTINGS, ...settings }) },
+    settingsService: {
+      getSettings: () => ({ ...DEFAULT_SETTINGS, ...settings }),
+      getLogos: async () => ({ ...DEFAULT_SETTINGS, ...settings }),
+    },
     sessionService: { save: async (selection) => void steps.push(['select', selection]) as never },
     tournamentService: {
       createFromRulePack: async (fields) => {

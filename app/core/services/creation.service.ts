@@ -50,7 +50,7 @@ export function normalizeCreateCode(given = '') {
 interface Collaborators {
   i18n: Pick<I18n, 't'>
   toastService: { error(failure: Error): void }
-  settingsService: Pick<SettingsService, 'getSettings'>
+  settingsService: Pick<SettingsService, 'getSettings' | 'getLogos'>
   sessionService: Pick<SessionService, 'save'>
   tournamentService: Pick<Repositories['tournament'], 'createFromRulePack' | 'uploadTournamentLogo'>
 }
@@ -77,7 +77,7 @@ export function createCreationService(collaborators: Collaborators) {
   }
 
   async function copyDefaultBrandingToTournament(tournamentId: number) {
-    const { brandingLogoLeft, brandingLogoRight, brandingLogoBottom } = settingsService.getSettings()
+    const { brandingLogoLeft, brandingLogoRight, brandingLogoBottom } = await settingsService.getLogos()
     for (const [slot, image] of Object.entries({ L: brandingLogoLeft, R: brandingLogoRight, B: brandingLogoBottom })) {
       const file = logoInDataUri(image)
       if (file) await tournamentService.uploadTournamentLogo(tournamentId, slot, { file })

@@ -1,3 +1,4 @@
+import { mayChangeInstallation, ownsInstallation } from '../engine/access/permission'
 import type { Operation } from '../engine/operations/declare'
 import type { AuthService } from './auth.service'
 
@@ -8,6 +9,16 @@ export function createFeatureAccessService(authService: AuthService) {
     canPerformAction: (action: string) => authService.canPerformAction(action),
     /** Asked before a control is drawn, with the code of the competition that it works on. */
     canAsk: (operation: Operation, code?: string) => authService.canAsk(operation, code),
+
+    /** The look, the preferences and the modules, which all competitions share. Until there is an owner, anybody's. */
+    canChangeInstallation() {
+      const state = authService.getState()
+      return state.loaded && (state.setupRequired || mayChangeInstallation(state))
+    },
+    ownsInstallation() {
+      const state = authService.getState()
+      return state.loaded && ownsInstallation(state)
+    },
   }
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AppConfig } from '../config'
+import { requireSeen } from '../engine/operations/seen'
 import { createI18n } from '../i18n/i18n'
 import type { SettingsRepository } from '../repositories/contracts'
 import { createAppStateService } from './app-state.service'
@@ -12,23 +13,42 @@ window.addEventListener('marwen:settings-changed', (event) => changed((event as 
 
 let system: EventTarget & { matches: boolean }
 let rows: Record<string, string>
+/** What the page has not stored yet. */
+let waiting: object[]
+/** Ends the saves that are under way; by itself, each is stored at once. */
+let answer: Promise<unknown>
 const success = vi.fn()
 const appConfig = { updateChannel: 'dev' } as AppConfig
 
+type Sent = { values: Record<string, string>; was?: { values: Record<string, string> } }
+
 async function start(stored: Record<string, string> = {}) {
   rows = { ...stored }
-  async function setSetting(key: string, value: unknown) {
-    if (value === 'refused') throw new Error('Database closed')
-    rows[key] = String(value)
-    return { settingKey: key, settingValue: value }
+  waiting = []
+  answer = Promise.resolve()
+  async function saveParameters({ values, was }: Sent) {
+    await answer
+    if (Object.values(values).includes('refused')) throw new Error('Database closed')
+    requireSeen({ values: rows }, { values, was })
+    Object.assign(rows, values)
   }
-  const repository = { getAllSettings: async () => ({ ...rows }), setSetting }
-  const save = async (_domain: string, _name: string, [{ values }]: [{ values: Record<string, string> }]) => {
-    for (const [key, value] of Object.entries(values)) await setSetting(key, value)
+  async function getAllSettings(_tournamentId?: number, wanted: Partial<Record<'only' | 'without', string[]>> = {}) {
+    const isWanted = (key: string) => (wanted.only?.includes(key) ?? true) && !wanted.without?.includes(key)
+    return Object.fromEntries(Object.entries(rows).filter(([key]) => isWanted(key)))
+  }
+  const repository = {
+    getAllSettings,
+    saveParameters,
+    setSetting: async (key: string, value: string) => saveParameters({ values: { [key]: value } }),
+  }
+  const saveService = {
+    save: async (_domain: string, _name: string, [sent]: [Sent]) => saveParameters(sent),
+    stored: (read: () => Promise<unknown>) => read(),
+    of: () => waiting,
   }
   const service = createSettingsService({
     repository: repository as unknown as SettingsRepository,
-    saveService: { save } as unknown as SaveService,
+    saveService: saveService as unknown as SaveService,
     toastService: { success },
     i18n: createI18n(),
     appStateService: createAppStateService({ runtime: 'web' }),
@@ -69,6 +89,21 @@ test('writes what was chosen, shows it and says so in the chosen language', asyn
   expect(changed).toHaveBeenCalledExactlyOnceWith(settings.getSettings())
 })
 
+test('shows a choice at once, and takes it back if it is refused', async () => {
+  const settings = await start({ theme: 'theme-ocean' })
+  let fail = (_reason: Error) => {}
+  answer = new Promise((_stored, refuse) => {
+    fail = refuse
+  })
+  const choice = settings.setTheme('theme-paper')
+  await vi.waitFor(() => expect(document.body.dataset.theme).toBe('theme-paper'))
+  expect([rows.theme, success.mock.calls]).toEqual(['theme-ocean', []])
+  fail(new Error('Not yours'))
+  await expect(choice).rejects.toThrow('Not yours')
+  expect(document.body.dataset.theme).toBe('theme-ocean')
+  expect(success).not.toHaveBeenCalled()
+})
+
 test('applies many settings once, and only when one of them shows', async () => {
   const settings = await start()
   await settings.importSettings({ organizerName: 'Les Archers', patrolGap: 'yes', nothing: 1 })
@@ -77,15 +112,45 @@ test('applies many settings once, and only when one of them shows', async () => 
 
   await settings.setMany({ density: 'compact', theme: 'theme-paper', currency: 'CHF' })
   expect(changed).toHaveBeenCalledOnce()
-  expect(settings.exportSettings()).toMatchObject({ organizerName: 'Les Archers', density: 'compact', currency: 'CHF' })
+  expect(settings.getSettings()).toMatchObject({ organizerName: 'Les Archers', density: 'compact', currency: 'CHF' })
 })
 
-test('a refused write fails, and what follows it is neither written nor shown', async () => {
+test('a file that cannot be stored whole changes nothing, and one without settings is none', async () => {
   const settings = await start()
-  await expect(settings.setMany({ organizerName: 'refused', theme: 'theme-paper' })).rejects.toThrow('Database closed')
+  const file = { theme: 'theme-paper', organizerName: 'refused' }
+  await expect(settings.importSettings(file)).rejects.toThrow('Database closed')
+  for (const other of [[], 7, null, { name: 'x' }]) {
+    await expect(settings.importSettings(other)).rejects.toMatchObject({ code: 'NO_SETTINGS' })
+  }
   expect(rows).toEqual({})
   expect(settings.getSettings()).toEqual(settings.getDefaultSettings())
   expect(changed).not.toHaveBeenCalled()
+})
+
+test('reads what others have changed, with what waits here laid over it', async () => {
+  const settings = await start({ organizerName: 'Arc Club' })
+  Object.assign(rows, {
+    organizerName: 'Arc Club 45',
+    currency: 'CHF',
+    theme: 'theme-paper',
+    brandingLogoLeft: 'data:',
+  })
+  waiting = [{ state: 'waiting', args: [{ values: { currency: 'GBP' } }] }]
+  const read = { organizerName: 'Arc Club 45', currency: 'GBP', brandingLogoLeft: 'data:' }
+  expect(await settings.read()).toMatchObject(read)
+  expect(document.body.dataset.theme).toBe('theme-paper')
+})
+
+test('does not undo what somebody else has changed since it was read', async () => {
+  const settings = await start({ organizerName: 'Arc Club' })
+  await settings.read()
+  rows.organizerName = 'Arc Club 45'
+  const change = () => settings.change('organizerName', 'Archers', { label: 'Organiser name' })
+  await expect(change()).rejects.toMatchObject({ stored: { values: { organizerName: 'Arc Club 45' } } })
+  expect(settings.getSettings().organizerName).toBe('Arc Club 45')
+  // By now its user has seen that.
+  await change()
+  expect(rows.organizerName).toBe('Archers')
 })
 
 test('the automatic theme follows the system without disturbing the screen, any other does not', async () => {
@@ -109,5 +174,5 @@ test('keeps structured values beside the settings', async () => {
   expect(await settings.get('backup')).toEqual({ keep: 3 })
   expect(await settings.get('broken')).toBeUndefined()
   expect(await settings.get('never')).toBeUndefined()
-  expect(settings.exportSettings()).not.toHaveProperty('backup')
+  expect(await settings.exportSettings()).not.toHaveProperty('backup')
 })

@@ -23,7 +23,6 @@ async function open(tournaments: (typeof PAST)[], selectedTournamentId: number |
   }
   const services = {
     sessionService: { load: async () => session, save },
-    settingsService: { getSettings: () => ({}) },
     tournamentService: {
       listTournaments: async () => tournaments,
       getTournamentBundle,

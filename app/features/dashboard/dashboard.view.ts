@@ -68,6 +68,9 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
     menu.render()
   }
 
+  // Nobody misses them where they cannot be had.
+  vm.loadLogos().then(draw, () => {})
+
   keepCurrent(container, {
     saveService: vm.saveService,
     read: vm.listTournaments,

@@ -23,12 +23,14 @@ interface DashboardState {
   selected: SelectedTournament | null
   /** What the user looks for among the other competitions. */
   query: string
+  /** The organiser's, as addresses; they come after everything else. */
+  logos: string[]
 }
 
 export async function createDashboardViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const sessionService = locator.get('sessionService')
-  const state: DashboardState = { today: localDay(), tournaments: [], selected: null, query: '' }
+  const state: DashboardState = { today: localDay(), tournaments: [], selected: null, query: '', logos: [] }
 
   async function read(tournament: TimedTournament): Promise<SelectedTournament> {
     const [bundle, officials] = await Promise.all([
@@ -63,7 +65,6 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     router: locator.get('router'),
     toastService: locator.get('toastService'),
     saveService: locator.get('saveService'),
-    settings: locator.get('settingsService').getSettings(),
     tournamentService,
     sessionService,
     state,
@@ -100,6 +101,11 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     },
 
     listTournaments: tournamentService.listTournaments,
+
+    async loadLogos() {
+      const { brandingLogoLeft, brandingLogoRight } = await locator.get('settingsService').getLogos()
+      state.logos = [brandingLogoLeft, brandingLogoRight].filter(Boolean)
+    },
 
     /** Takes up what others have created, renamed and deleted meanwhile; answers whether that was anything. */
     async updateList(tournaments: readonly TournamentSummary[]): Promise<boolean> {

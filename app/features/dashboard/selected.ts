@@ -14,9 +14,9 @@ import { comingSoon, leadsTo } from './screen-link'
 import { displayOf, getStepStateLabel } from './steps'
 import { formatDates, formatTournamentTitle, timingLabel, WITH_WEEKDAYS } from './tournament-texts'
 
-function renderHead({ i18n, settings }: DashboardViewModel, { tournament }: SelectedTournament): Html {
+function renderHead({ i18n, state }: DashboardViewModel, { tournament }: SelectedTournament): Html {
   const { ToWhere, timing } = tournament
-  const logos = [settings.brandingLogoLeft, settings.brandingLogoRight].filter(Boolean)
+  const { logos } = state
   return pageHeader({
     title: formatTournamentTitle(tournament),
     lead: html`${formatDates(tournament, i18n, WITH_WEEKDAYS)} · ${ToWhere.trim() && `${ToWhere} · `}<strong class="is-${timing}">${timingLabel(timing, i18n)}</strong>`,

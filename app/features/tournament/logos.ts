@@ -75,7 +75,8 @@ export function logoActions(vm: TournamentViewModel, shownIn: Element) {
 
     /** Puts the installation's own logo there, which may be none. */
     async reset(slot: LogoSlot): Promise<LogoAnswer> {
-      await writeLogo(vm, slot, logoInDataUri(vm.settingsService.getSettings()[STANDARDS[slot]]), shownIn)
+      const { [STANDARDS[slot]]: standard } = await vm.settingsService.getLogos()
+      await writeLogo(vm, slot, logoInDataUri(standard), shownIn)
       return { text: t('tournaments.branding.resetDone', 'Reset to the global default.') }
     },
   }

@@ -1,4 +1,4 @@
-import { levelOf, type Operation } from '../operations/declare'
+import { levelOf, type Operation, type Right } from '../operations/declare'
 import { namesCompetitions } from '../operations/subjects'
 import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from './access-rules'
 import { isArea } from './areas'
@@ -28,3 +28,11 @@ export function isPermitted(who: Who, operation: Operation, code?: string): bool
   const scope = namesCompetitions(operation) ? code : level === ACL_READ_ONLY ? undefined : ''
   return moduleLevel(rules, right, scope) >= level
 }
+
+const changing = (right: Right): Operation => ({ method: 'POST', path: '', summary: '', right })
+
+/** Whether somebody may change what all competitions share: the look, the preferences and the modules. */
+export const mayChangeInstallation = (who: Who) => isPermitted(who, changing('marwen.settings'))
+
+/** Whether the server itself is somebody's: its database, and how people sign in. */
+export const ownsInstallation = (who: Who) => isPermitted(who, changing('server'))

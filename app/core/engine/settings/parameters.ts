@@ -1,5 +1,5 @@
 import type { Database, Statement } from '../../db/database'
-import { deleteRows, upsertRow } from '../../db/statements'
+import { deleteRows, placeholders, upsertRow } from '../../db/statements'
 import { codedError } from '../../errors'
 import { type Fields, isRecord } from '../../records'
 import { decodeModuleParam, encodeModuleParam } from './module-params'
@@ -23,16 +23,27 @@ function rowKey({ dialect }: Database, module: string, tournamentId: number, par
   return { ...key, MpParameter: fitting(parameter) }
 }
 
+/** Which parameters are read: these alone, or all but these. */
+export type Wanted = { only: readonly string[] } | { without: readonly string[] }
+
+function conditionOf(wanted?: Wanted) {
+  if (!wanted) return { condition: '', names: [] }
+  const [operator, names] = 'only' in wanted ? ['IN', wanted.only] : ['NOT IN', wanted.without]
+  return { condition: `AND MpParameter ${operator} (${placeholders(names)})`, names }
+}
+
 /** The texts that a module keeps in Ianseo's table of module parameters, for a competition or for all (0). */
 export function parameterTexts(db: Database, module: string, tournamentId: number) {
   const keyOf = (parameter: string) => rowKey(db, module, tournamentId, parameter)
   const fullName = (stored: string) =>
     (db.dialect === 'mysql' && LONG_PARAMETERS.find((parameter) => fitting(parameter) === stored)) || stored
   return {
-    async read(): Promise<Record<string, string>> {
+    async read(wanted?: Wanted): Promise<Record<string, string>> {
+      const { condition, names } = conditionOf(wanted)
       const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-        'SELECT MpParameter, MpValue FROM ModulesParameters WHERE MpModule = ? AND MpTournament = ? ORDER BY MpParameter',
-        [module, tournamentId],
+        `SELECT MpParameter, MpValue FROM ModulesParameters
+         WHERE MpModule = ? AND MpTournament = ? ${condition} ORDER BY MpParameter`,
+        [module, tournamentId, ...names],
       )
       return Object.fromEntries(rows.map(({ MpParameter, MpValue }) => [fullName(MpParameter), MpValue]))
     },

@@ -2,7 +2,7 @@ import type { Database } from '../../db/database'
 import type { Fields } from '../../records'
 import { requireSeen } from '../operations/seen'
 import { isLinkCode, type Vault } from './link-codes'
-import { parameterTexts } from './parameters'
+import { parameterTexts, type Wanted } from './parameters'
 import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from './settings-place'
 
 /** Held while parameters are compared and written. */
@@ -31,9 +31,9 @@ export function createSettingsStore(
   const upsert = async (parameter: string, value: string, tournamentId: number) =>
     textsOf(tournamentId).set(parameter, isSealed(parameter, value) ? await vault!.seal(value) : value)
 
-  async function list(tournamentId = boundTournament): Promise<ModuleParameter[]> {
+  async function list(tournamentId = boundTournament, wanted?: Wanted): Promise<ModuleParameter[]> {
     const parameters: ModuleParameter[] = []
-    for (const [parameter, stored] of Object.entries(await textsOf(tournamentId).read())) {
+    for (const [parameter, stored] of Object.entries(await textsOf(tournamentId).read(wanted))) {
       const value = isSealed(parameter, stored) ? await vault!.open(stored) : stored
       parameters.push({ module: moduleName, parameter, tournamentId, value })
     }
@@ -43,8 +43,8 @@ export function createSettingsStore(
   return {
     list,
 
-    async getAllSettings(tournamentId = boundTournament): Promise<Record<string, string>> {
-      return Object.fromEntries((await list(tournamentId)).map(({ parameter, value }) => [parameter, value]))
+    async getAllSettings(tournamentId = boundTournament, wanted?: Wanted): Promise<Record<string, string>> {
+      return Object.fromEntries((await list(tournamentId, wanted)).map(({ parameter, value }) => [parameter, value]))
     },
 
     async setSetting(key: string, value: unknown, tournamentId = boundTournament) {

@@ -43,8 +43,14 @@ export const DEFAULT_SETTINGS = {
 export type Settings = typeof DEFAULT_SETTINGS
 export type SettingKey = keyof Settings
 
+/** Images, which are far longer than all others together: only what shows them reads them. */
+export const LOGO_SETTINGS = ['brandingLogoLeft', 'brandingLogoRight', 'brandingLogoBottom'] as const
+export type LogoSettings = Pick<Settings, (typeof LOGO_SETTINGS)[number]>
+/** What every page knows from its start. */
+export type PageSettings = Omit<Settings, keyof LogoSettings>
+
 /** The settings that take one of a few values, as the settings screen offers them. */
-const SETTING_CHOICES = {
+export const SETTING_CHOICES = {
   accentColor: ['auto', 'blue', 'green', 'orange', 'purple', 'amber', 'red'],
   density: ['comfortable', 'compact', 'spacious'],
   textSize: ['compact', 'default', 'large', 'extraLarge'],
@@ -94,11 +100,19 @@ export function normalizeValue(key: SettingKey, value: unknown): string | number
   return normalizeText(key, String(value ?? standard))
 }
 
+/** Those of the values that are settings, as they are kept. */
+export const settingsIn = (values: Readonly<Record<string, unknown>>): Partial<Settings> =>
+  Object.fromEntries(
+    Object.keys(values)
+      .filter(isSettingKey)
+      .map((key) => [key, normalizeValue(key, values[key])]),
+  )
+
 /** All settings, those without a stored row at their default. */
-export function normalizeSettings(stored: Record<string, string>): Settings {
-  const known = Object.keys(stored).filter(isSettingKey)
-  return { ...DEFAULT_SETTINGS, ...Object.fromEntries(known.map((key) => [key, normalizeValue(key, stored[key])])) }
-}
+export const normalizeSettings = (stored: Record<string, string>): Settings => ({
+  ...DEFAULT_SETTINGS,
+  ...settingsIn(stored),
+})
 
 /** Takes the accent colour from where earlier versions kept it, as long as none was chosen since. */
 export function migrateLegacyBrandKeys(stored: Record<string, string>): Record<string, string> {

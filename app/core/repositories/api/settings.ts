@@ -1,3 +1,4 @@
+import type { Wanted } from '../../engine/settings/parameters'
 import type { ModuleParameter } from '../../engine/settings/settings.store'
 import { SETTINGS_MODULE_NAME, SETTINGS_TOURNAMENT_ID } from '../../engine/settings/settings-place'
 import type { ApiClient } from '../../http/api-client'
@@ -16,8 +17,9 @@ export const createSettingsApiRepository = ({
 }): SettingsRepository => ({
   ...createApiTwin(apiClient, 'settings'),
 
-  async getAllSettings(tournamentId = boundTournament) {
+  async getAllSettings(tournamentId = boundTournament, wanted?: Wanted) {
     const query = new URLSearchParams({ module: moduleName, tournamentId: String(tournamentId) })
+    for (const [which, names] of Object.entries(wanted ?? {})) query.set(which, names.join(','))
     const rows = await dataOf<ModuleParameter[]>(apiClient.get(`/module-preferences?${query}`))
     return Object.fromEntries(rows.map(({ parameter, value }) => [parameter, value]))
   },

@@ -1,5 +1,7 @@
 import { get, post } from '../../../../core/engine/operations/declare'
+import { text } from '../../../../core/engine/operations/fields'
 import { migrateLegacyEntryPrivacyRows } from '../../../../core/engine/registrations/entry-privacy.store'
+import type { Wanted } from '../../../../core/engine/settings/parameters'
 import { protectedOf } from '../../../../core/engine/settings/protected-parameters'
 import { SCOPE } from '../../../../core/engine/settings/settings.operations'
 import { createParametersStore, createSettingsStore } from '../../../../core/engine/settings/settings.store'
@@ -28,6 +30,11 @@ async function openModule(request: ApiRequest, module?: string) {
     store: createSettingsStore(request.db, name, tournamentId, vaultOf(request)),
     access: preferenceAccess(request, name, tournamentId),
   }
+}
+
+function wantedOf(only?: string, without?: string): Wanted | undefined {
+  if (only) return { only: only.split(',') }
+  return without ? { without: without.split(',') } : undefined
 }
 
 function refuseProtected(module: string, parameter = '') {
@@ -63,13 +70,18 @@ export const modulePreferences = [
       summary: 'List the parameters of a module',
       description: 'Credentials, rights and payments are left out.',
       right,
-      takes: SCOPE,
+      takes: {
+        ...SCOPE,
+        only: text({ description: 'Lists these alone: their names, separated by commas' }),
+        without: text({ description: 'Leaves these out: their names, separated by commas' }),
+      },
       answer: 'ModuleParameters',
     }),
-    async (request, { module }) => {
+    async (request, { module, only, without }) => {
       const { name, store, access } = await openModule(request, module)
       const isProtected = protectedOf(name)
-      return access.readable((await store.list()).filter(({ parameter }) => !isProtected(parameter)))
+      const listed = await store.list(undefined, wantedOf(only, without))
+      return access.readable(listed.filter(({ parameter }) => !isProtected(parameter)))
     },
   ),
 

@@ -1,0 +1,61 @@
+import type { Runtime } from '../../core/config'
+import type { Translate } from '../../core/i18n/i18n'
+import type { FeatureDescriptor } from '../../core/ui/feature'
+import type { Services } from '../../core/ui/services'
+
+/**
+ * A part of the settings, made like a screen: `createViewModel` reads what it shows, `render` draws it, and `bind` listens
+ * within it. The frame around it has the heading of the screen and the names of all panes.
+ */
+export interface SettingsPane extends Pick<FeatureDescriptor, 'load'> {
+  /** Opens it by the address: `#/settings?section=about`. */
+  id: string
+  name: (t: Translate) => string
+  /** What is found there, in the words by which people look for it. */
+  note: (t: Translate) => string
+  /** The edition that has it, where the other one does not. */
+  runtime?: Runtime
+  /** Who can use it; without this, all who get in. */
+  isFor?: (access: Services['featureAccessService']) => boolean
+}
+
+/**
+ * All panes in the order of their names on the screen. A new one joins by a record here, and by nothing else:
+ *
+ *     {
+ *       id: 'updates',
+ *       name: (t) => t('settings.nav.updates', 'Updates'),
+ *       note: (t) => t('settings.nav.updatesNote', 'Version, new releases'),
+ *       isFor: (access) => access.ownsInstallation(),
+ *       load: () => import('./updates.view'),
+ *     },
+ *
+ * Its module has the functions of a screen, and draws `paneHeader` before its cards. After a change it draws its own
+ * element anew with `redraw`, or sends `marwen:route-retry` to be opened again with all that it reads.
+ */
+export const SETTINGS_PANES: SettingsPane[] = [
+  {
+    id: 'appearance',
+    name: (t) => t('settings.nav.appearance', 'Appearance'),
+    note: (t) => t('settings.nav.appearanceNote', 'Language, theme, text size'),
+    load: () => import('./appearance.view'),
+  },
+  {
+    id: 'about',
+    name: (t) => t('settings.nav.about', 'About'),
+    note: (t) => t('settings.nav.aboutNote', 'Version, contact, first steps'),
+    load: () => import('./about.view'),
+  },
+]
+
+const FIRST = SETTINGS_PANES[0]!
+
+/** The panes that this edition has and this user can use. */
+export const offeredPanes = (runtime: Runtime, access: Services['featureAccessService']) =>
+  SETTINGS_PANES.filter((pane) => (pane.runtime ?? runtime) === runtime && (pane.isFor?.(access) ?? true))
+
+/** The pane that an address names; Appearance where it names none of these. */
+export function paneAt(address: string, panes: readonly SettingsPane[]): SettingsPane {
+  const named = new URLSearchParams(address.split('?')[1]).get('section')
+  return panes.find(({ id }) => id === named) ?? FIRST
+}
