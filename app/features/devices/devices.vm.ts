@@ -1,4 +1,3 @@
-import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keptByCompetition } from '../../core/ui/kept'
 import { printsAddress } from '../../core/ui/prints-address'
@@ -19,7 +18,7 @@ const keptOf = keptByCompetition(() => ({ filters: { ...NO_FILTERS }, view: 'gri
 
 export async function createDevicesViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
-  const service: DevicesStore = locator.get('repositoryFactory').create('devices')
+  const service = locator.get('repositoryFactory').create('devices')
   const competition = await followCompetition(locator, async (tournamentId) => {
     const [tournament, monitor, waiting] = await Promise.all([
       tournamentService.getTournamentById(tournamentId),

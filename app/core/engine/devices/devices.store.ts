@@ -46,18 +46,35 @@ export function createDevicesStore(db: Database) {
         ),
       )
 
-  async function readMonitor(db: Database, tournamentId: number): Promise<MonitorRows | null> {
+  const reading =
+    (db: Database, tournamentId: number) =>
+    <Row>(sql: string) =>
+      db.query<Row>(sql, [tournamentId]).catch(noneWhereMissing)
+
+  /** What the devices say of themselves, and what each group of them scores. */
+  async function readStates(db: Database, tournamentId: number) {
     const devices = await readDevices(db, tournamentId).catch((error) => {
       noneWhereMissing(error)
       return null
     })
-    const read = <Row>(sql: string) => db.query<Row>(sql, [tournamentId]).catch(noneWhereMissing)
+    const read = reading(db, tournamentId)
+    return {
+      devices: devices ?? [],
+      sequences: (await deviceParams(db, tournamentId).read()).map('Sequence'),
+      staged: await read<MonitorRows['staged'][number]>('SELECT * FROM IskData WHERE IskDtTournament = ?'),
+      ...(devices === null && { isMissing: true }),
+    }
+  }
+
+  async function readMonitor(db: Database, tournamentId: number): Promise<MonitorRows> {
+    const states = await readStates(db, tournamentId)
+    const read = reading(db, tournamentId)
     const [tournament = null] = await read<NonNullable<MonitorRows['tournament']>>(
       'SELECT ToId, ToCode, ToName, ToWhenFrom, ToWhenTo FROM Tournament WHERE ToId = ?',
     )
     return {
+      ...states,
       tournament,
-      devices: devices ?? [],
       sessions: await read(
         `SELECT SesOrder, SesName, SesDtStart, SesDtEnd FROM Session
          WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`,
@@ -65,15 +82,12 @@ export function createDevicesStore(db: Database) {
       layouts: await read(
         'SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ?',
       ),
-      sequences: (await deviceParams(db, tournamentId).read()).map('Sequence'),
-      staged: await read('SELECT * FROM IskData WHERE IskDtTournament = ?'),
       places: await read(
         `SELECT QuSession, QuTarget, QuLetter, EnName, EnFirstName, CoCode, CoName, CoNameComplete,
            ${DISTANCES.map((distance) => `QuD${distance}Arrowstring`).join(', ')}
          FROM Entries JOIN Qualifications ON QuId = EnId LEFT JOIN Countries ON CoId = EnCountry
          WHERE EnTournament = ?`,
       ),
-      ...(devices === null && { isMissing: true }),
     }
   }
 
@@ -81,7 +95,7 @@ export function createDevicesStore(db: Database) {
     const dataSource = db.dialect === 'mysql' ? 'api' : 'sqlite'
     const meta = { supported: true, dataSource, generatedAt: new Date().toISOString() }
     if (!tournamentId) return { tournament: null, sessions: [], devices: [], targetRoster: [], meta }
-    const rows = (await db.exclusive((db) => readMonitor(db, tournamentId)))!
+    const rows = await db.exclusive((db) => readMonitor(db, tournamentId))
     const answer = buildMonitor(tournamentId, rows)
     if (!('isMissing' in rows)) return { ...answer, meta }
     const reason = 'IskDevices table not found'
@@ -144,6 +158,12 @@ export function createDevicesStore(db: Database) {
   return {
     ...createDeviceScoresStore(db),
     monitor,
+
+    /** The devices by what they say of themselves, without who stands where they are. */
+    async listDevices({ tournamentId }: Competition) {
+      const around = { tournament: null, sessions: [], layouts: [], places: [] }
+      return buildMonitor(tournamentId, { ...around, ...(await readStates(db, tournamentId)) }).devices
+    },
 
     async getTargetDetail(key: string, competition: Partial<Competition> = {}) {
       const answer = await monitor(competition)

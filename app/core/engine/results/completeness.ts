@@ -1,5 +1,5 @@
 import type { Distance } from '../ranking/distances'
-import { arrowsOf, arrowValue } from '../scoring/arrows'
+import { arrowsOf, pointsOf } from '../scoring/arrows'
 import type { DistanceLayout } from '../scoring/distance-rules'
 import { hasDistanceScores } from './score-card'
 import type { DistanceColumn, ScoreRow } from './score-rows'
@@ -16,9 +16,8 @@ type Scored = Pick<ScoreRow, 'QuIrmType' | 'QuScore' | DistanceColumn>
 export function distanceStatus(row: Scored, distance: Distance, { ends, arrows }: DistanceLayout): DistanceStatus {
   if (row.QuIrmType) return 'complete'
   const score = row[`QuD${distance}Score`]
-  const arrowstring = row[`QuD${distance}Arrowstring`]
-  const shot = arrowsOf(arrowstring).length
-  if (shot && arrowValue(arrowstring) === score) return shot < ends * arrows ? 'partial' : 'complete'
+  const shot = arrowsOf(row[`QuD${distance}Arrowstring`])
+  if (shot.length && pointsOf(shot) === score) return shot.length < ends * arrows ? 'partial' : 'complete'
   if (score || row[`QuD${distance}Status`]) return 'complete'
   return row.QuScore && !hasDistanceScores(row) ? 'complete' : 'empty'
 }

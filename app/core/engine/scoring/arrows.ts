@@ -76,7 +76,7 @@ export function arrowsOf(arrows: string): ArrowLetter[] {
   return shot
 }
 
-const pointsOf = (shot: readonly ArrowLetter[]) => sum(shot.map(({ points }) => points))
+export const pointsOf = (shot: readonly ArrowLetter[]) => sum(shot.map(({ points }) => points))
 
 /** The points of some arrows together. */
 export const arrowValue = (arrows: string) => pointsOf(arrowsOf(arrows))

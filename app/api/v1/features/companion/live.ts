@@ -5,31 +5,48 @@ import { messageOf } from '../../../../core/errors'
 import type { ApiRequest } from '../../lib/request'
 import { deviceAlerts, liveOverview, type PlannedSession } from './live-overview'
 import { readClubNames } from './people'
-import { requireCompetition } from './sheets'
+import { competitionNotFound } from './sheets'
 
-export async function readOverview(db: Database, tournamentId: number, session?: number) {
-  const sessions = await db.query<PlannedSession>(
-    `SELECT SesOrder, SesName, SesTar4Session, SesDtStart FROM Session
-     WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`,
-    [tournamentId],
-  )
-  const clubs = await readClubNames(db, tournamentId)
-  return liveOverview({ ...(await loadCards(db, tournamentId)), sessions, clubs, session })
+async function readOverview(db: Database, tournamentId: number, session?: number) {
+  const [cards, clubs, sessions] = await Promise.all([
+    loadCards(db, tournamentId),
+    readClubNames(db, tournamentId),
+    db.query<PlannedSession>(
+      `SELECT SesOrder, SesName, SesTar4Session, SesDtStart FROM Session
+       WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`,
+      [tournamentId],
+    ),
+  ])
+  return liveOverview({ ...cards, sessions, clubs, session })
 }
 
-/** How the day goes, for phones on the field. */
-export async function liveDay({ db, log }: ApiRequest, tournamentId: number, { session }: { session?: number }) {
-  const { ToId: id, ToCode: code, ToName: name } = await requireCompetition(db, tournamentId)
-  const { devices } = await createDevicesStore(db)
-    .monitor({ tournamentId })
+/** Where the devices cannot be read, phones need the rest all the same. */
+const readDevices = ({ db, log }: Pick<ApiRequest, 'db' | 'log'>, tournamentId: number) =>
+  createDevicesStore(db)
+    .listDevices({ tournamentId })
     .catch((error) => {
       log.error('companion', 'devices not read', { error: messageOf(error) })
-      return { devices: [] }
+      return []
     })
+
+/** How the day goes, for phones on the field. */
+export async function liveDay(
+  request: Pick<ApiRequest, 'db' | 'log'>,
+  tournamentId: number,
+  { session }: { session?: number },
+) {
+  const [[tournament], overview, devices] = await Promise.all([
+    request.db.query('SELECT ToId AS id, ToCode AS code, ToName AS name FROM Tournament WHERE ToId = ?', [
+      tournamentId,
+    ]),
+    readOverview(request.db, tournamentId, session),
+    readDevices(request, tournamentId),
+  ])
+  if (!tournament) throw competitionNotFound()
   return {
-    tournament: { id, code, name },
+    tournament,
     generatedAt: `${new Date().toISOString().slice(0, 19)}Z`,
-    ...(await readOverview(db, tournamentId, session)),
+    ...overview,
     devices: deviceAlerts(devices, Date.now()),
   }
 }

@@ -21,10 +21,13 @@ const WOMAN = 1
 /** What Ianseo calls the head of the judges. */
 const CHAIRMAN = 'ChairmanJudge'
 
-export async function requireCompetition(db: Database, tournamentId: number): Promise<TournamentDetails> {
+export const competitionNotFound = () =>
+  codedError('TOURNAMENT_NOT_FOUND', 'Tournoi introuvable sur ce Marwen.', { status: 404 })
+
+async function requireCompetition(db: Database, tournamentId: number): Promise<TournamentDetails> {
   const tournament = await readTournament(db, tournamentId)
-  if (tournament) return tournament
-  throw codedError('TOURNAMENT_NOT_FOUND', 'Tournoi introuvable sur ce Marwen.', { status: 404 })
+  if (!tournament) throw competitionNotFound()
+  return tournament
 }
 
 type ListedEntry = Pick<EntriesRow, 'EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnSex' | 'EnStatus'> &
