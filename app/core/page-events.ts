@@ -7,6 +7,8 @@ interface PageEvents {
   /** Settings that show all over the page: the new ones. */
   'marwen:settings-changed': object
   'marwen:tournament-changed': undefined
+  /** The server works on another database than the one that this page was opened on. */
+  'marwen:database-replaced': undefined
   /** The present screen is to be opened again. */
   'marwen:route-retry': undefined
   /** Something that menu or header show has changed. */

@@ -96,6 +96,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
   )
+  onPageEvent('marwen:database-replaced', () => {
+    services.saveService.giveUp()
+    location.reload()
+  })
   onPageEvent('marwen:file-saved', ({ name, title }) =>
     services.toastService.success({
       title,

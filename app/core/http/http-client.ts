@@ -1,5 +1,6 @@
 import { type FileContent, nameIn } from '../files'
 import { sendPageEvent } from '../page-events'
+import { DATABASE_REPLACED, noteDatabase, whereOpened } from './opened-database'
 import { noteRelease } from './release'
 
 /** A success as the web API sends it. */
@@ -53,12 +54,16 @@ const PATIENCE_MILLISECONDS = 120_000
 
 async function answerTo(patience: number, method: string, url: string, content: Content = {}) {
   const signal = content.body instanceof FormData ? undefined : AbortSignal.timeout(patience)
-  const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content })
+  const opened = whereOpened(url)
+  const headers = opened ? { ...opened, ...content.headers } : content.headers
+  const response = await fetch(url, { method, credentials: 'same-origin', signal, ...content, headers })
   noteRelease(response)
+  noteDatabase(response)
   if (response.ok || response.status === 304) return response
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
   if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
+  if (refusal.error?.code === DATABASE_REPLACED) sendPageEvent('marwen:database-replaced')
   // The session has ended meanwhile.
   if (refusal.error?.code === 'AUTH_REQUIRED') sendPageEvent('marwen:auth-refresh')
   throw refusedRequest(url, response.status, refusal)

@@ -16,8 +16,8 @@ export function createSaveStorage(place: string) {
   return {
     keep(saves: readonly Save[]) {
       lists.keep(
-        saves.map(({ id, domain, name, args, label, user, state, error, wasSent }) => ({
-          ...{ id, domain, name, args, label, user, wasSent },
+        saves.map(({ id, domain, name, args, label, user, database, state, error, wasSent }) => ({
+          ...{ id, domain, name, args, label, user, database, wasSent },
           state: state === 'refused' ? state : 'waiting',
           error: toRecord(error),
         })),

@@ -35,7 +35,7 @@ function openPage() {
   const repositories = { create: () => new Proxy({}, { get: (_, name) => receive.bind(null, String(name)) }) }
   const service = createSaveService({
     repositories: repositories as unknown as RepositoryFactory,
-    authService: { getState: () => ({ user: user ? { user } : null }) } as never,
+    authService: { getState: () => ({ user: user ? { user, virtual: user === 'local' } : null }) } as never,
     storage: {
       keep(saves) {
         kept = saves
@@ -230,4 +230,60 @@ test('a read that a save has overtaken is read again', async () => {
     return before
   })
   expect(await page.latest(read)).toEqual({ name: 'New' })
+})
+
+test('what was typed while sign-in was off belongs to who signs in next', async () => {
+  user = 'local'
+  const page = openPage()
+  trouble = codedError('AUTH_REQUIRED', 'Sign in')
+  rename(page, 'Old', 'New')
+  await pass()
+  signIn('')
+  trouble = undefined
+  signIn('berta')
+  await page.whenIdle()
+  expect(stored.name).toBe('New')
+
+  trouble = 'offline'
+  rename(page, 'New', 'Newer')
+  await pass()
+  signIn('anna')
+  expect(page.list()).toEqual([])
+  // Whoever works here while nobody signs in does so for all.
+  trouble = undefined
+  signIn('local')
+  await page.whenIdle()
+  expect(stored.name).toBe('Newer')
+})
+
+test('what was typed for another database is never sent, but stays in the list of whoever comes', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  rename(page, 'Old', 'New')
+  page.save('settings', 'saveParameters', [{ values: { theme: 'dark' } }], { label: 'Appearance' })
+  await pass()
+  const [left] = kept
+  page.giveUp()
+  trouble = undefined
+  received.mockClear()
+  window.dispatchEvent(new Event('online'))
+  page.retry()
+  await page.whenIdle()
+
+  user = 'berta'
+  // A phone that was asleep had no time to give anything up.
+  kept = [...kept, { ...left!, id: 'asleep', database: 'another' }]
+  const next = openPage()
+  await pass()
+  expect(next.list().map(({ label, state }) => [label, state])).toEqual(
+    ['Cup', 'Appearance', 'Cup'].map((label) => [label, 'refused']),
+  )
+  expect(next.of('tournament', 'updateTournament')).toEqual([])
+  expect(JSON.stringify(kept)).not.toContain('New')
+  next.retry(next.list()[0]!.id)
+  await next.whenIdle()
+  expect(received).not.toHaveBeenCalled()
+  rename(next, 'Old', 'Other')
+  await next.whenIdle()
+  expect(states(next)).toEqual(['refused', 'refused', 'refused'])
 })

@@ -1,6 +1,7 @@
 import type { Operation } from '../engine/operations/declare'
 import { type Api, operations } from '../engine/operations/domains'
-import { codedError } from '../errors'
+import { codedError, isCoded } from '../errors'
+import { DATABASE_REPLACED, openedDatabase } from '../http/opened-database'
 import { createListeners } from '../listeners'
 import { onPageEvent } from '../page-events'
 import { type Fields, recordOf } from '../records'
@@ -28,8 +29,10 @@ export interface Save<Given extends Args = Args> {
   args: Given
   /** What it is about, in the words of its screen. */
   label: string
-  /** The login of who made the change: nobody else sends it. */
+  /** The login of who made the change: nobody else sends it. Empty while sign-in is off. */
   user: string
+  /** Where its ids mean what they meant when it was made. */
+  database?: string
   /** One that is stored is no longer in the list: whoever has drawn it knows by this what became of it. */
   state: 'waiting' | 'sending' | 'refused' | 'stored'
   /** Why it did not get through when it was last sent. */
@@ -63,8 +66,22 @@ const operationOf = ({ domain, name }: Save) => (operations[domain] as Record<st
 /** An older release may have had other operations. */
 const isDeclared = ({ domain, name }: Save) => name in (operations[domain] ?? {})
 
+/** Typed for a database that is gone: nobody can send it, only read what it was. */
+export const isOutdated = ({ error }: Pick<Save, 'error'>) => isCoded(error, DATABASE_REPLACED)
+
+/** What is left of such a save. Its words say what it was; all else could mean something else by now. */
+const outdated = (save: Pending): Pending => ({
+  ...save,
+  args: [],
+  user: '',
+  state: 'refused',
+  error: codedError(DATABASE_REPLACED, `errors.${DATABASE_REPLACED}`),
+})
+
 const isAbout = (one: Save, other: Save) =>
   one !== other &&
+  !isOutdated(one) &&
+  !isOutdated(other) &&
   one.user === other.user &&
   one.domain === other.domain &&
   one.name === other.name &&
@@ -93,11 +110,25 @@ export function createSaveService({ repositories, authService, storage }: Collab
   /** Told when those under way have met an obstacle. */
   const impatient: (() => void)[] = []
 
-  const currentUser = () => authService.getState().user?.user ?? ''
-  const own = () => saves.filter(({ user }) => user === currentUser())
+  /** Nobody while sign-in is off. */
+  function currentUser() {
+    const { user } = authService.getState()
+    return user && !user.virtual ? user.user : ''
+  }
+  /** While sign-in is off, whoever works here does so for all. */
+  const isOwn = ({ user }: Save) => user === currentUser() || authService.getState().user?.virtual === true
+  const own = () => saves.filter(isOwn)
+
+  /** What was typed while nobody had to sign in belongs to who signs in next. */
+  function claim() {
+    const user = currentUser()
+    if (user) for (const save of saves) save.user ||= user
+  }
+
+  const isKept = (save: Save) => operationOf(save).kept === true || isOutdated(save)
 
   function changed() {
-    storage?.keep(saves.filter((save) => operationOf(save).kept))
+    storage?.keep(saves.filter(isKept))
     // A screen that fails to draw must not keep the next save from going out.
     listeners.tell(queueMicrotask)
   }
@@ -200,13 +231,15 @@ export function createSaveService({ repositories, authService, storage }: Collab
   window.addEventListener('visibilitychange', resume)
   window.addEventListener('beforeunload', (event) => {
     // What somebody else has left in the storage waits for that person alone.
-    if (saves.some((save) => save.user === currentUser() || !operationOf(save).kept)) event.preventDefault()
+    const isLost = (save: Save) => !isOutdated(save) && (isOwn(save) || !isKept(save))
+    if (saves.some(isLost)) event.preventDefault()
   })
   let lastUser: string | undefined
   onPageEvent('marwen:auth-changed', () => {
     // An ended session says so again after each attempt.
     if (currentUser() === lastUser) return
     lastUser = currentUser()
+    claim()
     changed()
     resume()
   })
@@ -229,7 +262,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
     async start() {
       lastUser = currentUser()
       await storage?.inherit((left) => {
-        saves.unshift(...left.filter(isDeclared).map((save) => ({ ...save, outcomes: [] })))
+        const inherited = left.filter(isDeclared).map((save) => ({ ...save, outcomes: [] }))
+        const isElsewhere = ({ database = openedDatabase() }: Save) => database !== openedDatabase()
+        saves.unshift(...inherited.map((save) => (isElsewhere(save) ? outdated(save) : save)))
+        claim()
         changed()
         resume()
       })
@@ -256,6 +292,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
         id: `${Date.now()}-${Math.random()}`,
         args: structuredClone(args as Args),
         user: currentUser(),
+        database: openedDatabase(),
         state: 'waiting',
         outcomes: [outcome],
       })
@@ -276,13 +313,14 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
     /** The same of one operation: a screen shows these values in place of those that it has read. */
     of<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(domain: Domain, name: Name) {
-      const isOf = (save: Save): save is Save<ArgsOf<Api[Domain][Name]>> => save.domain === domain && save.name === name
+      const isOf = (save: Save): save is Save<ArgsOf<Api[Domain][Name]>> =>
+        save.domain === domain && save.name === name && !isOutdated(save)
       return (own() as Save[]).filter(isOf)
     },
 
     /** Sends a refused save again, over what its user has seen to stand there; without an id, all others. */
     retry(id?: string) {
-      for (const save of own().filter(({ state }) => state === 'refused')) {
+      for (const save of own().filter((save) => save.state === 'refused' && !isOutdated(save))) {
         const stored = storedInstead(save.error)
         if (id === undefined ? stored : save.id !== id) continue
         if (stored) save.args = overStored(save.args, stored as Fields)
@@ -299,6 +337,13 @@ export function createSaveService({ repositories, authService, storage }: Collab
         remove(save)
         for (const { reject } of save.outcomes) reject(codedError('DROPPED', 'errors.DROPPED'))
       }
+      changed()
+    },
+
+    /** Keeps of all that is not stored only what it was, once it must not be sent any more. */
+    giveUp() {
+      clearTimeout(pause)
+      saves = saves.map(outdated)
       changed()
     },
 

@@ -1,3 +1,5 @@
+import { LOCAL_LOGIN } from '../engine/access/sign-in-state'
+import { openedDatabase } from '../http/opened-database'
 import { isRecord } from '../records'
 import { keepPreference, readPreference } from './shell-preferences'
 
@@ -32,12 +34,26 @@ export type KeptDrafts<Draft> = ReturnType<typeof createDrafts<Draft>>
 
 const opened = new Map<string, KeptDrafts<never>>()
 
+/** Moves what is kept under one name to another, where something newer may stand already. */
+function handOver(from: string, to: string) {
+  const left = read(from)
+  if (!Object.keys(left).length) return
+  keepPreference(to, JSON.stringify({ ...left, ...read(to) }))
+  keepPreference(from, '')
+  opened.delete(from)
+  opened.delete(to)
+}
+
 /**
  * What a user has typed of a competition and not saved, each thing under a key of its own. It waits for him wherever he
- * goes meanwhile, and outlives the page.
+ * goes meanwhile, and outlives the page. What was typed while nobody had to sign in belongs to who signs in next.
  */
 export function keptDrafts<Draft>(kind: string, tournamentId: number, user: string): KeptDrafts<Draft> {
-  const name = `${kind}.${tournamentId}.${user}`
+  // On another database, the same ids mean others.
+  const nameFor = (login: string) =>
+    [kind, tournamentId, login, openedDatabase()].filter((part) => part !== '').join('.')
+  const name = nameFor(user)
+  if (user !== LOCAL_LOGIN) handOver(nameFor(LOCAL_LOGIN), name)
   const drafts = (opened.get(name) as KeptDrafts<Draft> | undefined) ?? createDrafts<Draft>(name)
   opened.set(name, drafts as KeptDrafts<never>)
   return drafts

@@ -8,6 +8,7 @@ import {
 } from '../../../core/engine/access/access-rules'
 import type { Area } from '../../../core/engine/access/areas'
 import { moduleLevel } from '../../../core/engine/access/roles'
+import { LOCAL_LOGIN } from '../../../core/engine/access/sign-in-state'
 import { tournamentCode } from '../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../core/errors'
 import { createAccountsStore } from '../features/auth/accounts.store'
@@ -17,14 +18,14 @@ import { type ApiRequest, oncePerRequest } from '../lib/request'
 
 /** Who asks, with the access rules of that person. */
 export interface Caller {
-  /** The login; `local` for everybody while sign-in is off. */
+  /** The login. */
   user: string
   /** Owns the installation: no rule limits such a person. */
   isOwner: boolean
   rules: readonly ScopedRule[]
 }
 
-const LOCAL_OWNER: Caller = { user: 'local', isOwner: true, rules: [] }
+const LOCAL_OWNER: Caller = { user: LOCAL_LOGIN, isOwner: true, rules: [] }
 
 /** Whether it is everybody, since sign-in is off. */
 export const isLocal = (caller: Caller) => caller === LOCAL_OWNER

@@ -20,7 +20,8 @@ export function mariaDbOptions({ dsn, user, pass }: TenantConnection) {
 }
 
 /** Which database a connection leads to, whoever asks there. */
-function databaseOf(connection: TenantConnection) {
+export function databaseOf(connection: TenantConnection) {
+  if (!connection.dsn.startsWith('mysql:')) return connection.dsn
   const { host, port, socketPath, database } = mariaDbOptions(connection)
   return JSON.stringify([host, port, socketPath, database])
 }

@@ -10,6 +10,7 @@ import { Answer, answerOf, failureOf, tagged, unlessKnown } from './answers'
 import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
+import { nameDatabase } from './page-database'
 import { type ApiRequest, openRequest, receiveBody, sentWith } from './request'
 import { createRouteFinder, type Route } from './routes'
 import { createSharedReadings } from './shared-readings'
@@ -117,6 +118,7 @@ export async function api(
   const answer = async (raw: FastifyRequest, reply: FastifyReply) => {
     const { request, route } = raw.getDecorator<Opened>('opened')
     await receiveBody(request, raw)
+    reply.headers(await nameDatabase(request))
     for (const guard of guards) await guard(request)
     const args = readArguments(route.operation, request.params, sentWith(request))
     const read = async () => {

@@ -24,6 +24,9 @@ export interface Account {
   authAdmin: boolean
 }
 
+/** Stands for everybody while sign-in is switched off. */
+export const LOCAL_LOGIN = 'local'
+
 export interface SignedInUser extends Account {
   /** A Marwen account signs in to it too. */
   marwenLinked?: boolean

@@ -3,7 +3,7 @@ import { isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
 import { conflictsOf } from '../../services/changes'
-import type { Save, SaveService } from '../../services/save.service'
+import { isOutdated, type Save, type SaveService } from '../../services/save.service'
 import { storedInstead } from '../../services/save-failures'
 import { on, redraw } from '../dom'
 import { type Html, html } from '../html'
@@ -41,13 +41,14 @@ function renderConflicts({ name, args, error }: Save, { t }: Translator, wordsOf
 
 function renderActions({ id, state, error }: Save, { t }: Translator) {
   if (state === 'sending') return
+  const isFinal = isOutdated({ error })
   const isConflict = storedInstead(error) !== undefined
   const [retry, drop] = isConflict
     ? [t('shell.unsaved.overwrite', 'Save mine'), t('shell.unsaved.keepOther', 'Keep the other')]
     : [t('common.retry', 'Retry'), t('shell.unsaved.discard', 'Discard')]
   return html`
     <div class="mw-row">
-      ${state === 'refused' && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry="${id}">${retry}</button>`}
+      ${state === 'refused' && !isFinal && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry="${id}">${retry}</button>`}
       <button class="mw-btn mw-btn--ghost" type="button" data-drop="${id}">${drop}</button>
     </div>`
 }
@@ -84,7 +85,7 @@ export const renderUnsaved = (saves: readonly Save[], i18n: Translator, wordsOf?
 function renderDialog(saves: readonly Save[], i18n: Translator): Html {
   const { t } = i18n
   const isWaiting = saves.some(({ state }) => state !== 'refused')
-  const refused = saves.filter(({ state, error }) => state === 'refused' && !storedInstead(error))
+  const refused = saves.filter((save) => save.state === 'refused' && !storedInstead(save.error) && !isOutdated(save))
   return html`
     <div class="mw-modal__overlay" data-mw-modal-overlay></div>
     <div class="mw-modal__dialog" role="dialog" aria-modal="true" aria-labelledby="unsaved-title" tabindex="-1">

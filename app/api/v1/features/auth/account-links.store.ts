@@ -25,6 +25,7 @@ export function createAccountLinksStore(db: Database) {
     },
 
     isLinked: async (login: string) => (await linksWith('AclUsUser', login)).length > 0,
+    identityOf: async (login: string) => (await linksWith('AclUsUser', login))[0]?.ExternalId,
 
     /** Takes the place of the account's former link. */
     replace: (login: string, sub: string) =>

@@ -167,7 +167,13 @@ export const auth = [
     post('/auth/settings', {
       ...open,
       summary: 'Change how people sign in',
-      takes: { enabled: flag(), marwenLogin: flag({ description: 'Whether Marwen accounts may sign in' }) },
+      description: 'Whoever turns sign-in on as an administrator is signed in by this, and does not lock himself out.',
+      takes: {
+        enabled: flag(),
+        marwenLogin: flag({ description: 'Whether Marwen accounts may sign in' }),
+        user: text({ description: 'The login of an administrator' }),
+        password: secret(),
+      },
     }),
     failing([400, 'AUTH_SETTINGS_FAILED'], [400, 'AUTH_SETTINGS_FAILED'], saveSignInSettings),
   ),

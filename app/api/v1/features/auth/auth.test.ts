@@ -5,6 +5,7 @@ import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import { createAccountsStore } from './accounts.store'
 import { ianseoLogin } from './ianseo-login'
+import { hashPassword } from './passwords'
 
 const OWNER = { user: 'anna', name: 'Anna Nord', password: 'à l’arc' }
 const CONNECTION = { dsn: '', user: '', pass: '' }
@@ -218,6 +219,23 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await me(owner)).toMatchObject({ authRequired: false, user: { virtual: true } })
       expect(await save(owner, true)).toMatchObject({ data: { ...counted, enabled: true } })
       expect(await me(owner)).toMatchObject({ authRequired: true, setupRequired: false, user: null })
+    })
+
+    test('whoever turns sign-in on as an administrator goes on as that one', async () => {
+      await accounts.create('berta', { AclUsPwd: await hashPassword('arrow') }, [])
+      await owner.send('POST', '/auth/settings', { enabled: false })
+      const turnOn = (user: string, password: string) =>
+        owner.send('POST', '/auth/settings', { enabled: true, marwenLogin: false, user, password })
+      for (const [user, password] of [
+        [OWNER.user, 'wrong'],
+        ['berta', 'arrow'],
+        ['', 'arrow'],
+      ] as const) {
+        expect(await turnOn(user, password)).toMatchObject({ status: 400, error: { reason: 'NO_ADMINISTRATOR' } })
+      }
+      expect((await owner.send('GET', '/auth/settings')).data).toMatchObject({ enabled: false, marwenLogin: true })
+      expect(await turnOn(OWNER.user, OWNER.password)).toMatchObject({ data: { enabled: true, marwenLogin: false } })
+      expect(await signedIn(owner)).toBe('anna')
     })
 
     describe('beside Ianseo', () => {

@@ -1,5 +1,5 @@
 import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engine/access/roles'
-import type { RoleAssignment, SignInState } from '../../../../core/engine/access/sign-in-state'
+import { LOCAL_LOGIN, type RoleAssignment, type SignInState } from '../../../../core/engine/access/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinksStore } from './account-links.store'
@@ -8,7 +8,7 @@ import { currentSettings } from './ianseo-login'
 import { recoveryAccount } from './recovery'
 import { currentAccount } from './session'
 
-const LOCAL_USER = { user: 'local', name: 'Local access', enabled: true, authAdmin: true, virtual: true } as const
+const LOCAL_USER = { user: LOCAL_LOGIN, name: 'Local access', enabled: true, authAdmin: true, virtual: true } as const
 const OWNER: RoleAssignment = { tournamentId: 0, roles: ['owner'], chief: false }
 
 /** Who works with the installation in this request. */

@@ -1,9 +1,11 @@
 import { messageOf } from '../../../../core/errors'
+import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from './accounts.store'
 import { alignIanseo, currentSettings, ianseoOf, orLog } from './ianseo-login'
 import { refusal } from './refusals'
-import { signOut } from './session'
+import { signInAs, signOut } from './session'
+import { checkPassword } from './sign-in'
 import { createSignInSettingsStore } from './sign-in-settings.store'
 import { requireAdminIfAny, requireSettingsAdmin } from './user-administration'
 
@@ -23,6 +25,7 @@ export async function saveSignInSettings(request: ApiRequest) {
   await currentSettings(request)
   await requireSettingsAdmin(request)
   const { enabled, marwenLogin } = request.body
+  const administrator = enabled ? await administratorIn(request) : undefined
   const settings = createSignInSettingsStore(request.tenantDb)
   if (marwenLogin !== undefined) {
     await settings.turn('marwenLogin', Boolean(marwenLogin))
@@ -34,8 +37,18 @@ export async function saveSignInSettings(request: ApiRequest) {
     if (!enabled) await releaseIanseo(request)
     await settings.turn('enabled', Boolean(enabled))
     if (!enabled) await signOut(request)
+    if (administrator) await signInAs(request, administrator)
   }
   return answerOf(request)
+}
+
+/** The administrator whose login and password come along, so that whoever turns sign-in on is not locked out by it. */
+async function administratorIn(request: ApiRequest) {
+  const [user, password] = [textOf(request.body.user).trim(), textOf(request.body.password)]
+  if (!user && !password) return
+  const account = await checkPassword(request, user, password)
+  if (!account?.AclUsAuthAdmin) throw refusal('Invalid login or password of an administrator.', 'NO_ADMINISTRATOR')
+  return account
 }
 
 /** Ianseo's login would turn ours on again at the next request. */

@@ -14,7 +14,7 @@ import { signInAs } from './session'
 
 /** The enabled account that the login and password belong to. Repeated failures are slowed down. */
 export const checkPassword = (
-  { tenantDb, address }: ApiRequest,
+  { tenantDb, address }: Pick<ApiRequest, 'tenantDb' | 'address'>,
   login: string,
   password: string,
 ): Promise<AclUsersRow | undefined> =>

@@ -3,10 +3,14 @@ import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/p
 import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as pause } from 'node:timers/promises'
+import type { Database } from '../../../../core/db/database'
+import { openMariaDb } from '../../../../core/db/drivers/mariadb'
 import { badRequest, messageOf } from '../../../../core/errors'
 import { syncFolder } from '../../../../core/node/sync-folder'
 import type { TenantConnection } from '../../config/config'
-import type { Databases } from '../../config/databases'
+import { type Databases, mariaDbOptions } from '../../config/databases'
+import { withAccountTables } from '../../lib/account-tables'
+import { markContent } from '../../lib/page-database'
 import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
 import { splitStatements } from './statements'
 
@@ -52,6 +56,18 @@ async function runDump(connection: TenantConnection, dump: string, dropsAll: boo
   }
 }
 
+/** Completes the new content before anybody works on it. */
+async function complete(connection: TenantConnection, work: (db: Database) => Promise<unknown>) {
+  const opened = openMariaDb(mariaDbOptions(connection))
+  const db = withAccountTables(opened)
+  try {
+    await db.transaction([markContent(db)])
+    await work(db)
+  } finally {
+    await opened.close()
+  }
+}
+
 /** Tries until the database is as it was: nobody may work on half of one. */
 async function putBack(safety: string) {
   for (;;) {
@@ -65,6 +81,12 @@ async function putBack(safety: string) {
   }
 }
 
+interface Replacement {
+  dropsAll?: boolean
+  /** Adds to the new content what must outlast the old one. */
+  keep?: (db: Database) => Promise<unknown>
+}
+
 /**
  * Replaces the content of a database by that of a dump, while everybody else is kept away. What stood there is saved
  * before, and comes back should this fail or the server end.
@@ -73,7 +95,7 @@ export async function replaceContent(
   databases: Pick<Databases, 'alone' | 'folder'>,
   connection: TenantConnection,
   dump: string,
-  { dropsAll = false } = {},
+  { dropsAll = false, keep = async () => {} }: Replacement = {},
 ) {
   if (isCutOff(...(await edgesOf(dump)))) throw badRequest('This dump is not complete: its end is missing')
   return databases.alone(connection, async () => {
@@ -92,6 +114,7 @@ export async function replaceContent(
     }
     try {
       const statements = await runDump(connection, dump, dropsAll)
+      await complete(connection, keep)
       await rm(safety + UNFINISHED)
       return { statements, safetyBackup: basename(safety) }
     } catch (error) {

@@ -1,8 +1,10 @@
 import { Readable } from 'node:stream'
+import type { Database } from '../../../../core/db/database'
 import { badRequest, codedError, messageOf } from '../../../../core/errors'
 import type { TenantConnection } from '../../config/config'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
+import { bringWayIn, readWayIn } from '../setup/way-in'
 import { writeDump } from './dump-writer'
 import { dumpTime, isEmptyDump, replaceContent } from './replacement'
 
@@ -40,8 +42,10 @@ export async function importDatabase(request: ApiRequest) {
   if (!file) throw badRequest('No file uploaded.')
   if (!body.confirm || body.confirm === '0') return { ok: false, error: 'needsImportConfirmation' }
   if (await isEmptyDump(file.path)) return { ok: false, error: 'Uploaded file is empty.' }
+  const wayIn = await readWayIn(request)
+  const keep = (db: Database) => bringWayIn(db, wayIn)
   try {
-    const { safetyBackup } = await replaceContent(databases, ownConnection(request), file.path)
+    const { safetyBackup } = await replaceContent(databases, ownConnection(request), file.path, { keep })
     return { ok: true, safetyBackup }
   } catch (error) {
     throw codedError('IMPORT_FAILED', messageOf(error), { status: 500 })

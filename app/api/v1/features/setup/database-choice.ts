@@ -14,6 +14,9 @@ const CONNECT_MILLISECONDS = 5000
 
 const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '', pass: '' }
 
+/** A file is for trying Marwen out. */
+export const isTrial = ({ dsn }: TenantConnection) => dsn.startsWith('sqlite:')
+
 /** Works on the database of a connection; one that cannot be reached is an answer, with the driver's words and code. */
 export async function visit<Answer>(connection: TenantConnection, work: (db: Database) => Promise<Answer>) {
   const db = openMariaDb({ ...mariaDbOptions(connection), connectTimeout: CONNECT_MILLISECONDS })
@@ -44,7 +47,7 @@ function store({ config }: ApiRequest, connection: TenantConnection) {
 }
 
 /** What was sent, or what that wraps. */
-const inputOf = ({ body }: ApiRequest) => (body.json ?? body) as ApiRequest['body']
+export const inputOf = ({ body }: ApiRequest) => (body.json ?? body) as ApiRequest['body']
 
 const describedBy = (request: ApiRequest) => readConnection(inputOf(request), request.config, findIanseo())
 
@@ -54,20 +57,37 @@ export const testConnection = (request: ApiRequest) =>
 const notEmpty = ({ tableCount }: DatabaseState) =>
   `This database already has ${tableCount} table(s) but none named \`Tournament\` - it does not look empty or Ianseo-compatible. Point to an empty database or an existing Ianseo/Marwen one.`
 
-/** Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. */
-export function chooseDatabase(request: ApiRequest) {
+interface Refusal {
+  ok: false
+  error: string
+  state: DatabaseState
+}
+
+/**
+ * Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. `prepare` may
+ * refuse it, by an answer of its own.
+ */
+export function chooseDatabase(
+  request: ApiRequest,
+  prepare: (db: Database, state: DatabaseState) => Promise<Refusal | undefined> = async () => undefined,
+) {
   const connection = describedBy(request)
-  const choose = async (db: Database) => {
+  async function complete(db: Database) {
     const state = await inspectDatabase(db)
-    if (!state.seeded) {
-      if (!state.empty) return { ok: false, error: notEmpty(state), state }
-      if (inputOf(request).confirmSeed !== true) return { ok: false, error: 'needsSeedConfirmation', state }
-      await installIanseoSchema(db)
-    }
-    store(request, connection)
-    return { ok: true, seeded: !state.seeded }
+    if (state.seeded) return { ok: true, state }
+    if (!state.empty) return { ok: false, error: notEmpty(state), state }
+    if (inputOf(request).confirmSeed !== true) return { ok: false, error: 'needsSeedConfirmation', state }
+    await installIanseoSchema(db)
+    return { ok: true, state }
   }
-  return visit(connection, (db) => db.exclusive(choose, 'setup'))
+  return visit(connection, async (db) => {
+    const completed = await db.exclusive(complete, 'setup')
+    if (!completed.ok) return completed
+    const refusal = await prepare(db, completed.state)
+    if (refusal) return refusal
+    store(request, connection)
+    return { ok: true, seeded: !completed.state.seeded }
+  })
 }
 
 /** Takes a file into use, for who wants to look around before there is a database server. */

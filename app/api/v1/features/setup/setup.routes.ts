@@ -6,6 +6,7 @@ import { exportDatabase, importDatabase } from '../dumps/whole-database'
 import { readCurrent } from './current'
 import { chooseDatabase, startTrial, testConnection } from './database-choice'
 import { checkEnvironment } from './environment'
+import { moveServer } from './move'
 import { readStatus } from './status'
 
 /** Without a password, the one that the server knows for the connection is taken. */
@@ -36,7 +37,7 @@ export const setup = [
       right: 'setUp',
       takes: { ...CONNECTION, confirmSeed: flag({ description: 'Puts the tables into an empty database' }) },
     }),
-    chooseDatabase,
+    (request) => chooseDatabase(request),
   ),
   route(
     get('/setup/current', {
@@ -48,10 +49,17 @@ export const setup = [
   route(
     post('/setup/update-connection', {
       summary: 'Take another database into use',
+      description:
+        'The account of who asks goes along. Where the other database has administrators, one of them signs in by this.',
       right: 'server',
-      takes: { ...CONNECTION, confirmSeed: flag({ description: 'Puts the tables into an empty database' }) },
+      takes: {
+        ...CONNECTION,
+        confirmSeed: flag({ description: 'Puts the tables into an empty database' }),
+        login: text({ description: 'An administrator of the other database' }),
+        password: secret(),
+      },
     }),
-    chooseDatabase,
+    byAdministrator(moveServer),
   ),
   route(
     get('/setup/export', { summary: 'Download the whole database as SQL', right: 'server' }),

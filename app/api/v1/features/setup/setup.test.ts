@@ -44,7 +44,7 @@ test('an empty database gets its tables once, though two people ask, and serves 
   expect(await mariadb.tables()).toEqual([])
 
   const requests = [earlyRequest(), earlyRequest()]
-  const answers = await Promise.all(requests.map(chooseDatabase))
+  const answers = await Promise.all(requests.map((request) => chooseDatabase(request)))
   expect(answers).toEqual(expect.arrayContaining([true, false].map((seeded) => ({ ok: true, seeded }))))
   expect(await mariadb.tables()).toEqual(expect.arrayContaining(Object.keys(ianseoTables)))
   expect(await mariadb.db.query('SELECT PhDescr FROM Phases WHERE PhId = 0')).toEqual([{ PhDescr: 'Final' }])
