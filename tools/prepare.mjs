@@ -42,8 +42,10 @@ function packagesAreComplete() {
   if (!existsSync(installed)) return false
   const { packages: present } = JSON.parse(readFileSync(installed, 'utf8'))
   const { packages: wanted } = JSON.parse(readFileSync(`${root}/package-lock.json`, 'utf8'))
+  // An installation that was cut off may have taken a package away.
+  const isThere = (folder, version) => present[folder].version === version && existsSync(`${root}/${folder}`)
   return Object.entries(wanted).every(
-    ([folder, { version, optional }]) => !folder || (present[folder] ? present[folder].version === version : optional),
+    ([folder, { version, optional }]) => !folder || (present[folder] ? isThere(folder, version) : optional),
   )
 }
 
