@@ -134,6 +134,7 @@ export default defineConfig({
     emptyOutDir: true,
     sourcemap: true,
     rolldownOptions: {
+      checks: { pluginTimings: false },
       input: ['index.html', 'sw.ts', 'desktop/main/bridge.ts'].map((file) => join(app, file)),
       // These two are asked for by name: by the browser, and by the document that the desktop host serves.
       output: { entryFileNames: ({ name }) => (/^(sw|bridge)$/.test(name) ? '[name].js' : 'assets/[name]-[hash].js') },

@@ -16,7 +16,7 @@ declare const BUILT_FILES: string[]
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
 /** Files that keep their names from release to release. */
-const LASTING = [`${PAGE}last-theme.js`, `${PAGE}page-config.js`, PAGE]
+const LASTING = [...['last-theme.js', 'page-config.js', 'release-info.json'].map((file) => PAGE + file), PAGE]
 const BUILT = BUILT_FILES.map((file) => PAGE + file)
 /** Fonts and the like are kept once something has used them. */
 const SCREENS = BUILT.filter((address) => /\.(?:js|css|json)$/.test(address))

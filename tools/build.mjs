@@ -1,36 +1,56 @@
-import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { cpSync, rmSync } from 'node:fs'
+import { dirname, relative } from 'node:path'
+import { createExchange } from './exchange.mjs'
 import { fail, root } from './prepare.mjs'
+import { isBuiltFrom, markAsBuilt, stampOf } from './stamp.mjs'
 
 /**
- * The bundles in `dist/`: the page, with or without the screens for developers, the two programs that serve it, and what
- * the measurements compare the web's with.
+ * The bundles in `dist/`: Marwen as its users start it, and for tests the page with the screens for developers, the two
+ * programs that serve it, and what the measurements compare the web's with.
  */
 const bundles = {
-  page: { config: () => page('page', 'production'), without: /^app\/api\// },
-  'dev-page': { config: () => page('dev-page', 'development'), without: /^app\/api\// },
-  desktop: { config: () => program('desktop', 'app/desktop/main/main.ts'), without: /^app\/(api|features|styles)\// },
-  web: { config: () => program('web', 'app/api/v1/server.ts'), without: /^app\/(desktop|features|styles)\// },
+  marwen: {
+    parts: (folder) => [
+      page(`${folder}/page`, { mode: 'production', sourcemap: false }),
+      program(`${folder}/desktop`, DESKTOP, RELEASED),
+      program(`${folder}/web`, WEB, RELEASED),
+    ],
+  },
+  'dev-page': { parts: (folder) => [page(folder, { mode: 'development' })], without: /^app\/api\// },
+  desktop: { parts: (folder) => [program(folder, DESKTOP)], without: /^app\/(api|features|styles)\// },
+  web: { parts: (folder) => [program(folder, WEB)], without: /^app\/(desktop|features|styles)\// },
   bench: {
-    config: () => program('bench', 'tests/bench/support/api-servers.ts'),
+    parts: (folder) => [program(folder, 'tests/bench/support/api-servers.ts')],
     without: /^(app\/(desktop|features|styles)|tests\/journeys)\//,
     folders: ['app', 'tests'],
   },
 }
 
-const page = (name, mode) => ({ configFile: `${root}/vite.config.ts`, mode, build: { outDir: `${root}/dist/${name}` } })
+const DESKTOP = 'app/desktop/main/main.ts'
+const WEB = 'app/api/v1/server.ts'
 
-const program = (name, entry) => ({
+/** What the programs read of a release lies beside them as it lies in the sources. */
+const RELEASED = { files: '..', sources: '../../../app', sourcemap: false }
+const SHIPPED = ['core/db/sql', 'api/v1/openapi.yaml', 'app/config/release-info.json']
+
+const page = (outDir, { mode, sourcemap = true }) => ({
+  configFile: `${root}/vite.config.ts`,
+  mode,
+  build: { outDir, sourcemap },
+})
+
+const program = (outDir, entry, { files = '../../app', sources = files, sourcemap = true } = {}) => ({
   configFile: false,
   root,
-  plugins: [sourceFolders],
+  plugins: [sourceFolders(files, sources)],
+  // What these two read cannot be told from their code, and they hold more than code.
+  ssr: { noExternal: true, external: ['better-sqlite3', '@node-rs/bcrypt'] },
   build: {
     ssr: true,
-    outDir: `${root}/dist/${name}`,
+    outDir,
     emptyOutDir: true,
     target: 'node20',
-    sourcemap: true,
+    sourcemap,
     rolldownOptions: {
       // Both programs run long work in threads of their own, whose code stands beside theirs.
       input: [entry, 'app/core/node/thread.ts'].map((file) => `${root}/${file}`),
@@ -39,48 +59,51 @@ const program = (name, entry) => ({
   },
 })
 
-/** Lets bundled code find the files beside its source by `import.meta.dirname`, as it does unbundled. */
-const sourceFolders = {
+/**
+ * Lets bundled code find files by `import.meta.dirname` as it does unbundled: those of its release in `files`, and
+ * through `app-folder.ts` what is kept from release to release in `sources`.
+ */
+const sourceFolders = (files, sources) => ({
   name: 'source-folders',
   transform(code, id) {
     if (!code.includes('import.meta.dirname') || id.includes('node_modules')) return
-    const folder = relative(`${root}/dist/any`, dirname(id)).replaceAll('\\', '/')
-    return { code: code.replaceAll('import.meta.dirname', `(import.meta.dirname + '/${folder}')`), map: null }
+    const start = id.endsWith('/core/node/app-folder.ts') ? sources : files
+    const folder = relative(`${root}/app`, dirname(id)).replaceAll('\\', '/')
+    return { code: code.replaceAll('import.meta.dirname', `(import.meta.dirname + '/${start}/${folder}')`), map: null }
   },
+})
+
+async function build(name, folder) {
+  const vite = await import('vite')
+  for (const config of bundles[name].parts(folder)) await vite.build({ logLevel: 'warn', ...config })
 }
 
-/** What a server keeps beside its sources, such as its configuration, the key to its codes and copies of competitions. */
-const KEPT =
-  /^app\/(?:api\/data|api\/v1\/logs|backups|config|marwen\.key|recovery-kits|tenants)(?![\w-])|\.sqlite(?:-\w+)?$/
-
-/** Changes with the path, size and time of every source that may end up in a bundle. */
-function stampOf({ without, folders = ['app'] }) {
-  const hash = createHash('sha256').update(root)
-  const add = (file) => {
-    const { size, mtimeMs } = statSync(`${root}/${file}`)
-    hash.update(`${file} ${size} ${mtimeMs}\n`)
-  }
-  const visit = (folder) => {
-    for (const entry of readdirSync(`${root}/${folder}`, { withFileTypes: true })) {
-      const path = join(folder, entry.name).replaceAll('\\', '/')
-      if (without.test(`${path}/`) || KEPT.test(path) || path.endsWith('.test.ts')) continue
-      if (entry.isDirectory()) visit(path)
-      else add(path)
-    }
-  }
-  for (const file of ['package-lock.json', 'vite.config.ts', 'tools/build.mjs']) add(file)
-  folders.forEach(visit)
-  return hash.digest('hex')
+/** Those who work with the last version, and the next start should this fail, have it until the new one is complete. */
+async function buildMarwen(stamp) {
+  const folder = `${root}/dist/marwen.new`
+  rmSync(folder, { recursive: true, force: true })
+  await build('marwen', folder)
+  const filter = (path) => !path.endsWith('.test.ts')
+  for (const path of SHIPPED) cpSync(`${root}/app/${path}`, `${folder}/${path}`, { recursive: true, filter })
+  markAsBuilt(folder, stamp)
+  const versions = createExchange()
+  versions.begin(folder)
+  versions.keep()
 }
 
 /** Builds the bundles named on the command line whose sources changed since they were last built. */
 for (const name of process.argv.slice(2)) {
-  const { config } = bundles[name]
   const stamp = stampOf(bundles[name])
-  const stampFile = `${root}/dist/${name}.stamp`
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) continue
-  console.log(`Building the ${name} …`)
-  const vite = await import('vite')
-  await vite.build({ logLevel: 'warn', ...config() }).catch((error) => fail(error.message))
-  writeFileSync(stampFile, stamp)
+  const folder = `${root}/dist/${name}`
+  if (isBuiltFrom(folder, stamp)) continue
+  console.log(name === 'marwen' ? 'Building Marwen …' : `Building the ${name} …`)
+  try {
+    if (name === 'marwen') await buildMarwen(stamp)
+    else {
+      await build(name, folder)
+      markAsBuilt(folder, stamp)
+    }
+  } catch (error) {
+    fail(error.message)
+  }
 }

@@ -1,4 +1,3 @@
-import { bringUpToDate } from './prepare.mjs'
+import { runEdition } from './edition.mjs'
 
-bringUpToDate('page', 'desktop')
-await import('../dist/desktop/main.js')
+runEdition('desktop')

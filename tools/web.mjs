@@ -1,4 +1,3 @@
-import { bringUpToDate } from './prepare.mjs'
+import { runEdition } from './edition.mjs'
 
-bringUpToDate('page', 'web')
-await import('../dist/web/server.js')
+runEdition('web')

@@ -8,6 +8,6 @@ const vite = await createServer({ server: { middlewareMode: true }, appType: 'cu
 await startDesktop({
   document: async () => vite.transformIndexHtml('/', await readFile('app/index.html', 'utf8')),
   bridgeScript: '/desktop/main/bridge.ts',
-  folder: resolve('dist/page'),
+  folder: resolve('dist/marwen/page'),
   serve: vite.middlewares,
 })

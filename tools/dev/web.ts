@@ -12,6 +12,8 @@ const modules = {
   target: api,
   bypass: ({ url = '' }) => (existsSync(`app/modules/${url.split('/')[2]}`) ? url : undefined),
 }
-const vite = await createServer({ server: { proxy: { '/api': api, '/page-config.js': api, '/modules/': modules } } })
+const vite = await createServer({
+  server: { proxy: { '/api': api, '/page-config.js': api, '/release-info.json': api, '/modules/': modules } },
+})
 await vite.listen()
 vite.printUrls()

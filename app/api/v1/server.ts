@@ -1,7 +1,10 @@
 import { join } from 'node:path'
+import { appFolder } from '../../core/node/app-folder'
+import { onStarterGone } from '../../core/node/starter'
+import { once } from '../../core/once'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
-import { appFolder, moduleFolders, pageFolder } from './config/folders'
+import { moduleFolders, pageFolder } from './config/folders'
 import * as features from './features'
 import { resumeReplacements } from './features/dumps/replacement'
 import { openBrowserSessions } from './lib/browser-sessions'
@@ -17,7 +20,7 @@ const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite')
 const server = await createWebServer({
   pageFolder,
   moduleFolders,
-  logFile: join(import.meta.dirname, 'logs/marwen.log'),
+  logFile: join(appFolder, 'api/v1/logs/marwen.log'),
   ...features,
   readConfig,
   databases,
@@ -27,12 +30,13 @@ const server = await createWebServer({
 const { host, port } = readConfig()
 console.log(`Marwen answers at ${await server.listen({ host, port: Number(process.env.PORT ?? port) })}`)
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, async () => {
-    // A phone that lost the network half-way through its request would keep the server from ending.
-    setTimeout(() => process.exit(), END_LIMIT).unref()
-    await server.close()
-    await databases.close()
-    sessions.close()
-  })
-}
+const end = once(async () => {
+  // A phone that lost the network half-way through its request would keep the server from ending.
+  setTimeout(() => process.exit(), END_LIMIT).unref()
+  await server.close()
+  await databases.close()
+  sessions.close()
+})
+// A terminal sends them to all that runs in it, and whoever started this process passes them on once more.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, end)
+onStarterGone(end)

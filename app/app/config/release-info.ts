@@ -1,6 +1,5 @@
 import type { ReleaseInfo, Runtime } from '../../core/config'
 import { isRecord, recordOf } from '../../core/records'
-import releaseFile from './release-info.json?url&no-inline'
 
 declare global {
   interface Window {
@@ -10,6 +9,9 @@ declare global {
 }
 
 export const DEFAULT_RELEASE_INFO: Readonly<ReleaseInfo> = Object.freeze(normalizeReleaseInfo({ title: 'Marwen' }))
+
+/** The server answers for the release that it runs: a page that its build named would ask for an update for ever. */
+const RELEASE_FILE = './release-info.json'
 
 /** Fills in a release record from whatever a file, a host or a page gave. */
 export function normalizeReleaseInfo(value: unknown): ReleaseInfo {
@@ -43,8 +45,8 @@ async function askHost(): Promise<ReleaseInfo> {
 }
 
 async function readFile(): Promise<ReleaseInfo> {
-  const answer = await fetch(releaseFile, { cache: 'no-store' })
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}: ${releaseFile}`)
+  const answer = await fetch(RELEASE_FILE, { cache: 'no-store' })
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}: ${RELEASE_FILE}`)
   return normalizeReleaseInfo(await answer.json())
 }
 

@@ -2,13 +2,18 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Fields, recordOf } from '../records'
 
-/** What describes this release; nothing where that cannot be read: it still starts. */
-export function readRelease(appFolder: string): Fields {
+/** Holds what the running release brought along. */
+export const releaseFolder = join(import.meta.dirname, '../..')
+
+const RELEASE_INFO = 'app/config/release-info.json'
+
+/** What describes a release; nothing where that cannot be read: it still starts. */
+export function readRelease(folder = releaseFolder): Fields {
   try {
-    return recordOf(JSON.parse(readFileSync(join(appFolder, 'app/config/release-info.json'), 'utf8')))
+    return recordOf(JSON.parse(readFileSync(join(folder, RELEASE_INFO), 'utf8')))
   } catch {
     return {}
   }
 }
 
-export const versionOf = (appFolder: string) => String(readRelease(appFolder).version || '0.0.0')
+export const versionOf = (folder?: string) => String(readRelease(folder).version || '0.0.0')

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { appFolder } from '../../core/node/app-folder'
 import { createModuleFolders } from '../../core/node/module-folders'
 import { versionOf } from '../../core/node/release'
 import { createVault } from '../../core/node/vault'
@@ -16,8 +17,6 @@ import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
 import { registerModulesIpc } from './ipc/modules.ipc'
 
-const appFolder = join(import.meta.dirname, '../..')
-
 const END_MILLISECONDS = 30_000
 
 /** Serves the page and the bridge, opens the window, and ends when it is closed. */
@@ -32,7 +31,7 @@ export async function startDesktop(page: Page) {
   registerBackupIpc(bridge, {
     dataFolder,
     dbService,
-    appVersion: versionOf(appFolder),
+    appVersion: versionOf(),
     recoveryPage: join(page.folder, 'recovery/index.html'),
   })
   registerFilesIpc(bridge)
@@ -42,7 +41,7 @@ export async function startDesktop(page: Page) {
   })
   registerModulesIpc(bridge, moduleFolders)
   bridge.register('vault', () => createVault(dataFolder))
-  registerAppIpc(bridge, { appFolder, dataFolder, browserVersion: () => window?.browser ?? null })
+  registerAppIpc(bridge, { dataFolder, browserVersion: () => window?.browser ?? null })
 
   const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>
     startPageServer({ page, moduleFolders, port, key, bridge, show: () => window?.show() }),

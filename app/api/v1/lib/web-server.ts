@@ -5,6 +5,7 @@ import files from '@fastify/static'
 import { fastify } from 'fastify'
 import { FILE_TYPES } from '../../../core/node/file-types'
 import { MODULE_FILE_HEADERS, type ModuleFolders } from '../../../core/node/module-folders'
+import { readRelease } from '../../../core/node/release'
 import { PAGE_POLICY, RECOVERY_POLICY } from '../../../core/page-policy'
 import { type ApiOptions, api } from './api'
 import { unusedConnections } from './unused-connections'
@@ -65,6 +66,7 @@ export async function createWebServer({ pageFolder, moduleFolders, ...options }:
       .type('text/javascript')
       .send(`MARWEN_CONFIG = ${JSON.stringify(options.readConfig().page)}`),
   )
+  server.get('/release-info.json', (_request, reply) => reply.header('Cache-Control', 'no-cache').send(readRelease()))
   server.get<{ Params: { '*': string } }>('/modules/*', async ({ params }, reply) => {
     const file = await moduleFolders?.fileAt(params['*'])
     if (!file) return reply.callNotFound()

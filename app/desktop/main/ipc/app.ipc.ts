@@ -9,16 +9,16 @@ const APP_NAME = 'Marwen'
 const OPENED = ['http:', 'https:', 'mailto:']
 
 interface AppIpcOptions {
-  /** Holds the page and the release's description. */
-  appFolder: string
+  /** Holds the release's description, where that is not the running one's. */
+  releaseFolder?: string
   dataFolder: string
   /** The browser that shows the window, null where the host opened none. */
   browserVersion(): string | null
 }
 
-export function registerAppIpc(host: BridgeHost, { appFolder, dataFolder, browserVersion }: AppIpcOptions) {
+export function registerAppIpc(host: BridgeHost, { releaseFolder, dataFolder, browserVersion }: AppIpcOptions) {
   host.register('app', () => ({
-    getInfo: async () => ({ ...describeRelease(appFolder), browserVersion: browserVersion() }),
+    getInfo: async () => ({ ...describeRelease(releaseFolder), browserVersion: browserVersion() }),
     getDataPath: async () => dataFolder,
     async openExternal(url) {
       if (!URL.canParse(url) || !OPENED.includes(new URL(url).protocol)) {
@@ -31,8 +31,8 @@ export function registerAppIpc(host: BridgeHost, { appFolder, dataFolder, browse
   }))
 }
 
-function describeRelease(appFolder: string): Omit<HostInfo, 'browserVersion'> {
-  const release = readRelease(appFolder)
+function describeRelease(folder?: string): Omit<HostInfo, 'browserVersion'> {
+  const release = readRelease(folder)
   const text = (...sources: unknown[]) => String(sources.find(Boolean))
   const appName = text(release.appName, APP_NAME)
   const appVersion = text(release.version, '0.0.0')

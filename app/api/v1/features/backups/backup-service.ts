@@ -23,11 +23,8 @@ import { restoreMirror } from './restore'
 
 const HOUR = 60 * 60 * 1000
 
-/** The folder that holds the page's and the API's. */
-const APP_FOLDER = join(import.meta.dirname, '../../../..')
-
 function openFolders(folder: string, tenant: string) {
-  const edition = webEdition(versionOf(APP_FOLDER))
+  const edition = webEdition(versionOf())
   const own = tenant === 'default' ? folder : join(folder, 'tenants', encodeURIComponent(tenant))
   const queue = createQueue()
   return {

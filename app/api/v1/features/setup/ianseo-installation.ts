@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { appFolder } from '../../../../core/node/app-folder'
 import type { DetectedIanseo } from '../../../../core/server-setup'
 
 export interface IanseoInstallation extends DetectedIanseo {
@@ -10,9 +11,6 @@ const CONFIG = 'Common/config.inc.php'
 const LANDMARKS = [CONFIG, 'Common/Fun_DB.inc.php']
 
 const MOST_FOLDERS = 8
-
-/** The folder that holds the page's and the API's. */
-const APP_FOLDER = join(import.meta.dirname, '../../../..')
 
 /** `$CFG->NAME = 'value';`, in either kind of quotes. */
 const ASSIGNMENT = /^\s*\$CFG->(\w+)\s*=\s*(['"])((?:\\.|(?!\2).)*)\2\s*;/gms
@@ -37,7 +35,7 @@ function readText(file: string) {
 }
 
 /** The Ianseo into which this server was placed, as one of its modules. */
-export function findIanseo(folder = APP_FOLDER, left = MOST_FOLDERS): IanseoInstallation | undefined {
+export function findIanseo(folder = appFolder, left = MOST_FOLDERS): IanseoInstallation | undefined {
   const isIanseo = LANDMARKS.every((file) => existsSync(join(folder, file)))
   const settings = isIanseo && readSettings(readText(join(folder, CONFIG)))
   if (settings) return { ...settings, ianseoRoot: folder }

@@ -1,0 +1,115 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
+import { createExchange } from './exchange.mjs'
+import { bringUpToDate } from './prepare.mjs'
+import { markAsBuilt } from './stamp.mjs'
+
+const PROGRAMS = { desktop: 'desktop/main.js', web: 'web/server.js' }
+
+/** Who waits for a version that never answers sees nothing of Marwen. */
+const TRIAL_MILLISECONDS = 30_000
+const PAUSE_MILLISECONDS = 100
+
+const hasEnded = ({ exitCode, signalCode }) => exitCode !== null || signalCode !== null
+
+async function end(child) {
+  if (hasEnded(child)) return
+  child.kill('SIGKILL')
+  await once(child, 'exit')
+}
+
+/** Whether the web's server answers there at all, whatever its database does. */
+async function isHealthy(address) {
+  try {
+    const answer = await fetch(address, { headers: { Accept: 'application/json' }, signal: AbortSignal.timeout(8000) })
+    return answer.ok && 'online' in (await answer.json()).data
+  } catch {
+    return false
+  }
+}
+
+/**
+ * Runs an edition in a process of its own, and on its demand a new version in its place. Ends as that process does.
+ */
+export function runEdition(edition) {
+  const versions = createExchange()
+  if (versions.isCutOff() && versions.putBack()) {
+    console.error('An update was cut off before its version had started. The former version starts.')
+  }
+  // Whoever tries a version at this moment has just brought it.
+  if (!versions.isBusy()) bringUpToDate('marwen')
+
+  const running = new Set()
+  let isEnding = false
+  /** Its end is that of all; nobody's while one version takes the place of the other. */
+  let current = start()
+
+  function start(notice = {}) {
+    const env = { ...process.env, MARWEN_STARTER: '1', ...notice }
+    const child = fork(`${versions.live}/${PROGRAMS[edition]}`, process.argv.slice(2), { env })
+    running.add(child)
+    child.on('message', (message) => {
+      if (message.isUp) child.isUp = true
+      else exchange(child, message)
+    })
+    child.on('exit', (code, signal) => {
+      running.delete(child)
+      if (child === current) endAs(code, signal)
+    })
+    return child
+  }
+
+  function endAs(code, signal) {
+    if (!signal) process.exit(code)
+    process.removeAllListeners(signal)
+    process.kill(process.pid, signal)
+  }
+
+  async function answers(child, health) {
+    const giveUpAt = Date.now() + TRIAL_MILLISECONDS
+    while (!hasEnded(child) && Date.now() < giveUpAt) {
+      if (health ? await isHealthy(health) : child.isUp) return !hasEnded(child)
+      await pause(PAUSE_MILLISECONDS)
+    }
+    return false
+  }
+
+  /** Tries the version in the folder `prepared`. Without an address to ask, the former one ends first. */
+  async function attempt(former, { prepared, health }) {
+    try {
+      if (!health && !hasEnded(former)) await once(former, 'exit')
+      markAsBuilt(prepared)
+      versions.begin(prepared)
+    } catch ({ code, message, backupDir, rolledBack }) {
+      return { code, message, backupDir, rolledBack }
+    }
+    const next = start()
+    if (await answers(next, health)) {
+      versions.keep()
+      current = next
+      return {}
+    }
+    await end(next)
+    return { code: 'UPD_HEALTH_CHECK_FAILED', rolledBack: versions.putBack() }
+  }
+
+  async function exchange(former, asked) {
+    current = undefined
+    const outcome = await attempt(former, asked)
+    if (isEnding) {
+      await Promise.all([...running].map((child) => once(child, 'exit')))
+      process.exit()
+    }
+    if (!current) current = hasEnded(former) ? start({ MARWEN_NOT_UPDATED: outcome.code }) : former
+    // It may end at this very moment.
+    if (!hasEnded(former)) former.send(outcome, () => {})
+  }
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => {
+      isEnding = true
+      for (const child of running) child.kill(signal)
+    })
+  }
+}

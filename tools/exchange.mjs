@@ -1,0 +1,111 @@
+import * as fs from 'node:fs'
+import { root } from './prepare.mjs'
+
+/** What makes a folder a whole Marwen. */
+const MARKERS = ['page/index.html', 'web/server.js', 'desktop/main.js']
+
+/** By then, a new version has answered or was given up. */
+const LONGEST_TRIAL = 5 * 60_000
+
+const codedError = (code, message, cause) => Object.assign(new Error(message, { cause }), { code })
+
+/** The moment as names have it, so that they sort by it: "20270101_090503". */
+function nameOfNow() {
+  const now = new Date()
+  const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
+  return local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '_')
+}
+
+function isRunning(pid) {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
+}
+
+/** Lets a power cut take back nothing of a file or a folder. */
+function flush(path) {
+  try {
+    const handle = fs.openSync(path, fs.statSync(path).isDirectory() ? 'r' : 'r+')
+    fs.fsyncSync(handle)
+    fs.closeSync(handle)
+  } catch {
+    // Windows offers no such thing for folders.
+  }
+}
+
+/**
+ * How another version takes the place of what runs in the folder `marwen`: by two renames, so that it is never half
+ * there. Until the new one has answered, the former one waits beside it, and a start puts that one back.
+ */
+export function createExchange(dist = `${root}/dist`) {
+  const live = `${dist}/marwen`
+  const workspace = `${dist}/_marwen_updates`
+  /** Stands there while a version is being tried, and names the former one. */
+  const record = `${workspace}/untried.json`
+
+  function readRecord() {
+    try {
+      return JSON.parse(fs.readFileSync(record, 'utf8'))
+    } catch {
+      // An empty one was cut off before anything was renamed.
+      return fs.existsSync(record) ? { former: '' } : undefined
+    }
+  }
+
+  function begin(prepared) {
+    const missing = MARKERS.filter((file) => !fs.existsSync(`${prepared}/${file}`))
+    if (missing.length) throw codedError('UPD_PREPARED_INVALID', `The new version lacks ${missing.join(', ')}`)
+    for (const name of fs.readdirSync(prepared, { recursive: true })) flush(`${prepared}/${name}`)
+    fs.mkdirSync(workspace, { recursive: true, mode: 0o775 })
+    const former = `backup_marwen_${nameOfNow()}`
+    fs.rmSync(`${workspace}/${former}`, { recursive: true, force: true })
+    try {
+      fs.writeFileSync(record, JSON.stringify({ former, pid: process.pid }), { flush: true })
+      flush(workspace)
+      if (fs.existsSync(live)) fs.renameSync(live, `${workspace}/${former}`)
+    } catch (error) {
+      fs.rmSync(record, { force: true })
+      throw codedError('UPD_SWAP_BACKUP_FAIL', 'What runs could not be moved aside', error)
+    }
+    try {
+      fs.renameSync(prepared, live)
+    } catch (error) {
+      throw Object.assign(codedError('UPD_SWAP_PROMOTE_FAIL', 'The new version could not be moved into place', error), {
+        backupDir: `${workspace}/${former}`,
+        rolledBack: putBack(),
+      })
+    }
+    flush(dist)
+  }
+
+  /** Ends a trial well: the former version goes. */
+  function keep() {
+    fs.rmSync(record, { force: true })
+    flush(workspace)
+    for (const name of fs.readdirSync(workspace)) {
+      if (name.startsWith('backup_marwen_')) fs.rmSync(`${workspace}/${name}`, { recursive: true, force: true })
+    }
+  }
+
+  /** Ends a trial that failed. Whatever cuts this off, the next start goes on with it. */
+  function putBack() {
+    const former = `${workspace}/${readRecord()?.former || 'none'}`
+    if (fs.existsSync(former)) {
+      fs.rmSync(live, { recursive: true, force: true })
+      fs.renameSync(former, live)
+      flush(dist)
+    }
+    fs.rmSync(record, { force: true })
+    return fs.existsSync(live)
+  }
+
+  /** Whether somebody else tries a version at this moment. */
+  function isBusy() {
+    const age = Date.now() - (fs.statSync(record, { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    return age < LONGEST_TRIAL && isRunning(readRecord()?.pid ?? process.pid)
+  }
+
+  return { live, begin, keep, putBack, isBusy, isCutOff: () => fs.existsSync(record) && !isBusy() }
+}
