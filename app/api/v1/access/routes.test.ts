@@ -380,6 +380,13 @@ const ACCESS: Record<string, readonly Person[]> = {
   'DELETE /app/tokens/:token': OWNER,
   'GET /app/role-presets': ANYBODY,
   'PUT /app/team': OWNER,
+  'GET /ianseo-auth/status': OWNER,
+  'POST /ianseo-auth/deploy': OWNER,
+  'POST /ianseo-auth/enabled': OWNER,
+  'POST /ianseo-auth/oauth': OWNER,
+  'DELETE /ianseo-auth/oauth': OWNER,
+  'POST /ianseo-auth/oauth/register': OWNER,
+
   'GET /app/tournaments': SIGNED_IN,
   'GET /app/tournaments/#tournamentId/summary': DESK,
   'GET /app/tournaments/#tournamentId/details': TEAM,

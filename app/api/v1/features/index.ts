@@ -17,6 +17,7 @@ import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
 import { answerGreffe } from './greffe/greffe'
 import { health } from './health/health.routes'
+import { ianseo } from './ianseo/ianseo.routes'
 import { installedModules } from './installed-modules/installed-modules.routes'
 import { answerLeague } from './league/league'
 import { linkedComputers } from './linked-computers/linked-computers.routes'
@@ -70,5 +71,6 @@ export const routes: Route[] = [
   ...remoteDatabase,
   ...app,
   ...companion,
+  ...ianseo,
   ...linkedComputers,
 ]

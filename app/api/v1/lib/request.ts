@@ -49,6 +49,8 @@ export interface ApiRequest {
   readonly session: BrowserSession
   /** What the browser calls this server, as far as proxies pass it on. */
   readonly host: string
+  /** `https`, or `http` without encryption. */
+  readonly protocol: string
   /** Where the request came from. */
   readonly address: string
   /** What `oncePerRequest` keeps, by what computes it. */
@@ -92,6 +94,7 @@ export function openRequest(
     databases,
     session,
     host: raw.host,
+    protocol: raw.protocol,
     address: raw.ip,
     kept: new Map(),
     get log() {

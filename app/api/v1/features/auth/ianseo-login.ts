@@ -1,24 +1,12 @@
 import { messageOf } from '../../../../core/errors'
+import { appFolder } from '../../../../core/node/app-folder'
 import type { ApiRequest } from '../../lib/request'
+import { createIanseoLogin } from '../ianseo/login'
 import { createSignInSettingsStore } from './sign-in-settings.store'
 
-/** The login that the pages of an Ianseo installation around this server ask for. */
-interface IanseoLogin {
-  /** Nothing outside of an Ianseo installation. */
-  ianseoUserAuth(): Promise<boolean | null>
-  alignWithMarwen(request: ApiRequest, enabled: boolean): Promise<void>
-  /** Ends the sign-in with Marwen accounts on those pages, where it was set up. */
-  clearOAuthConfig(request: ApiRequest): Promise<void>
-}
+const NO_IANSEO = createIanseoLogin()
 
-const NO_IANSEO: IanseoLogin = {
-  ianseoUserAuth: async () => null,
-  alignWithMarwen: async () => {},
-  clearOAuthConfig: async () => {},
-}
-
-/** This server stands alone. */
-export const ianseoLogin: IanseoLogin = { ...NO_IANSEO }
+export const ianseoLogin = createIanseoLogin(appFolder)
 
 /** Ianseo shares its accounts with the server's own installation, and with no other that the server keeps. */
 export const ianseoOf = ({ tenant }: ApiRequest) => (tenant === 'default' ? ianseoLogin : NO_IANSEO)

@@ -18,20 +18,40 @@ interface ArcherProfile {
   name: string
 }
 
-/** Asks one of Marwen's services, whose address the installation sets. */
-async function ask(addressVariable: string, path: string, accessToken: string) {
-  const address = process.env[addressVariable]?.replace(/\/$/, '')
-  if (!address) throw new Error(`${addressVariable} is not set`)
-  const response = await fetch(address + path, {
-    headers: { Accept: 'application/json', Authorization: `Bearer ${accessToken}` },
+/** The address of one of Marwen's services, which the installation sets; empty where it does not. */
+export const marwenAddress = (variable: 'MARWEN_AUTH_BASE_URL' | 'MARWEN_CLOUD_BASE_URL') =>
+  process.env[variable]?.replace(/\/$/, '') ?? ''
+
+interface Asked {
+  method?: string
+  accessToken?: string
+  body?: object
+}
+
+/** Asks one of Marwen's services at its address. */
+export async function askMarwenService(url: string, { method, accessToken, body }: Asked) {
+  const response = await fetch(url, {
+    method,
+    headers: {
+      Accept: 'application/json',
+      ...(body && { 'Content-Type': 'application/json' }),
+      ...(accessToken && { Authorization: `Bearer ${accessToken}` }),
+    },
+    body: body && JSON.stringify(body),
     signal: AbortSignal.timeout(ANSWER_MILLISECONDS),
   })
   const content: unknown = await response.json().catch(() => null)
   return { status: response.status, content: recordOf(content) }
 }
 
+async function ask(variable: Parameters<typeof marwenAddress>[0], path: string, accessToken: string) {
+  const address = marwenAddress(variable)
+  if (!address) throw new Error(`${variable} is not set`)
+  return askMarwenService(address + path, { accessToken })
+}
+
 /** The reason why no answer came, which `fetch` keeps behind a general message. */
-const reasonOf = (error: unknown) => messageOf((error as Error).cause ?? error)
+export const reasonOf = (error: unknown) => messageOf((error as Error).cause ?? error)
 
 /** Whose access token it is. */
 export async function fetchIdentity(accessToken: string): Promise<Identity> {

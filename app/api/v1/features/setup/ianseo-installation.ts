@@ -7,8 +7,8 @@ export interface IanseoInstallation extends DetectedIanseo {
   pass: string
 }
 
-const CONFIG = 'Common/config.inc.php'
-const LANDMARKS = [CONFIG, 'Common/Fun_DB.inc.php']
+export const IANSEO_CONFIG = 'Common/config.inc.php'
+const LANDMARKS = [IANSEO_CONFIG, 'Common/Fun_DB.inc.php']
 
 const MOST_FOLDERS = 8
 
@@ -34,11 +34,20 @@ function readText(file: string) {
   }
 }
 
-/** The Ianseo into which this server was placed, as one of its modules. */
-export function findIanseo(folder = appFolder, left = MOST_FOLDERS): IanseoInstallation | undefined {
-  const isIanseo = LANDMARKS.every((file) => existsSync(join(folder, file)))
-  const settings = isIanseo && readSettings(readText(join(folder, CONFIG)))
-  if (settings) return { ...settings, ianseoRoot: folder }
+/** The installations of Ianseo around a folder, the nearest first. */
+function installationsAround(folder: string, left = MOST_FOLDERS): string[] {
   const parent = dirname(folder)
-  return left > 1 && parent !== folder ? findIanseo(parent, left - 1) : undefined
+  const further = left > 1 && parent !== folder ? installationsAround(parent, left - 1) : []
+  return LANDMARKS.every((file) => existsSync(join(folder, file))) ? [folder, ...further] : further
+}
+
+/** The folder of the Ianseo into which this server was placed, as one of its modules. */
+export const findIanseoRoot = (folder = appFolder): string | undefined => installationsAround(folder)[0]
+
+/** The same with its database. */
+export function findIanseo(folder = appFolder): IanseoInstallation | undefined {
+  for (const ianseoRoot of installationsAround(folder)) {
+    const settings = readSettings(readText(join(ianseoRoot, IANSEO_CONFIG)))
+    if (settings) return { ...settings, ianseoRoot }
+  }
 }
