@@ -4,7 +4,7 @@ import { locksOf } from '../../../core/engine/operations/declare'
 import { routes } from '../features'
 
 const { participant, qualification, individualFinals, teamFinals, finalReport } = LOCK_BITS
-const { tournamentData, accreditation, roundRobin } = LOCK_BITS
+const { tournamentData, accreditation, roundRobin, publication } = LOCK_BITS
 
 // Ianseo's own pages, companion apps and linked computers count on these, also for what is still to be declared. In a
 // path, # stands for an id and * for any other part; the first line that matches decides.
@@ -55,6 +55,7 @@ const LOCKS: readonly (readonly [methods: string, path: string, bits: number | n
   ['POST', '/tournaments/#/records/(activate|check)', tournamentData],
 
   ['PUT', '/tournaments/#/final-report', finalReport],
+  ['GET', '/tournaments/#/publication/(results|live)', publication],
   ['POST PUT DELETE', '/tournaments/#/greffe(/.*)?', accreditation],
 ]
 
@@ -94,7 +95,7 @@ const AREAS: readonly (readonly [area: string, ...paths: string[]])[] = [
   ],
   ['marwen.field', '/tournaments/#/field-plan'],
   ['marwen.zedazire', '/zedazire', '/app/tournaments/#/scoring', '/app/tournaments/#/scorecards'],
-  ['marwen.live', '/app/tournaments/#/live'],
+  ['marwen.live', '/app/tournaments/#/live', '/tournaments/#/publication'],
   ['marwen.devices', '/devices'],
   ['marwen.tournaments', '/tournaments', '/sessions', '/rules/#', '/app/tournaments/#/details'],
   ['marwen.settings', '/rules', '/league', '/organizer', '/roles', '/backups', '/recovery-kits'],

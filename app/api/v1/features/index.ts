@@ -28,6 +28,7 @@ import { qualifications } from './registrations/qualifications.routes'
 import { answerRegistrations } from './registrations/registrations'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
+import { answerPublication } from './tournaments/federation-file'
 import { tournamentFiles } from './tournaments/tournament-files'
 import { answerRules, answerTournaments, tournaments } from './tournaments/tournaments.routes'
 
@@ -44,6 +45,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   clubBadges: answerClubBadges,
   greffe: answerGreffe,
   league: answerLeague,
+  publication: answerPublication,
   registration: answerRegistrations,
   results: ({ db }) => createResultsStore(db, webResults),
   rules: answerRules,

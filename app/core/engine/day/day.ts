@@ -23,7 +23,8 @@ const SOURCES: Record<keyof typeof PARTICIPANT_COLUMNS, string> = {
   classes: 'Classes WHERE ClTournament = ?',
 }
 
-async function readParticipantTables(db: Database, tournamentId: number) {
+/** What archers are made of, for a caller that reads in one transaction. */
+export async function readParticipantTables(db: Database, tournamentId: number) {
   const lists = Object.entries(SOURCES).map(async ([name, source]) => {
     const columns = PARTICIPANT_COLUMNS[name as keyof typeof SOURCES]
     return [name, await db.query(`SELECT ${columns.join(', ')} FROM ${source}`, [tournamentId])]

@@ -13,6 +13,7 @@ import { bracketOperations, teamBracketOperations } from '../finals/brackets.ope
 import { finalsGroupOperations } from '../finals/finals-groups.operations'
 import { greffeOperations } from '../greffe/greffe.operations'
 import { leagueOperations } from '../league/league.operations'
+import { publicationOperations } from '../publication/publication.operations'
 import { recordOperations } from '../records/records.operations'
 import { registrationImportOperations } from '../registration-import/registration-import.operations'
 import { onlineRegistrationOperations } from '../registrations/online-registrations.operations'
@@ -47,6 +48,7 @@ export const operations = {
   league: leagueOperations,
   onlineRegistrations: onlineRegistrationOperations,
   participants: participantOperations,
+  publication: publicationOperations,
   records: recordOperations,
   registration: registrationOperations,
   registrationImport: registrationImportOperations,

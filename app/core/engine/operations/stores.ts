@@ -16,6 +16,7 @@ import { createFinalsSetupStore } from '../finals/finals-setup.store'
 import { createLineupsStore } from '../finals/lineups.store'
 import { createGreffeStore } from '../greffe/greffe.store'
 import { createLeagueStore } from '../league/league.store'
+import { createPublicationStore } from '../publication/publication.store'
 import { createRecordsStore } from '../records/records.store'
 import { createRegistrationImportStore } from '../registration-import/registration-import.store'
 import { createOnlineRegistrationsStore } from '../registrations/online-registrations.store'
@@ -50,6 +51,7 @@ export const stores: { [Domain in keyof Api]: (db: Database) => Api[Domain] } = 
   league: createLeagueStore,
   onlineRegistrations: createOnlineRegistrationsStore,
   participants: createParticipantsStore,
+  publication: (db) => createPublicationStore(db),
   records: createRecordsStore,
   registration: createRegistrationsStore,
   registrationImport: createRegistrationImportStore,

@@ -1,7 +1,7 @@
 /** Codes that open a competition at an outside service, by whose business they are. */
 export const LINK_CODES = [
   { pattern: /^inscriptionsSync\.code\.(\d+)$/i, area: 'marwen.registrations' },
-  { pattern: /^resultsSync\.token\.(\d+)$/i, area: 'marwen.results' },
+  { pattern: /^resultsSync\.token\.(\d+)$/i, area: 'marwen.live' },
 ] as const
 
 /** Seals texts with a key that is kept outside the database: a copy of it opens none of them. */

@@ -146,6 +146,10 @@ export const readSomeLists = (db: Database, tournamentId: number, names: readonl
   return readLists(Object.fromEntries(wanted))(db, tournamentId) as Promise<Partial<SingleLists>>
 }
 
+/** The same for code, which knows the names of the lists that it needs. */
+export const readNamedLists = <Name extends ListName>(db: Database, tournamentId: number, ...names: Name[]) =>
+  readSomeLists(db, tournamentId, names) as Promise<Pick<SingleLists, Name>>
+
 export async function readBundleLists(db: Database, tournamentId: number) {
   const { tie_breaks, qualifications, ...lists } = await readLists(BUNDLE)(db, tournamentId)
   const closest = new Map(tie_breaks.map(({ QuId, QuTbClosest }) => [QuId, QuTbClosest]))

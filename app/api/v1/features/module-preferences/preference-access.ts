@@ -7,6 +7,7 @@ import { SETTINGS_MODULE_NAME } from '../../../../core/engine/settings/settings-
 import { isAllowed, type Need, requireModule } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
+import { mayDo } from '../roles/permissions'
 
 /** What start-up and the sign-in screen read before anybody has signed in. */
 const PUBLIC = new Map<string, (parameter: string) => boolean>([
@@ -50,13 +51,22 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
     return { module: areaOf(module, true), level, tournamentId: tournamentId || undefined }
   }
 
+  /** Whoever is permitted to publish needs no right to write there. */
+  async function easedNeed(parameter: string, isRead: boolean): Promise<Need> {
+    const need = needOf(parameter, isRead)
+    const isPermitted =
+      need.module === 'marwen.live' && need.tournamentId && (await mayDo(request, 'results.publish', need.tournamentId))
+    return isPermitted ? { ...need, level: ACL_READ_ONLY } : need
+  }
+
   return {
     /** The rows that who asks may read; without a right to the module, none can be asked for. */
     async readable<Row extends { parameter: string }>(rows: readonly Row[]): Promise<Row[]> {
       if (!isPublic) await requireModule(request, needOf('', true))
       const readable: Row[] = []
       for (const row of rows) {
-        if (isPublic?.(row.parameter) || (await isAllowed(request, needOf(row.parameter, true)))) readable.push(row)
+        if (isPublic?.(row.parameter) || (await isAllowed(request, await easedNeed(row.parameter, true))))
+          readable.push(row)
       }
       return readable
     },
@@ -65,7 +75,7 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
     async requireWrite(parameters: readonly string[]) {
       if (isPublic === isSettingKey && (await isFirstLaunch(request, parameters))) return
       for (const parameter of parameters.length ? parameters : ['']) {
-        await requireModule(request, needOf(parameter, false))
+        await requireModule(request, await easedNeed(parameter, false))
       }
     },
   }

@@ -1,0 +1,38 @@
+/** The federation's codes for what kind of competition this is: two for any that counts, then championships. */
+export const FEDERATION_LEVELS = ['S', 'SP', 'D', 'R', 'N', 'E', 'M', 'O'] as const
+export type FederationLevel = (typeof FEDERATION_LEVELS)[number]
+
+export const levelNamed = (text: string) => FEDERATION_LEVELS.find((level) => level === text.trim().toUpperCase())
+
+/** Why the federation's file lacks an archer. */
+export type LeftOutReason =
+  | 'invalidResult'
+  | 'noScore'
+  | 'twice'
+  | 'beginner'
+  | 'para'
+  | 'notPara'
+  | 'noClub'
+  | 'noDivision'
+  | 'noFace'
+  | 'noDistance'
+
+/** Why an archer stands in it without a place. */
+export type UnplacedReason = 'secondStart' | 'noEvent' | 'unranked' | 'disqualified'
+
+interface Named<Reason> {
+  name: string
+  reason: Reason
+}
+
+/** What the organiser has to know of the federation's file before it goes out. */
+export interface FederationReport {
+  level: FederationLevel
+  /** Without one, there is no file. */
+  hasResponsibleJudge: boolean
+  exported: number
+  leftOut: Named<LeftOutReason>[]
+  unplaced: Named<UnplacedReason>[]
+  /** The events whose matches are still to be shot: their archers have the places of the qualification. */
+  openEvents: string[]
+}

@@ -1,0 +1,50 @@
+import type { Database } from '../../db/database'
+import { readParticipantTables } from '../day/day'
+import { DISTANCES } from '../ranking/distances'
+import { anonymized } from '../registrations/entry-privacy'
+import { readOptedOutEntries } from '../registrations/entry-privacy.store'
+import { readNamedLists } from '../tournaments/tournament-bundle'
+import { requireTournament } from '../tournaments/tournament-details'
+import type { PublishedEntry, PublishedTables } from './catalogue'
+import type { SnapshotTables } from './live-snapshot'
+
+const NUMBERS = ['QuSession', 'QuTarget', 'QuScore', ...DISTANCES.map((distance) => `QuD${distance}Score`)].map(
+  (name) => `COALESCE(${name}, 0) AS ${name}`,
+)
+const TEXTS = ['QuLetter', ...DISTANCES.map((distance) => `QuD${distance}Arrowstring`)].map(
+  (name) => `COALESCE(${name}, '') AS ${name}`,
+)
+
+/** Whoever has not got a place yet has no row of his own for scores. */
+const ENTRIES = `
+  SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnSubClass, EnSex, EnCountry, EnIndClEvent, EnIndFEvent,
+    ${[...NUMBERS, ...TEXTS].join(', ')}
+  FROM Entries LEFT JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? ORDER BY EnId`
+
+/** For a caller that reads in one transaction, as is the next. */
+export async function readPublishedTables(db: Database, tournamentId: number): Promise<PublishedTables> {
+  await requireTournament(db, tournamentId)
+  return {
+    ...(await readNamedLists(db, tournamentId, 'countries', 'events', 'event_class', 'distance_info', 'finals')),
+    optedOut: await readOptedOutEntries(db, tournamentId),
+    entries: await db.query<PublishedEntry>(ENTRIES, [tournamentId]),
+    individuals: await db.query('SELECT IndId, IndEvent, IndRank FROM Individuals WHERE IndTournament = ?', [
+      tournamentId,
+    ]),
+  }
+}
+
+export async function readSnapshotTables(db: Database, tournamentId: number): Promise<SnapshotTables> {
+  const tournament = await requireTournament(db, tournamentId)
+  const optedOut = await readOptedOutEntries(db, tournamentId)
+  const { entries, ...tables } = await readParticipantTables(db, tournamentId)
+  return {
+    ...tables,
+    ...(await readNamedLists(db, tournamentId, 'settled_ranks', 'distance_info', 'available_targets')),
+    ...{ tournament, entries: anonymized(entries, optedOut) },
+    arrows: await db.query(
+      'SELECT QuId, QuD1Arrowstring FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?',
+      [tournamentId],
+    ),
+  }
+}
