@@ -2,7 +2,9 @@ import { createPdfExportService } from '../../core/pdf/pdf-export.service'
 import { createPrintsService } from '../../core/pdf/prints.service'
 import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
+import { createDeviceAuthService } from '../../core/services/device-authorization'
 import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'
+import { createIanseoAuthService } from '../../core/services/ianseo-auth.service'
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
@@ -43,5 +45,11 @@ export function createScreenServices(services: ReturnType<typeof createServices>
     }),
     shellHealthService: createShellHealthService(services),
     dbConsistencyService: createDbConsistencyService(services),
+    ...(services.runtime === 'web' && {
+      ianseoAuthService: createIanseoAuthService({
+        ianseoAuthRepository: repositoryFactory.create('ianseoAuth'),
+        deviceAuthService: createDeviceAuthService(services),
+      }),
+    }),
   } satisfies Partial<Services>
 }

@@ -1,3 +1,4 @@
+import type { IanseoLoginApi } from '../engine/access/ianseo-login.operations'
 import type { ArcherFilesApi } from '../engine/archers/archer-files.operations'
 import type { ClubBadge, ClubBadgeList } from '../engine/club-badges/badge-list'
 import { type Api, operations } from '../engine/operations/domains'
@@ -15,11 +16,14 @@ export interface Repositories extends Omit<Api, 'archers' | 'clubBadges' | 'sess
   clubBadges: ClubBadgesRepository
   /** Who opposes the publication of results, competition by competition. */
   entryPrivacy: SettingsRepository
+  /** The web's alone. */
+  ianseoAuth: IanseoLoginApi
   settings: SettingsRepository
   session: SessionRepository
   tournament: TournamentRepository
 }
-export type RepositoryBuilders = { [Name in keyof Repositories]: () => Repositories[Name] }
+/** An edition names what it lacks. */
+export type RepositoryBuilders = { [Name in keyof Repositories]: (() => Repositories[Name]) | undefined }
 
 /** A builder for each domain, all of them made by one function. */
 export const buildersOf = (twin: <Domain extends keyof Api>(domain: Domain) => Api[Domain]) =>

@@ -14,6 +14,7 @@ import type { ConfigService } from '../services/config.service'
 import type { CreationService } from '../services/creation.service'
 import type { DbConsistencyService } from '../services/db-consistency.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
+import type { IanseoAuthService } from '../services/ianseo-auth.service'
 import type { InscriptionsParticipantsSyncService } from '../services/inscriptions-participants-sync.service'
 import type { InscriptionsSyncService } from '../services/inscriptions-sync.service'
 import type { createServiceLocator } from '../services/locator'
@@ -56,6 +57,8 @@ export interface Services {
   printsService: PrintsService
   authService: AuthService
   featureAccessService: FeatureAccessService
+  /** Registered on the web alone. */
+  ianseoAuthService: IanseoAuthService
   shellHealthService: ShellHealthService
   dbConsistencyService: DbConsistencyService
   router: Router

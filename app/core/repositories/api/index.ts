@@ -1,3 +1,4 @@
+import { ianseoLoginOperations } from '../../engine/access/ianseo-login.operations'
 import { archerFileOperations } from '../../engine/archers/archer-files.operations'
 import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
 import { tournamentFileOperations } from '../../engine/tournament-files/tournament-files.operations'
@@ -17,6 +18,7 @@ export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
   auth: () => createAuthApiRepository({ apiClient }),
   clubBadges: () => createClubBadgesApiRepository({ apiClient }),
   entryPrivacy: () => createSettingsApiRepository({ apiClient, moduleName: PRIVACY_MODULE }),
+  ianseoAuth: () => askingFor(apiClient, ianseoLoginOperations),
   registration: () => createRegistrationApiRepository({ apiClient }),
   settings: () => createSettingsApiRepository({ apiClient }),
   tournament: () => ({

@@ -28,6 +28,7 @@ export const makeSqliteBuilders = (
   auth: () => createAuthSqliteRepository({ remote }),
   clubBadges: () => createClubBadgesSqliteRepository(sqliteClient, clubLogosUrl),
   entryPrivacy: () => createSettingsSqliteRepository({ sqliteClient, moduleName: PRIVACY_MODULE }),
+  ianseoAuth: undefined,
   settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),

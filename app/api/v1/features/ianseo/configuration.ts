@@ -1,17 +1,11 @@
+import type { OAuthClient } from '../../../../core/engine/access/ianseo-login.operations'
+
 /** What Ianseo's configuration gets from this installation. */
 export interface ManagedLogin {
   /** Whether Ianseo's pages ask for a login. */
   enabled: boolean
   /** With what they sign people in by their Marwen accounts. */
   oauth: OAuthClient | null
-}
-
-export interface OAuthClient {
-  clientId: string
-  clientSecret: string
-  authBaseUrl: string
-  cloudBaseUrl: string
-  redirectUri: string
 }
 
 /** Where the sign-in module comes from: below Ianseo's own folder, or anywhere on the machine. */

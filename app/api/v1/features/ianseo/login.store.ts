@@ -1,7 +1,8 @@
 import type { Database } from '../../../../core/db/database'
+import type { OAuthClient } from '../../../../core/engine/access/ianseo-login.operations'
 import type { Vault } from '../../../../core/engine/settings/link-codes'
 import { parameterTexts } from '../../../../core/engine/settings/parameters'
-import type { ManagedLogin, OAuthClient } from './configuration'
+import type { ManagedLogin } from './configuration'
 
 const CLIENT = ['clientId', 'clientSecret', 'authBaseUrl', 'cloudBaseUrl', 'redirectUri'] as const
 const SECRET = 'clientSecret'

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import type { Database } from '../../../../core/db/database'
+import type { IanseoLoginStatus, OAuthClient } from '../../../../core/engine/access/ianseo-login.operations'
 import { createVault } from '../../../../core/node/vault'
 import { recordOf } from '../../../../core/records'
 import { textOf } from '../../lib/body'
@@ -8,7 +9,7 @@ import type { ApiRequest } from '../../lib/request'
 import { askMarwenService, marwenAddress, reasonOf } from '../auth/marwen-account'
 import { refusal } from '../auth/refusals'
 import { findIanseoRoot, IANSEO_CONFIG } from '../setup/ianseo-installation'
-import { type ModuleSource, type OAuthClient, readGate, withManagedLogin } from './configuration'
+import { type ModuleSource, readGate, withManagedLogin } from './configuration'
 import { changeConfiguration, readConfiguration } from './configuration-file'
 import { createLoginStore } from './login.store'
 import { compareModule, deployModule } from './sign-in-module'
@@ -70,14 +71,13 @@ export function createIanseoLogin(appFolder?: string) {
     return ianseo ? readGate(readConfiguration(join(ianseo, IANSEO_CONFIG))) : null
   }
 
-  async function status(request: ApiRequest) {
+  async function status(request: ApiRequest): Promise<IanseoLoginStatus> {
     const ianseo = root()
     const { enabled, oauth } = await storeOf(request).read()
     const { clientSecret: _kept, ...client } = oauth ?? { clientSecret: '' }
     return {
       ianseoDetected: Boolean(ianseo),
       ianseoRoot: ianseo ?? null,
-      /** Whether there is a module to deploy. */
       deployable: existsSync(source),
       ...(ianseo ? compareModule(source, folderOf(ianseo)) : { deployed: false, drift: false, files: {} }),
       userAuthEnabled: await ianseoUserAuth().catch(() => null),
@@ -120,7 +120,7 @@ export function createIanseoLogin(appFolder?: string) {
 
     /** Keeps a client that somebody has got from the account server. Without its secret, the stored one stays. */
     async saveOAuthConfig(request: ApiRequest, typed: Partial<OAuthClient>) {
-      const textIn = (name: keyof OAuthClient) => textOf(typed[name]).trim()
+      const textIn = (name: keyof OAuthClient) => typed[name]?.trim()
       const clientId = textIn('clientId')
       const redirectUri = textIn('redirectUri') || redirectUriOf(request)
       if (!clientId || !redirectUri) throw refusal('Client id et redirect URI sont requis.')
@@ -136,7 +136,7 @@ export function createIanseoLogin(appFolder?: string) {
     },
 
     /** Gets a client from the account server, for whoever the access token was given to. */
-    async registerViaMarwenAccount(request: ApiRequest, accessToken: string) {
+    async registerViaMarwenAccount(request: ApiRequest, accessToken?: string) {
       if (!accessToken) throw refusal('Jeton de connexion Marwen manquant.')
       const authBaseUrl = marwenAddress('MARWEN_AUTH_BASE_URL')
       const redirectUri = redirectUriOf(request)
@@ -169,5 +169,3 @@ export function createIanseoLogin(appFolder?: string) {
     },
   }
 }
-export type IanseoLogin = ReturnType<typeof createIanseoLogin>
-export type IanseoStatus = Awaited<ReturnType<IanseoLogin['status']>>
