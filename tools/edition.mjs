@@ -8,7 +8,7 @@ import { markAsBuilt } from './stamp.mjs'
 const PROGRAMS = { desktop: 'desktop/main.js', web: 'web/server.js' }
 
 /** Who waits for a version that never answers sees nothing of Marwen. */
-const TRIAL_MILLISECONDS = 30_000
+const TRIAL_MILLISECONDS = 20_000
 const PAUSE_MILLISECONDS = 100
 
 const hasEnded = ({ exitCode, signalCode }) => exitCode !== null || signalCode !== null

@@ -41,7 +41,14 @@ export function useWebServer(db: Database, { databases, ...options }: ServerOpti
       logFile: join(folder, 'marwen.log'),
       ...features,
       readConfig: () => configWith({}),
-      databases: { folder, tenant: () => db, offline: () => db, alone: (_connection, work) => work(), ...databases },
+      databases: {
+        folder,
+        tenant: () => db,
+        offline: () => db,
+        alone: (_connection, work) => work(),
+        share: (start) => start(),
+        ...databases,
+      },
       sessions,
       ...options,
     })

@@ -1,6 +1,7 @@
+import events from 'node:events'
 import { join } from 'node:path'
 import { appFolder } from '../../core/node/app-folder'
-import { onStarterGone } from '../../core/node/starter'
+import { askForExchange, offerHandOver, onStarterGone } from '../../core/node/starter'
 import { once } from '../../core/once'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
@@ -28,15 +29,30 @@ const server = await createWebServer({
 })
 
 const { host, port } = readConfig()
-console.log(`Marwen answers at ${await server.listen({ host, port: Number(process.env.PORT ?? port) })}`)
+// One address alone, so that another version can take it over.
+const place = { host: host === 'localhost' ? '127.0.0.1' : host, port: Number(process.env.PORT ?? port) }
+console.log(`Marwen answers at ${await server.listen(place)}`)
 
 const end = once(async () => {
   // A phone that lost the network half-way through its request would keep the server from ending.
   setTimeout(() => process.exit(), END_LIMIT).unref()
-  await server.close()
+  // It may have stopped listening by itself.
+  await server.close().catch(() => {})
   await databases.close()
   sessions.close()
 })
 // A terminal sends them to all that runs in it, and whoever started this process passes them on once more.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, end)
 onStarterGone(end)
+
+/** Where this machine reaches what listens. */
+const ownHost = { '0.0.0.0': '127.0.0.1', '::': '[::1]' }[place.host] ?? place.host
+
+offerHandOver(async (prepared) => {
+  // What has begun is still answered here.
+  server.server.close()
+  const outcome = await askForExchange({ prepared, health: `http://${ownHost}:${place.port}/api/v1/health` })
+  if (outcome.code) await events.once(server.server.listen(place), 'listening')
+  else end()
+  return outcome
+})

@@ -4,7 +4,7 @@
  */
 const hasStarter = process.env.MARWEN_STARTER === '1' && process.send !== undefined
 
-/** How a version that was to take over has fared. Without a code, it runs. */
+/** How the version has fared that was to take over. Without a code, it runs. */
 export interface Outcome {
   code?: string
   message?: string
@@ -13,14 +13,17 @@ export interface Outcome {
   rolledBack?: boolean
 }
 
-interface Exchange {
-  /** The folder with the new version. */
-  prepared: string
-  /** Where the new version answers; without one, this process ends before the new version starts. */
-  health?: string
-}
+/** Has the version in the folder `prepared` tried in this one's place. */
+export type HandOver = (prepared: string) => Promise<Outcome>
 
-export const canExchange = () => hasStarter
+let ownHandOver: HandOver | undefined
+
+/** Each program knows by itself how it steps aside. */
+export function offerHandOver(handOver: HandOver) {
+  if (hasStarter) ownHandOver = handOver
+}
+/** Nothing where no other version can take this one's place. */
+export const findHandOver = () => ownHandOver
 
 /** A program whose starter has ended would go on unseen, and be in the way of the next start. */
 export function onStarterGone(end: () => void) {
@@ -33,8 +36,11 @@ export function onStarterGone(end: () => void) {
 /** Tells that this version works, as far as it can tell. */
 export const tellUp = () => hasStarter && process.send!({ isUp: true })
 
-/** Has a new version tried in this one's place. */
-export function exchangeFor(exchange: Exchange): Promise<Outcome> {
+/**
+ * Asks for another version in this one's place. `health` is the address where it has to answer; without one, this process
+ * ends first.
+ */
+export function askForExchange(exchange: { prepared: string; health?: string }): Promise<Outcome> {
   process.send!(exchange)
   return new Promise((resolve) => process.once('message', (outcome) => resolve(outcome as Outcome)))
 }

@@ -46,6 +46,11 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /setup/import': OWNER,
   'POST /setup/trial': OWNER,
 
+  'GET /update/manifest': OWNER,
+  'GET /update/progress': OWNER,
+  'POST /update/stage': OWNER,
+  'POST /update/apply': OWNER,
+
   'GET /admin/remote-db-config.get': OWNER,
   'POST /admin/remote-db-config.save': OWNER,
   'POST /admin/remote-db-test': OWNER,

@@ -39,6 +39,8 @@ const OFFLINE = 'offline'
 const beingReplaced = () =>
   codedError('BUSY', 'The database is being replaced. Try again in a moment.', { status: 503 })
 
+const beingUpdated = () => codedError('BUSY', 'Marwen is being updated. Try again in a moment.', { status: 503 })
+
 const DEFAULT_TENANT = 'default'
 
 /** The tenant that an id means: `default` unless it is configured. */
@@ -52,6 +54,8 @@ export function createDatabases(appFolder: string, folder = appFolder) {
   const names = new WeakMap<TenantConnection, string>()
   /** Those that are being replaced. */
   const closed = new Set<string>()
+  /** Another process is to work on them as well. */
+  let isShared = false
 
   function once(name: string, open: () => OpenDatabase): Database {
     const database = opened.get(name) ?? open()
@@ -75,6 +79,7 @@ export function createDatabases(appFolder: string, folder = appFolder) {
     /** Works on a database while nobody else is let in. What others have under way there ends. */
     async alone<T>(connection: TenantConnection, work: () => Promise<T>): Promise<T> {
       const database = databaseOf(connection)
+      if (isShared) throw beingUpdated()
       if (closed.has(database)) throw beingReplaced()
       closed.add(database)
       try {
@@ -86,6 +91,18 @@ export function createDatabases(appFolder: string, folder = appFolder) {
         return await work()
       } finally {
         closed.delete(database)
+      }
+    },
+
+    /** Has another process start on the databases, and replaces none from then on, unless that fails. */
+    async share<T>(start: () => Promise<T>): Promise<T> {
+      if (closed.size) throw beingReplaced()
+      isShared = true
+      try {
+        return await start()
+      } catch (error) {
+        isShared = false
+        throw error
       }
     },
 

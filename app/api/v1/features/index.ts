@@ -31,6 +31,7 @@ import { setup } from './setup/setup.routes'
 import { answerPublication } from './tournaments/federation-file'
 import { tournamentFiles } from './tournaments/tournament-files'
 import { answerRules, answerTournaments, tournaments } from './tournaments/tournaments.routes'
+import { update } from './update/update.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
 export const guards: Guard[] = [guardAccess, guardLocks]
@@ -58,6 +59,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
 /** Routes are tried in this order, and the first that matches answers. */
 export const routes: Route[] = [
   ...setup,
+  ...update,
   ...auth,
   ...roles,
   ...tournaments,

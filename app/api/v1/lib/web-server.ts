@@ -40,6 +40,8 @@ export async function createWebServer({ pageFolder, moduleFolders, ...options }:
     trustProxy: 'loopback',
     routerOptions: { caseSensitive: false },
     requestTimeout: REQUEST_MILLISECONDS,
+    // Whoever still asks over an open connection while the server ends loses nothing.
+    return503OnClosing: false,
   })
   server.addHook('preClose', unusedConnections(server.server))
   // A whole competition is read by phones at the edge of the hall's network.

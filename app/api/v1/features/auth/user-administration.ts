@@ -36,6 +36,12 @@ export async function requireUserAdmin(request: ApiRequest) {
   if (!account.AclUsAuthAdmin) throw forbidden('User administration rights required.')
 }
 
+export const isUserAdmin = (request: ApiRequest) =>
+  requireUserAdmin(request).then(
+    () => true,
+    () => false,
+  )
+
 /** Lets an administrator pass, and everybody while there is none. */
 export async function requireAdminIfAny(request: ApiRequest) {
   if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
