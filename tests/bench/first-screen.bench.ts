@@ -31,19 +31,25 @@ describe('on the desktop', () => {
     emptySite.close()
   })
 
-  /** Answers when the browser painted the first content. */
+  /** Answers when the browser painted the first content. Until then, nobody looks for elements: that takes its time. */
   async function open(url: string) {
     await page.goto(url, { waitUntil: 'commit' })
+    const painted = await page.evaluate(
+      () =>
+        new Promise<number>((answer) =>
+          new PerformanceObserver((paints) => {
+            const [first] = paints.getEntriesByName('first-contentful-paint')
+            if (first) answer(first.startTime)
+          }).observe({ type: 'paint', buffered: true }),
+        ),
+    )
     await page.getByRole('heading', { level: 1 }).waitFor()
-    return page.evaluate(async () => {
-      const painted = () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime
-      while (painted() === undefined) await new Promise(requestAnimationFrame)
-      return painted()
-    })
+    return painted
   }
 
   benchRatio('Opening the page until its first paint with content, against an empty page', {
     atMost: 2.8,
+    rounds: 41,
     work: () => open(address),
     baseline: () => open(emptyAddress),
   })

@@ -110,25 +110,34 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
   await services.saveService.start()
-  keepFormerChoices(foundation)
   shell.mount()
   listenForPalette(async () => {
     await loadRest()
     locator.get('commandPalette').open()
   })
-  // Once the first screen is whole: by the time that somebody has read it, the next one opens at once.
-  router
-    .start()
-    .then(() => document.fonts.ready)
-    .then(loadRest)
-    .catch(() => {})
+  const started = router.start().catch(() => {})
+  // At once, before their user opens something else. Not for those who could save nothing in it.
+  if (!isUnattended() && services.featureAccessService.canChangeInstallation()) openOnboarding(services)
+
+  // Nothing that follows holds up the first screen.
+  await started
+  await nextPicture()
+
+  keepFormerChoices(foundation)
+  // By the time that somebody has read it, the next one opens at once.
+  document.fonts.ready.then(loadRest).catch(() => {})
   if (isUnattended()) return
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     copyCompetitions(services)
   }
-  // Not for those who could save nothing in it.
-  if (services.featureAccessService.canChangeInstallation()) openOnboarding(services)
 }
+
+/** Until the browser has painted; a window that nobody sees paints nothing. */
+const nextPicture = () =>
+  new Promise((painted) => {
+    requestAnimationFrame(() => setTimeout(painted))
+    setTimeout(painted, 1000)
+  })
 
 /** Where that shows that the desktop's file is damaged, its user is told, and offered the copies from before. */
 async function copyCompetitions({ backupService, i18n }: ReturnType<typeof createServices>) {

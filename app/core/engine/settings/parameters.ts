@@ -37,16 +37,21 @@ export function parameterTexts(db: Database, module: string, tournamentId: numbe
   const keyOf = (parameter: string) => rowKey(db, module, tournamentId, parameter)
   const fullName = (stored: string) =>
     (db.dialect === 'mysql' && LONG_PARAMETERS.find((parameter) => fitting(parameter) === stored)) || stored
+  /** Each under its full name. */
+  async function list(wanted?: Wanted) {
+    const { condition, names } = conditionOf(wanted)
+    const rows = await db.query<{ MpParameter: string; MpValue: string }>(
+      `SELECT MpParameter, MpValue FROM ModulesParameters
+       WHERE MpModule = ? AND MpTournament = ? ${condition} ORDER BY MpParameter`,
+      [module, tournamentId, ...names],
+    )
+    return rows.map(({ MpParameter, MpValue }) => ({ parameter: fullName(MpParameter), text: MpValue }))
+  }
+
   return {
-    async read(wanted?: Wanted): Promise<Record<string, string>> {
-      const { condition, names } = conditionOf(wanted)
-      const rows = await db.query<{ MpParameter: string; MpValue: string }>(
-        `SELECT MpParameter, MpValue FROM ModulesParameters
-         WHERE MpModule = ? AND MpTournament = ? ${condition} ORDER BY MpParameter`,
-        [module, tournamentId, ...names],
-      )
-      return Object.fromEntries(rows.map(({ MpParameter, MpValue }) => [fullName(MpParameter), MpValue]))
-    },
+    list,
+    read: async (wanted?: Wanted): Promise<Record<string, string>> =>
+      Object.fromEntries((await list(wanted)).map(({ parameter, text }) => [parameter, text])),
 
     set(parameter: string, text: string): Statement {
       const key = keyOf(parameter)

@@ -33,8 +33,8 @@ export function createSettingsStore(
 
   async function list(tournamentId = boundTournament, wanted?: Wanted): Promise<ModuleParameter[]> {
     const parameters: ModuleParameter[] = []
-    for (const [parameter, stored] of Object.entries(await textsOf(tournamentId).read(wanted))) {
-      const value = isSealed(parameter, stored) ? await vault!.open(stored) : stored
+    for (const { parameter, text } of await textsOf(tournamentId).list(wanted)) {
+      const value = isSealed(parameter, text) ? await vault!.open(text) : text
       parameters.push({ module: moduleName, parameter, tournamentId, value })
     }
     return parameters

@@ -1,6 +1,5 @@
 import type { Database } from '../../db/database'
 import { badgeList, type ClubBadge } from '../../engine/club-badges/badge-list'
-import { createClubBadgesStore } from '../../engine/club-badges/club-badges.store'
 import type { ClubBadgesRepository } from '../contracts'
 import { createStoreTwin } from './operations'
 
@@ -11,7 +10,10 @@ const addresses = new Map<string, string>()
 export function createClubBadgesSqliteRepository(sqliteClient: Database, clubLogosUrl = ''): ClubBadgesRepository {
   // A page may not read another site's images; its host may.
   const logos = { url: clubLogosUrl, fetchFile: (address: string) => window.desktopAPI!.app.fetchFile(address) }
-  const twin = createStoreTwin(sqliteClient, 'clubBadges', createClubBadgesStore(sqliteClient, logos))
+  const twin = createStoreTwin(sqliteClient, 'clubBadges', async () => {
+    const { createClubBadgesStore } = await import('../../engine/club-badges/club-badges.store')
+    return createClubBadgesStore(sqliteClient, logos)
+  })
 
   async function addressOf(tournamentId: number, { clubCode, hasBadge, enteredAt }: ClubBadge) {
     if (!hasBadge) return ''

@@ -3,9 +3,9 @@ import { assertUnlocked } from '../../engine/locks/locks.store'
 import { readArguments, splitArguments } from '../../engine/operations/arguments'
 import { locksOf, type Operation } from '../../engine/operations/declare'
 import { type Api, operations } from '../../engine/operations/domains'
-import { stores } from '../../engine/operations/stores'
 import { competitionsIn, namesCompetitions } from '../../engine/operations/subjects'
 import { isCoded } from '../../errors'
+import { once } from '../../once'
 import { sendPageEvent } from '../../page-events'
 import { recordOf } from '../../records'
 
@@ -25,20 +25,23 @@ async function guardLocks(db: Database, operation: Operation, params: unknown, s
 
 type Answer = (...args: unknown[]) => unknown
 
-/** The functions of a domain over the local database, checked as those of the web are. */
+/** All but home's wait for no first screen. */
+export const loadAllStores = () => import('../../engine/operations/stores')
+
+/** The functions of a domain over the local database, checked as those of the web are. Its store opens when first asked. */
 export function createStoreTwin<Domain extends keyof Api>(
   db: Database,
   domain: Domain,
-  answering: Api[Domain] = stores[domain](db),
+  open: () => Promise<unknown> = async () => (await loadAllStores()).stores[domain](db),
 ): Api[Domain] {
-  const store = answering as Record<string, Answer>
+  const openOnce = once(open as () => Promise<Record<string, Answer>>)
   const twins = Object.entries<Operation>(operations[domain]).map(([name, operation]) => [
     name,
     async (...args: unknown[]) => {
       const { params, sent } = splitArguments(operation, args)
       const read = readArguments(operation, params, sent)
       await guardLocks(db, operation, params, sent)
-      return store[name]!(...read)
+      return (await openOnce())[name]!(...read)
     },
   ])
   return Object.fromEntries(twins)

@@ -18,7 +18,7 @@ export function createSettingsSqliteRepository({
 }): SettingsRepository {
   const store = createSettingsStore(sqliteClient, moduleName, tournamentId, vault)
   return {
-    ...createStoreTwin(sqliteClient, 'settings', createParametersStore(sqliteClient, vault)),
+    ...createStoreTwin(sqliteClient, 'settings', async () => createParametersStore(sqliteClient, vault)),
     ...store,
     async getStorageInfo() {
       const health = await sqliteClient.health?.()

@@ -1,6 +1,7 @@
 import { BACKUP_REASONS } from '../../backup/backup.constants'
 import { readBackupSettings } from '../../backup/stored-settings'
 import type { Database } from '../../db/database'
+import { createTournamentStore } from '../../engine/tournaments/tournament.store'
 import { tournamentCode } from '../../engine/tournaments/tournament-code'
 import type { HostBackups } from '../../platform/desktop-api'
 import type { TournamentRepository } from '../contracts'
@@ -14,7 +15,8 @@ export function createTournamentSqliteRepository(
   sqliteClient: Database,
   backups?: Pick<HostBackups, 'create'>,
 ): TournamentRepository {
-  const twin = createStoreTwin(sqliteClient, 'tournament')
+  // Home asks it, and waits for no other store.
+  const twin = createStoreTwin(sqliteClient, 'tournament', async () => createTournamentStore(sqliteClient))
   return {
     ...twin,
     previewIanseoImport: (sent) => host().importIanseoPreview(sent),
