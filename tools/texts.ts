@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type ESTree, parseSync, Visitor } from 'vite'
+import rights from '../app/core/engine/access/roles.matrix.json'
 import { filesBehind } from './imports'
 
 /** A translation key in the code. It may end in a dot or within a word where the code adds the rest. */
@@ -60,6 +61,8 @@ const nameOf = (node: ESTree.Node): string | undefined => {
   if (node.type === 'MemberExpression') return nameOf(node.property)
 }
 
+const isTranslated = (node: ESTree.Node) => node.type === 'CallExpression' && nameOf(node.callee) === 't'
+
 /** Every key that a source file names: in calls of `t`, in data tables and in markup. */
 export function findUses(path: string, source: string): Use[] {
   const uses: Use[] = []
@@ -69,8 +72,14 @@ export function findUses(path: string, source: string): Use[] {
     uses.push({ ...use, place: `${path}:${source.slice(0, node.start).split('\n').length}` })
 
   new Visitor({
-    CallExpression({ callee, arguments: [key, ...rest] }) {
+    CallExpression({ callee, arguments: given }) {
+      const [key, ...rest] = given
       if (nameOf(callee) === 't' && isText(key)) add(key, { key: key.value, text: rest.find(isText)?.value })
+      // A field stands before its label.
+      for (const [place, next] of rest.entries()) if (isTranslated(next)) ids.add(given[place])
+    },
+    MemberExpression({ property }) {
+      ids.add(property)
     },
     ObjectExpression({ properties }) {
       const fields = new Map<string | undefined, ESTree.Node>()
@@ -82,7 +91,7 @@ export function findUses(path: string, source: string): Use[] {
       }
     },
     Literal(node) {
-      if (!isText(node) || ids.has(node)) return
+      if (!isText(node) || ids.has(node) || rights.actions.includes(node.value)) return
       if (KEY.test(node.value)) add(node, { key: node.value })
       else if (KEY_START.test(node.value)) add(node, { key: node.value, open: true })
     },

@@ -21,6 +21,7 @@ import { roundRobinFeature } from '../../features/round-robin/round-robin.featur
 import { runArcheryFeature } from '../../features/run-archery/run-archery.feature'
 import { settingsFeature } from '../../features/settings/settings.feature'
 import { speakerFeature } from '../../features/speaker/speaker.feature'
+import { teamFeature } from '../../features/team/team.feature'
 import { teamsFeature } from '../../features/teams/teams.feature'
 import { tournamentFeature } from '../../features/tournament/tournament.feature'
 import { zedazireFeature } from '../../features/zedazire/zedazire.feature'
@@ -30,6 +31,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   loginFeature,
   dashboardFeature,
   tournamentFeature,
+  teamFeature,
   archersFeature,
   registrationsFeature,
   teamsFeature,

@@ -1,5 +1,5 @@
 import { isPermitted } from '../engine/access/permission'
-import { isActionAllowed, isFeatureAllowed } from '../engine/access/roles'
+import { isActionAllowed, isActionAllowedOn, isFeatureAllowed } from '../engine/access/roles'
 import type { AccessMap, SignIn, SignInAnswer } from '../engine/access/sign-in-state'
 import type { Operation } from '../engine/operations/declare'
 import { sendPageEvent } from '../page-events'
@@ -13,8 +13,8 @@ interface AuthState extends SignIn {
 
 const NO_ACCESS: AccessMap = { features: {}, actions: {} }
 
-export const canManageUsers = ({ user, access }: AuthState) =>
-  user?.authAdmin === true || isActionAllowed(access, 'users.manage')
+/** The server lets nobody but owners at the accounts, whatever else somebody may do. */
+export const canManageUsers = ({ user }: Pick<AuthState, 'user'>) => user?.authAdmin === true
 
 /** Who is signed in, and what that person may open and do. */
 export function createAuthService({
@@ -73,6 +73,8 @@ export function createAuthService({
     getState: () => state,
     canAccessFeature: (feature: string) => state.loaded && isFeatureAllowed(state.access, feature),
     canPerformAction: (action: string) => state.loaded && isActionAllowed(state.access, action),
+    canPerformActionOn: (action: string, tournamentId: number) =>
+      state.loaded && isActionAllowedOn(state, action, tournamentId),
     canAsk: (operation: Operation, code?: string) => state.loaded && isPermitted(state, operation, code),
 
     /** Whether this path must first go through the sign-in screen. */

@@ -7,6 +7,7 @@ export function createFeatureAccessService(authService: AuthService) {
   return {
     canAccessFeature: (feature: string) => authService.canAccessFeature(feature),
     canPerformAction: (action: string) => authService.canPerformAction(action),
+    canPerformActionOn: (action: string, tournamentId: number) => authService.canPerformActionOn(action, tournamentId),
     /** Asked before a control is drawn, with the code of the competition that it works on. */
     canAsk: (operation: Operation, code?: string) => authService.canAsk(operation, code),
 

@@ -11,6 +11,8 @@ export type NavGroup = 'prepare' | 'day' | 'more' | 'modules'
 /** What a menu entry may depend on besides the user's rights. */
 export interface NavConditions {
   canManageUsers: boolean
+  /** On the selected competition. */
+  managesTeam: boolean
 }
 
 /** How a screen declares itself: where it lives, how the menu lists it, who may open it. */

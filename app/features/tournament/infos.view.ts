@@ -91,7 +91,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
   }
 
   function links() {
-    const hasTeam = router.accessTo('/team') === 'open'
+    const hasTeam = vm.managesTeam && router.accessTo('/team') === 'open'
     const online = inscriptions.render()
     if (!hasTeam && !online) return false
     return html`

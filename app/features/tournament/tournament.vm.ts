@@ -90,6 +90,7 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
   return {
     ...competition,
     router: locator.get('router'),
+    managesTeam: locator.get('featureAccessService').canPerformActionOn('team.manage', tournamentId),
     settingsService: locator.get('settingsService'),
     hasInscriptions: locator.get('inscriptionsSync').isConfigured(),
     participantsSync: locator.get('participantsSync'),

@@ -1,6 +1,7 @@
 import { copyText } from '../../core/ui/copy-text'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { isReachable } from '../../core/ui/people/phone-codes'
 import { createQrSvg } from '../../core/ui/qr'
 import { renderWaiting } from './waiting.view'
 import type { ZedazireViewModel } from './zedazire.vm'
@@ -19,9 +20,6 @@ export function renderInfos(vm: ZedazireViewModel): Html {
 /** By this, another phone opens the console on the same competition. */
 const accessAddress = (tournamentId: number) =>
   `${location.href.split('#')[0]}#/zedazire?tournamentId=${encodeURIComponent(tournamentId)}`
-
-/** Other machines cannot open an address that means this one. */
-const isReachable = () => !/^(localhost|127\.|\[?::1)/.test(location.hostname)
 
 function renderAccess({ i18n: { t }, tournamentId }: ZedazireViewModel, isCopied: boolean): Html {
   const address = accessAddress(tournamentId)

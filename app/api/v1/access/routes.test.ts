@@ -90,6 +90,7 @@ const ACCESS: Record<string, readonly Person[]> = {
   'PUT /tournaments/#tournamentId/roles/:user': ORGANIZERS,
   'DELETE /tournaments/#tournamentId/roles/:user': ORGANIZERS,
   'GET /tournaments/#tournamentId/team': ORGANIZERS,
+  'DELETE /tournaments/#tournamentId/team/devices/:device': ORGANIZERS,
   'POST /tournaments/#tournamentId/invitations': ORGANIZERS,
 
   'GET /sessions/tournament/#tournamentId': TEAM,

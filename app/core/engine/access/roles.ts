@@ -8,7 +8,7 @@ import {
   type ScopedRule,
 } from './access-rules'
 import shipped from './roles.matrix.json'
-import type { AccessMap, RoleAssignment } from './sign-in-state'
+import type { AccessMap, RoleAssignment, SignIn } from './sign-in-state'
 
 export const ROLE_IDS = ['owner', 'organizer', 'greffe', 'scoring', 'referee', 'reader'] as const
 export type RoleId = (typeof ROLE_IDS)[number]
@@ -80,6 +80,16 @@ export function actionsForRoles(matrix: RolesMatrix, { roles, chief }: Pick<Role
   const granted = rights.flatMap(({ actions, chiefActions }) => (chief ? [...actions, ...chiefActions] : actions))
   return matrix.actions.filter((action) => granted.includes(action))
 }
+
+/** Whether somebody may do something on one competition, which the access map alone tells only of any. */
+export const isActionAllowedOn = (
+  { user, roles, access }: Pick<SignIn, 'user' | 'roles' | 'access'>,
+  action: string,
+  tournamentId: number,
+) =>
+  access.all === true ||
+  user?.authAdmin === true ||
+  roles.some(({ actions, ...role }) => [0, tournamentId].includes(role.tournamentId) && actions?.includes(action))
 
 /** The roles that a person has on one competition; on competition 0, those for every competition alone. */
 export function rolesForTournament(assignments: readonly RoleAssignment[], tournamentId: number) {

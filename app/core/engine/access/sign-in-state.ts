@@ -5,6 +5,8 @@ export interface RoleAssignment {
   tournamentId: number
   roles: string[]
   chief: boolean
+  /** What they permit there, in the state of who is signed in: the access map knows no competition. */
+  actions?: string[]
 }
 
 export interface AccessMap {

@@ -50,6 +50,7 @@ beforeEach(() => {
     i18n: { t: (key: string) => key.replace('commandPalette.actions.', ''), getLocale: () => 'en' },
     featureAccessService: { canAccessFeature, canAsk: () => true },
     authService: { getState: () => ({ user, access: { features: {}, actions: {} } }) },
+    sessionService: { getState: () => ({}) },
     router: { navigate },
     toastService: { error },
   } as unknown as CommandPaletteOptions)

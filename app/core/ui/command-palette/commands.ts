@@ -1,7 +1,7 @@
 import type { Runtime } from '../../config'
 import type { Translator } from '../../i18n/i18n'
-import { canManageUsers } from '../../services/auth.service'
 import type { RouteRecord } from '../feature'
+import { navConditionsOf } from '../nav-conditions'
 import { offeredRoutes } from '../offered-routes'
 import type { Services } from '../services'
 import { COMMAND_ACTIONS } from './actions'
@@ -12,12 +12,13 @@ export interface CommandSources {
   i18n: Translator
   featureAccessService: Pick<Services['featureAccessService'], 'canAccessFeature' | 'canAsk'>
   runtime: Runtime
-  authService: Pick<Services['authService'], 'getState'>
+  authService: Pick<Services['authService'], 'getState' | 'canPerformActionOn'>
+  sessionService: Pick<Services['sessionService'], 'getState'>
 }
 
 /** Everything that this user can open here and now: the screens of the menu, and what they do. */
-export function listCommands({ routes, i18n: { t }, featureAccessService, runtime, authService }: CommandSources) {
-  const conditions = { runtime, canManageUsers: canManageUsers(authService.getState()) }
+export function listCommands({ routes, i18n: { t }, featureAccessService, runtime, ...services }: CommandSources) {
+  const conditions = { runtime, ...navConditionsOf(services) }
   const offered = offeredRoutes(routes, featureAccessService, conditions)
 
   const screens = offered

@@ -35,6 +35,7 @@ function mountShell() {
     appConfig: { appVersion: '1.0.0' },
     toastService: { mount() {} },
     authService: { getState: () => state },
+    sessionService: { getState: () => ({}) },
     saveService: { list: () => [], onChange() {} },
   } as unknown as AppShellOptions)
   shell.mount()

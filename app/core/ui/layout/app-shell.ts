@@ -2,13 +2,13 @@ import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
 import type { I18n } from '../../i18n/i18n'
 import { onPageEvent, sendPageEvent } from '../../page-events'
-import { canManageUsers } from '../../services/auth.service'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
 import { elementAt, find, focusPath, on, redraw } from '../dom'
 import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
 import { applyLocks } from '../lock/lock-scope'
+import { navConditionsOf } from '../nav-conditions'
 import { mountOutdatedMark } from '../outdated/outdated-mark'
 import type { Services } from '../services'
 import { mountUnsavedMark } from '../unsaved/unsaved-mark'
@@ -46,6 +46,7 @@ export interface AppShellOptions {
   appConfig: AppConfig
   toastService: Services['toastService']
   authService: Services['authService']
+  sessionService: Services['sessionService']
   saveService: Services['saveService']
 }
 
@@ -76,7 +77,7 @@ export function createAppShell(options: AppShellOptions) {
       runtime,
       version: appConfig.appVersion,
       currentUser: state.authenticated ? state.user : null,
-      canManageUsers: canManageUsers(state),
+      ...navConditionsOf(options),
     }
   }
 

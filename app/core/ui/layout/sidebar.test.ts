@@ -44,7 +44,14 @@ function draw(options: Partial<SidebarOptions> = {}, meta: Partial<SidebarOption
     activePath: '/results',
     isSidebarCollapsed: false,
     isMobileViewport: false,
-    shellMeta: { runtime: 'web', version: '1.2.3', currentUser: null, canManageUsers: false, ...meta },
+    shellMeta: {
+      runtime: 'web',
+      version: '1.2.3',
+      currentUser: null,
+      canManageUsers: false,
+      managesTeam: false,
+      ...meta,
+    },
     ...options,
   }).toString()
   return document.body

@@ -1,5 +1,7 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Database } from '../../../../core/db/database'
+import { CODE_SECONDS } from '../../../../core/engine/access/team.operations'
+import { codedError } from '../../../../core/errors'
 import { safeEqual, sha256 } from '../auth/passwords'
 import {
   createDeviceRecordsStore,
@@ -14,7 +16,6 @@ import {
 /** Without 0, O, 1 and I, so that a code can be read aloud. */
 const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 const CODE_LENGTH = 8
-const CODE_SECONDS = 900
 const KEY_LENGTH = 24
 const LABEL_LENGTH = 100
 
@@ -26,6 +27,8 @@ const hashOfInvitation = (code: string) => sha256(`inv:${code}`)
 
 /** Logins are the same in any case, as on MariaDB. */
 export const isSameLogin = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+export const deviceNotFound = () => codedError('DEVICE_NOT_FOUND', 'Appareil introuvable.', { status: 404 })
 
 /** The stored record behind a code, for as long as it holds. */
 const findValid = <Content extends { hash: string; expiresAt: string }>(stored: Stored<Content>[], hash: string) =>

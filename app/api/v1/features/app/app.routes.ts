@@ -1,7 +1,9 @@
 import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/access/roles'
+import { pairingOperations } from '../../../../core/engine/access/team.operations'
 import { del, get, post, put } from '../../../../core/engine/operations/declare'
 import { flag, items, needed, text } from '../../../../core/engine/operations/fields'
 import { deviceTokenOf } from '../../lib/device-token'
+import { routesFor } from '../../lib/domains'
 import { route } from '../../lib/routes'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokensStore } from './app-tokens.store'
@@ -62,15 +64,7 @@ export const app = [
     return { ok: true }
   }),
 
-  route(
-    post('/app/pairing-codes', {
-      ...open,
-      summary: 'Make a code that pairs one device with an account',
-      description: 'It holds for 15 minutes.',
-      takes: { user: needed(text()) },
-    }),
-    createPairingCode,
-  ),
+  ...routesFor(pairingOperations, (request) => ({ createPairingCode: (asked) => createPairingCode(request, asked) })),
   route(get('/app/tokens', { ...open, summary: 'List all paired devices' }), async (request) => {
     await requireAdmin(request)
     return { items: await createAppTokensStore(request.tenantDb).listTokens() }

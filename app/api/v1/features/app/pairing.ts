@@ -102,9 +102,9 @@ export async function pairWithMarwen(request: ApiRequest) {
   return issueToken(request, account.AclUsUser)
 }
 
-export async function createPairingCode(request: ApiRequest) {
+export async function createPairingCode(request: ApiRequest, { user = '' }: { user?: string }) {
   const by = await requireAdmin(request)
-  const account = await createAccountsStore(request.tenantDb).findTyped(textOf(request.body.user))
+  const account = await createAccountsStore(request.tenantDb).findTyped(user)
   if (!account) {
     throw codedError('USER_NOT_FOUND', 'Aucun utilisateur Marwen avec ce nom (numéro de licence).', { status: 404 })
   }

@@ -1,4 +1,4 @@
-import { accessOfPerson, allAccess, visitorAccess } from '../../../../core/engine/access/roles'
+import { accessOfPerson, actionsForRoles, allAccess, visitorAccess } from '../../../../core/engine/access/roles'
 import { LOCAL_LOGIN, type RoleAssignment, type SignInState } from '../../../../core/engine/access/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
 import { createRolesStore } from '../roles/roles.store'
@@ -34,7 +34,8 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
   }
   const user = accountOf(account)
   const rules = await accounts.loadUserRules(user.user)
-  const roles: RoleAssignment[] = user.authAdmin ? [OWNER] : await rolesStore.assignmentsFor(user.user)
+  const held = user.authAdmin ? [OWNER] : await rolesStore.assignmentsFor(user.user)
+  const roles = held.map((assignment) => ({ ...assignment, actions: actionsForRoles(matrix, assignment) }))
   return {
     ...state,
     user: {

@@ -7,7 +7,7 @@ import { createTeamAccount, fittingName, hasOtherRights, loginOf } from './peopl
 import { createRolesStore } from './roles.store'
 
 /** A competition's judges by login. */
-async function judgesOf(db: Database, tournamentId: number) {
+export async function judgesOf(db: Database, tournamentId: number) {
   const rows = await db.query<TournamentInvolvedRow>(
     `SELECT * FROM TournamentInvolved WHERE TiTournament = ? AND TiType IN (${Object.values(JUDGE_TYPES).join(', ')})`,
     [tournamentId],

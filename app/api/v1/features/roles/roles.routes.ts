@@ -1,21 +1,17 @@
+import { type GivenRoles, teamOperations } from '../../../../core/engine/access/team.operations'
 import { del, get, post, put } from '../../../../core/engine/operations/declare'
-import { flag, items, needed, record, text, texts } from '../../../../core/engine/operations/fields'
+import { items, record } from '../../../../core/engine/operations/fields'
 import type { Fields } from '../../../../core/records'
 import { requireOwner } from '../../access/caller'
+import { routesFor } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { route } from '../../lib/routes'
 import { requireAdminWhileOpen } from '../auth/user-administration'
+import { assignRoles } from './assigning'
 import { applyMigration, reportMigration } from './migration'
 import { describeGrid, readGridChanges } from './role-grid'
 import { createRolesStore } from './roles.store'
-import { assignRoles, invite, listTeam, removeRoles, requireTeamManager } from './team'
-
-const byTeamManager =
-  <Args extends unknown[]>(handle: (request: ApiRequest, tournamentId: number, ...args: Args) => unknown) =>
-  async (request: ApiRequest, tournamentId: number, ...args: Args) => {
-    await requireTeamManager(request, tournamentId)
-    return handle(request, tournamentId, ...args)
-  }
+import { answerTeam, requireTeamManager } from './team'
 
 /** For what the guard lets only the owner ask. */
 const byOwner =
@@ -32,9 +28,7 @@ async function saveGrid(request: ApiRequest, sent: unknown) {
   return describeGrid(changes)
 }
 
-const chief = flag({ description: 'Leads the referees' })
-const assignment = record({ $ref: '#/components/schemas/RoleAssignment' })
-const right = 'marwen.tournaments'
+const assignment = record<GivenRoles>({ $ref: '#/components/schemas/RoleAssignment' })
 
 export const roles = [
   route(
@@ -84,52 +78,19 @@ export const roles = [
       accounts: true,
       takes: assignment,
     }),
-    byOwner((request, user: string) => assignRoles(request, 0, user)),
+    byOwner((request, user: string, given: GivenRoles) => assignRoles(request, 0, user, given)),
   ),
 
   route(
     get('/tournaments/#tournamentId/roles', {
       summary: 'List the people of a competition with their roles',
-      right,
+      right: 'marwen.tournaments',
       accounts: true,
     }),
-    byTeamManager(async ({ tenantDb }, id) => ({ items: await createRolesStore(tenantDb).listForTournament(id) })),
+    async (request, id) => {
+      await requireTeamManager(request, id)
+      return { items: await createRolesStore(request.tenantDb).listForTournament(id) }
+    },
   ),
-  route(
-    put('/tournaments/#tournamentId/roles/:user', {
-      summary: 'Give a person roles on the competition',
-      description:
-        'The person is known by login or licence number. Somebody new gets an account. Without any role the person leaves the competition.',
-      right,
-      accounts: true,
-      takes: assignment,
-    }),
-    byTeamManager(assignRoles),
-  ),
-  route(
-    del('/tournaments/#tournamentId/roles/:user', {
-      summary: 'End all roles of a person on the competition',
-      right,
-      accounts: true,
-    }),
-    byTeamManager(removeRoles),
-  ),
-  route(
-    get('/tournaments/#tournamentId/team', {
-      summary: 'List the people of a competition with their roles and paired devices',
-      right,
-      accounts: true,
-    }),
-    byTeamManager(listTeam),
-  ),
-  route(
-    post('/tournaments/#tournamentId/invitations', {
-      summary: 'Make a code that gives roles to whoever joins with it',
-      description: 'It holds for 15 minutes, or for one licence number until the competition is over.',
-      right,
-      accounts: true,
-      takes: { roles: needed(texts()), chief, licence: text({ maxLength: 16 }) },
-    }),
-    byTeamManager(invite),
-  ),
+  ...routesFor(teamOperations, answerTeam),
 ]

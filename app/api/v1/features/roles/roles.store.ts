@@ -152,6 +152,7 @@ export function createRolesStore(db: Database) {
     matrix,
     gridChanges,
     assignmentsFor,
+    allAssignments: () => readAssignments('TRUE'),
     managedUsernames,
     syncAcl,
 

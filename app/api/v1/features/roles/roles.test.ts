@@ -7,6 +7,8 @@ import { Tournament, TournamentInvolved } from '../../../../core/db/schema/compe
 import { insertRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES, shippedMatrix } from '../../../../core/engine/access/roles'
+import type { TeamMember } from '../../../../core/engine/access/team.operations'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createAccountsStore } from '../auth/accounts.store'
 import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
 import { changeWithRights } from './competition-rights'
@@ -115,6 +117,32 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         ['unpaired', 'organizer', 0],
       ])
     })
+  })
+
+  test('an organiser unpairs the phones of those who work on his competitions alone', async () => {
+    const tokens = createAppTokensStore(db)
+    const pair = async (user: string) => (await tokens.issue(user, '')).id
+    const unpair = async (id: string) => {
+      const answer = await ask('organizer', `DELETE /tournaments/1/team/devices/${id}`)
+      return answer.code ?? answer.ok
+    }
+    const [scorer, reader, everywhere, elsewhere] = await Promise.all(
+      ['scorer', 'reader', 'everywhere', 'elsewhere'].map(pair),
+    )
+    await roles.set({ user: 'reader', tournamentId: 2, roles: ['reader'], by: 'elsewhere' })
+    const { items } = await ask('organizer', 'GET /tournaments/1/team')
+    const mayUnpair = items.filter((member: TeamMember) => member.mayUnpair).map(({ user }: TeamMember) => user)
+    expect(mayUnpair).toEqual(['desk', 'organizer', 'referee', 'scorer', 'unpaired'])
+    expect([await unpair(scorer!), await unpair(reader!), await unpair(everywhere!), await unpair(elsewhere!)]).toEqual(
+      [true, 'OWNER_REQUIRED', 'OWNER_REQUIRED', 'DEVICE_NOT_FOUND'],
+    )
+    expect((await tokens.listTokens()).map(({ user }) => user).sort()).toEqual([
+      'desk',
+      'elsewhere',
+      'everywhere',
+      'reader',
+    ])
+    expect(await ask('owner', `DELETE /tournaments/1/team/devices/${everywhere}`)).toEqual({ ok: true })
   })
 
   test('while sign-in is off, nobody but an administrator gives rights that outlast it', async () => {

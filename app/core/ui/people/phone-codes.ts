@@ -1,0 +1,24 @@
+import { CODE_SECONDS } from '../../engine/access/team.operations'
+import type { Translate } from '../../i18n/i18n'
+import { type Html, html } from '../html'
+
+/** The address of this web installation as the browser reached it. */
+export const marwenBaseUrl = () => new URL('.', location.href.split('#')[0]).href.replace(/\/$/, '')
+
+/** Other machines cannot open an address that means this one. */
+export const isReachable = (address = location.origin) => !/^https?:\/\/(localhost|127\.|\[::1\])/i.test(address)
+
+// What the companion app reads.
+export const installQrValue = (baseUrl: string) => `marwen-install:${baseUrl}`
+export const invitationQrValue = (baseUrl: string, code: string) => `marwen-join:${code}@${baseUrl}`
+export const pairingQrValue = (baseUrl: string, code: string) => `marwen-pair:${code}@${baseUrl}`
+
+/** A code as it is read aloud. */
+export const spokenCode = (code: string) => `${code.slice(0, 4)} ${code.slice(4)}`
+
+/** When a code ends that was made just now, by the clock of this computer. */
+export const endOfCode = () => Date.now() + CODE_SECONDS * 1000
+
+export const localWarning = (t: Translate): Html | false =>
+  !isReachable() &&
+  html`<p class="mw-alert mw-alert--warning">${t('team.invite.localhost', 'This page is open on "localhost": phones cannot reach it. Open Marwen with this computer\'s network address to invite.')}</p>`

@@ -1,0 +1,162 @@
+import './team.css'
+import type { TeamMember } from '../../core/engine/access/team.operations'
+import { competitionPage } from '../../core/ui/competition-page'
+import { find, leavingOf, on, redraw } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
+import { type Html, html } from '../../core/ui/html'
+import { renderIcon } from '../../core/ui/icons/icons'
+import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { pageHeader } from '../../core/ui/page-header'
+import { countdown, renderAdd, renderCode, renderInstallation } from './code.view'
+import { renderFilter, renderPeople } from './people.view'
+import { type ClosedTeam, TEAM_ROLES, type TeamViewModel } from './team.vm'
+
+export { createTeamViewModel as createViewModel } from './team.vm'
+
+const SEARCH_MILLISECONDS = 250
+
+type ViewModel = TeamViewModel | ClosedTeam
+const isClosed = (vm: ViewModel): vm is ClosedTeam => !('view' in vm)
+
+/** Where there is room for all, nothing is folded. */
+const hasRoom = () => matchMedia('(width > 1000px)').matches
+
+const renderContent = (vm: TeamViewModel): Html => html`
+  <div class="mw-stack">${renderCode(vm)}${renderAdd(vm, hasRoom())}${renderInstallation(vm)}</div>
+  <div class="mw-stack">${renderFilter(vm)}${renderPeople(vm)}</div>`
+
+const headerOf = ({ i18n: { t } }: ViewModel) => ({
+  title: t('team.title', 'Team & devices'),
+  lead: t('team.subtitle', 'Who works on this competition, with which role and from which device.'),
+})
+
+function renderClosed(vm: ClosedTeam): Html {
+  const { t } = vm.i18n
+  return html`
+    <div class="mw-page">
+      ${pageHeader(headerOf(vm))}
+      ${
+        vm.isSignInOff
+          ? emptyState({
+              icon: renderIcon('account'),
+              title: t('team.signInOff.title', 'Sign-in is off, so that everybody may do everything'),
+              text: t('team.signInOff.text', 'Nobody can sign in, and roles change nothing. Turn sign-in on first.'),
+            })
+          : emptyState({
+              icon: renderIcon('account'),
+              title: t('errors.TEAM_MANAGE_FORBIDDEN', 'Only an organiser of this competition can manage its team.'),
+            })
+      }
+    </div>`
+}
+
+export const render = (vm: ViewModel): Html =>
+  isClosed(vm)
+    ? renderClosed(vm)
+    : competitionPage(
+        vm,
+        { ...headerOf(vm), look: 'mw-page--wide' },
+        html`<div class="team-layout" data-role="content">${renderContent(vm)}</div>`,
+      )
+
+export function bind(container: HTMLElement, vm: ViewModel) {
+  if (!isClosed(vm)) bindTeam(container, vm)
+}
+
+function bindTeam(container: HTMLElement, vm: TeamViewModel) {
+  const { view, i18n } = vm
+  const { t } = i18n
+  const content = find(container, 'content')
+  const draw = () => redraw(content, renderContent(vm))
+  const memberOf = (element: Element) => {
+    const { user } = element.closest<HTMLElement>('[data-user]')!.dataset
+    return vm.state.items.find((member) => member.user === user)!
+  }
+  const confirmed = (title: string, message: string, confirmLabel: string) =>
+    openConfirmDialog({ i18n, title, message, confirmLabel, danger: true })
+  const confirmedRemoval = ({ name }: TeamMember) =>
+    confirmed(name, t('team.confirmRemove', 'Remove this person from the competition?'), t('team.remove', 'Remove'))
+
+  on(container, 'change', '[name=filter]', ({ value }) => {
+    view.filter = value
+    draw()
+  })
+  on(container, 'change', '[name=invite-role]', ({ value, checked }) => {
+    view.inviteRoles = TEAM_ROLES.filter((role) => (role === value ? checked : view.inviteRoles.includes(role)))
+    draw()
+  })
+  on(container, 'change', '[name=invite-chief]', ({ checked }) => {
+    view.inviteChief = checked
+  })
+
+  /** On a phone the list may stand far below the code. */
+  async function showCode(made: Promise<boolean>) {
+    if (!(await made)) return
+    draw()
+    const card = find(container, 'code')
+    card.focus({ preventScroll: true })
+    card.scrollIntoView({ block: 'nearest' })
+  }
+  on(container, 'click', '[data-role=show-code]', () => showCode(vm.createInvitation()))
+  on(container, 'click', '[data-role=personal]', (button) => showCode(vm.personalInvitation(memberOf(button))))
+  on(container, 'click', '[data-role=pair]', (button) => showCode(vm.pairingCode(memberOf(button))))
+  on(container, 'click', '[data-role=hide-code]', () => vm.hideCode())
+
+  on(container, 'change', '[name=role]', async (chip) => {
+    const member = memberOf(chip)
+    const { value: role, checked } = chip
+    if (!checked && vm.isLastRole(member, role) && !(await confirmedRemoval(member))) return draw()
+    await vm.tick(member.user, role, checked)
+  })
+  on(container, 'click', '[data-role=remove]', async (button) => {
+    const member = memberOf(button)
+    if (await confirmedRemoval(member)) await vm.remove(member.user)
+  })
+  on<HTMLElement>(container, 'click', '[data-unpair]', async (button) => {
+    const { unpair = '' } = button.dataset
+    const message = t('team.confirmUnpair', 'This phone is shut out at once, and needs a new code to connect again.')
+    if (await confirmed(memberOf(button).name, message, t('team.unpair', 'Unpair'))) await vm.revokeDevice(unpair)
+  })
+
+  let pause: ReturnType<typeof setTimeout> | undefined
+  on(container, 'input', '[name=query]', ({ value }) => {
+    clearTimeout(pause)
+    pause = setTimeout(async () => {
+      await vm.search(value)
+      // Whom it finds stands below the field, and with that perhaps below the window.
+      find(content, 'add').scrollIntoView({ block: 'nearest' })
+    }, SEARCH_MILLISECONDS)
+  })
+  on<HTMLSelectElement>(container, 'change', '[name=add-role]', ({ value }) => {
+    view.addRole = value
+  })
+  const field = () => content.querySelector<HTMLInputElement>('[name=query]')!
+  async function add(licence: string, name?: string) {
+    clearTimeout(pause)
+    if (!(await vm.add(licence, name))) return
+    field().value = ''
+    field().focus()
+  }
+  on<HTMLElement>(container, 'click', '[data-add]', ({ dataset }) => {
+    const { license, firstName, lastName } = view.results.find((person) => person.license === dataset.add)!
+    return add(license, `${firstName} ${lastName}`)
+  })
+  on(container, 'submit', '[data-role=add]', async (_form, event) => {
+    event.preventDefault()
+    // Enter may come before the search has.
+    clearTimeout(pause)
+    await vm.search(field().value)
+    const licence = vm.typedLicence()
+    if (licence) await add(licence)
+  })
+
+  const clock = setInterval(() => {
+    if (!view.shown) return
+    if (view.shown.endsAt <= Date.now()) vm.hideCode(true)
+    else find(container, 'countdown').textContent = countdown(vm)
+  }, 1000)
+  leavingOf(container).addEventListener('abort', () => clearInterval(clock))
+
+  vm.onChange(container, draw)
+  vm.follow(container)
+}
