@@ -2,8 +2,8 @@ import type { Database } from './database'
 import { noneWhereMissing } from './missing'
 import { upsertRow } from './statements'
 
-/** Linked computers number what they add without a network from here on, until the web gives it its id. */
-const PROVISIONAL = 2_000_000_000
+/** Linked computers number people and clubs from here on, until the web gives them their ids. */
+export const PROVISIONAL = 2_000_000_000
 
 const ID_COLUMNS = { Tournament: 'ToId', Entries: 'EnId', Countries: 'CoId', TournamentInvolved: 'TiId' }
 type Numbered = keyof typeof ID_COLUMNS
@@ -32,10 +32,40 @@ async function readIds(db: Database, table: Numbered) {
   return { remembered, highest: Math.max(remembered, ...given) }
 }
 
-async function keep(db: Database, table: Numbered, id: number) {
+async function keep(db: Database, table: Numbered | typeof LAST_PROVISIONAL, id: number) {
   const row = { MpModule: IDS_MODULE, MpParameter: table, MpTournament: 0, MpValue: String(id) }
   const { sql, params } = upsertRow(db.dialect, 'ModulesParameters', row, ['MpModule', 'MpParameter', 'MpTournament'])
   await db.execute(sql, params)
+}
+
+const provisional = new WeakSet<Database>()
+
+/** The same database, where people and clubs get provisional ids: those of a competition to which the web gives them. */
+export function numberedProvisionally(db: Database): Database {
+  const marked: Database = {
+    ...db,
+    exclusive: (work, ...locks) => db.exclusive((inner) => work(numberedProvisionally(inner)), ...locks),
+  }
+  provisional.add(marked)
+  return marked
+}
+
+/** The name under which the last provisional id is kept. No two rows get the same one, whatever their tables. */
+const LAST_PROVISIONAL = 'Provisional'
+
+async function takeProvisionalIds(db: Database, count: number): Promise<number> {
+  const last = await lastProvisionalId(db)
+  await keep(db, LAST_PROVISIONAL, last + count)
+  return last + 1
+}
+
+/** The highest provisional id that was ever given here. */
+export async function lastProvisionalId(db: Database): Promise<number> {
+  const [kept] = await db.query<{ MpValue: string }>(
+    'SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0',
+    [IDS_MODULE, LAST_PROVISIONAL],
+  )
+  return Number(kept?.MpValue ?? PROVISIONAL)
 }
 
 /**
@@ -43,6 +73,7 @@ async function keep(db: Database, table: Numbered, id: number) {
  * something for one that was deleted. Call it in the transaction that inserts the rows.
  */
 export async function takeIds(db: Database, table: Numbered, count = 1): Promise<number> {
+  if (provisional.has(db) && table !== 'Tournament') return takeProvisionalIds(db, count)
   const { highest } = await readIds(db, table)
   await keep(db, table, highest + count)
   return highest + 1

@@ -1,14 +1,14 @@
+import { concernSame, isRepeatable, joinChanges, overStored, takeOver } from '../engine/operations/changes'
 import type { Operation } from '../engine/operations/declare'
 import { type Api, operations } from '../engine/operations/domains'
 import { codedError, isCoded } from '../errors'
 import { DATABASE_REPLACED, openedDatabase } from '../http/opened-database'
+import { answerLost, isLost, isPassing, storedInstead } from '../http/save-failures'
 import { createListeners } from '../listeners'
 import { onPageEvent } from '../page-events'
 import { type Fields, recordOf } from '../records'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { AuthService } from './auth.service'
-import { concernSame, isRepeatable, joinChanges, overStored, takeOver } from './changes'
-import { answerLost, isLost, isPassing, storedInstead } from './save-failures'
 import type { SaveStorage } from './save-storage'
 
 /** How long a save that met no network, no database or no session waits before it goes again. */

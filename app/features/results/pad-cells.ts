@@ -1,7 +1,7 @@
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
-import { storedInstead } from '../../core/services/save-failures'
+import { storedInstead } from '../../core/http/save-failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'

@@ -1,7 +1,7 @@
 import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
+import { storedInstead } from '../../core/http/save-failures'
 import { failureText } from '../../core/i18n/failures'
-import { storedInstead } from '../../core/services/save-failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import { arrowsIn, type CardSave, distanceOf, faceOf, isTotal } from './cards'

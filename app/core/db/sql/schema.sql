@@ -683,6 +683,77 @@ CREATE TABLE IF NOT EXISTS `MwSchemaVersion` (
   PRIMARY KEY (`Version`)
 );
 
+CREATE TABLE IF NOT EXISTS `MwSyncConflict` (
+  `ToCode` TEXT NOT NULL,
+  `TableName` TEXT NOT NULL,
+  `RowKey` TEXT NOT NULL,
+  `Data` TEXT NOT NULL,
+  `Choice` TEXT,
+  PRIMARY KEY (`ToCode`, `TableName`, `RowKey`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSyncJournal` (
+  `Id` INTEGER NOT NULL,
+  `ToCode` TEXT NOT NULL,
+  `RemoteToId` INTEGER NOT NULL DEFAULT 0,
+  `CreatedAt` TEXT NOT NULL,
+  `Repository` TEXT NOT NULL,
+  `Method` TEXT NOT NULL,
+  `Args` TEXT NOT NULL,
+  `Created` TEXT NOT NULL DEFAULT '{}',
+  `UserName` TEXT NOT NULL DEFAULT '',
+  `SentAt` TEXT,
+  PRIMARY KEY (`Id`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSyncPair` (
+  `Provisional` INTEGER NOT NULL,
+  `WebId` INTEGER NOT NULL,
+  PRIMARY KEY (`Provisional`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSyncRemote` (
+  `Id` INTEGER NOT NULL,
+  `BaseUrl` TEXT NOT NULL,
+  `UserName` TEXT NOT NULL,
+  `DisplayName` TEXT NOT NULL DEFAULT '',
+  `IsAdmin` INTEGER NOT NULL DEFAULT 0,
+  `CanCreate` INTEGER NOT NULL DEFAULT 0,
+  `TokenId` TEXT NOT NULL DEFAULT '',
+  `Token` BLOB NOT NULL DEFAULT x'',
+  `TokenEncrypted` INTEGER NOT NULL DEFAULT 1,
+  `DeviceLabel` TEXT NOT NULL DEFAULT '',
+  `LinkedAt` TEXT NOT NULL,
+  `LastSeenAt` TEXT,
+  PRIMARY KEY (`Id`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSyncTournament` (
+  `ToCode` TEXT NOT NULL,
+  `RemoteToId` INTEGER NOT NULL,
+  `BaseUrl` TEXT NOT NULL,
+  `PulledAt` TEXT NOT NULL,
+  `ServerTime` TEXT NOT NULL DEFAULT '',
+  `Source` TEXT NOT NULL DEFAULT '',
+  `Tag` TEXT NOT NULL DEFAULT '',
+  `Writes` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`ToCode`)
+);
+
+CREATE TABLE IF NOT EXISTS `MwSyncUser` (
+  `Login` TEXT NOT NULL,
+  `UserName` TEXT NOT NULL,
+  `DisplayName` TEXT NOT NULL DEFAULT '',
+  `PasswordHash` TEXT NOT NULL,
+  `Token` BLOB DEFAULT x'',
+  `TokenEncrypted` INTEGER NOT NULL DEFAULT 1,
+  `TokenId` TEXT NOT NULL DEFAULT '',
+  `State` TEXT NOT NULL DEFAULT '{}',
+  `LastLoginAt` TEXT,
+  `VerifiedAt` TEXT,
+  PRIMARY KEY (`Login`)
+);
+
 CREATE TABLE IF NOT EXISTS `MwUpdateState` (
   `CurrentVersion` TEXT NOT NULL,
   `AvailableVersion` TEXT,

@@ -31,12 +31,14 @@ export const clubBadgeOperations = operationsOf<ClubBadgesStore>()({
       sessionId: whole({ description: 'Only the clubs that shoot in this session; 0 for all' }),
       force: flag({ description: 'Replaces the badges that there are' }),
     },
+    linked: 'web',
   }),
 
   syncOneClubBadge: post('/registration/club-badges/sync-one', {
     summary: 'Fetch the badge of a club from its federation',
     right,
     takes: { tournamentId, clubCode, iocCode, force: flag({ default: true }) },
+    linked: 'web',
   }),
 
   uploadClubBadge: post('/registration/club-badges/upload', {

@@ -1,6 +1,6 @@
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
-import { get, operationsOf, post, put } from '../operations/declare'
+import { get, onTheWebAlone, operationsOf, post, put } from '../operations/declare'
 import { flag, kind, positive, text, whole } from '../operations/fields'
 import type { DevicesStore } from './devices.store'
 
@@ -9,8 +9,7 @@ const tournamentId = positive('Invalid tournamentId')
 const takes = { tournamentId }
 const mode = whole({ enum: [0, 1, 2], description: '0 after every import, 1 after a whole distance, 2 by hand' })
 
-/** The scoring devices of Ianseo: where they are, what they may do, and what they have sent. */
-export const deviceOperations = operationsOf<DevicesStore>()({
+const ofDevices = operationsOf<DevicesStore>()({
   monitor: get('/devices/monitor', {
     summary: 'Read what the devices of a competition are doing',
     right,
@@ -171,3 +170,6 @@ export const deviceOperations = operationsOf<DevicesStore>()({
     takes: { tournamentId, text: text(), lastDevice: text() },
   }),
 })
+
+/** The scoring devices of Ianseo: where they are, what they may do, and what they have sent. */
+export const deviceOperations = onTheWebAlone(ofDevices)

@@ -97,12 +97,14 @@ export const tvOperations = operationsOf<TvStore>()({
       sides: areas({ description: 'From top to bottom; left out, those that stand there stay' }),
       was: was<ChannelInput>(),
     },
+    linked: 'here',
   }),
 
   deleteChannel: del('/tournaments/#tournamentId/tv/channels/#channelId', {
     summary: 'Delete a channel',
     refusal,
     right,
+    linked: 'here',
   }),
 
   channel: get('/tournaments/#tournamentId/tv/channels/#channelId', {

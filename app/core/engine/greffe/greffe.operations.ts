@@ -121,5 +121,7 @@ export const greffeOperations = operationsOf<GreffeStore>()({
     summary: 'Issue an invoice under the next number',
     description: 'What is left out follows from the payer.',
     takes: { invoice: needed(record<NewInvoice>()) },
+    // Two computers would give the same number.
+    linked: 'web',
   }),
 })

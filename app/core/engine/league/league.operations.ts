@@ -1,5 +1,5 @@
 import { type Fields, isRecord, recordOf } from '../../records'
-import { get, operationsOf, post, put } from '../operations/declare'
+import { get, onTheWebAlone, operationsOf, post, put } from '../operations/declare'
 import { type Field, flag, positive, record, text, texts, whole } from '../operations/fields'
 import type { LeagueStore } from './league.store'
 
@@ -25,8 +25,7 @@ const mappings: Field<{ mappings: Fields }> = {
 
 const sync = { dryRun: flag({ description: 'Writes nothing' }), settings }
 
-/** Leagues of club teams over several competitions. */
-export const leagueOperations = operationsOf<LeagueStore>()({
+const ofLeagues = operationsOf<LeagueStore>()({
   createLeague: post('/league/create', {
     summary: 'Link the competitions that carry the codes of a league',
     right,
@@ -87,3 +86,6 @@ export const leagueOperations = operationsOf<LeagueStore>()({
     takes: { format: text({ enum: ['csv', 'json'] }) },
   }),
 })
+
+/** Leagues of club teams over several competitions. */
+export const leagueOperations = onTheWebAlone(ofLeagues)

@@ -18,6 +18,8 @@ export type Right =
   /** The same, and on the first run whoever sets the server up. */
   | 'setUp'
 
+export type Whereabouts = 'here' | 'web'
+
 /** What is sent along: each field by its name, or one value in place of them all. */
 export type Taken = Field | Readonly<Record<string, Field>>
 
@@ -58,6 +60,11 @@ interface Declaration<Takes extends Taken> {
   keys?: readonly string[]
   /** A save that waits also stands in the browser's storage, where no secrets and no more of people than a name belong. */
   kept?: true
+  /**
+   * A linked computer makes each write to a competition of the web there, too, and reads what it has itself. In place of
+   * that, this concerns the computer alone (`here`), or only the web can do it (`web`); a function decides by the input.
+   */
+  linked?: Whereabouts | ((input: Fields) => Whereabouts | undefined)
   /** The store may have nothing to answer. */
   optional?: true
   /** Whoever is signed in may send more than a few fields: what it is judges them by itself. */
@@ -129,6 +136,12 @@ export const operationsOf =
       },
   ) =>
     operations as { [Name in keyof Declared & keyof Api]: Operation & { answers?: Api[Name] } }
+
+/** The same operations, each of which only the web can do in a competition that a linked computer has taken from it. */
+export const onTheWebAlone = <Operations extends Record<string, Operation>>(operations: Operations) =>
+  Object.fromEntries(
+    Object.entries(operations).map(([name, operation]) => [name, { ...operation, linked: 'web' }]),
+  ) as Operations
 
 /** The functions behind operations. */
 export type ApiOf<Operations> = {

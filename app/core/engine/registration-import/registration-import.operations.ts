@@ -51,6 +51,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     description: 'Takes a CSV or XLSX file, or the rows and lines of an earlier check with their corrections.',
     right,
     takes: { ...takes, file: file(), payload: formText() },
+    linked: 'here',
   }),
 
   commitImportRegistrations: post('/registrations/import/commit', {

@@ -32,6 +32,7 @@ export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStor
     refusal,
     right,
     takes: { rows },
+    linked: 'here',
   }),
 
   importOnline: post('/registrations/online/#tournamentId', {

@@ -88,6 +88,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       params: record<BulkParams>(),
       preview: flag(),
     },
+    linked: ({ preview }) => (preview ? 'here' : undefined),
   }),
 
   clubs: get('/tournaments/#tournamentId/participants/clubs', {

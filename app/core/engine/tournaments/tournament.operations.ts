@@ -95,6 +95,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     right,
     locks,
     takes: { code: text({ description: 'Deletes no other competition, which may have got the id meanwhile' }) },
+    linked: 'here',
   }),
 
   getTournamentBundle: get('/tournaments/#tournamentId/bundle', {

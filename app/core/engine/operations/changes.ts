@@ -1,6 +1,6 @@
-import { splitArguments } from '../engine/operations/arguments'
-import type { Operation } from '../engine/operations/declare'
-import { type Fields, isGroup, joinFields, recordOf } from '../records'
+import { type Fields, isGroup, joinFields, recordOf } from '../../records'
+import { splitArguments } from './arguments'
+import type { Operation } from './declare'
 
 // Changes that wait to be saved, as the arguments of their operation: the numbers and names of its path, then what is
 // sent. Under `was`, that holds the values that stood there before, by the same names.

@@ -1,6 +1,6 @@
 import { codedError, isCoded } from '../errors'
-import { isUnanswered } from '../http/http-client'
 import { recordOf } from '../records'
+import { isUnanswered } from './http-client'
 
 /** These refusals pass by themselves, and nothing was changed. */
 const PASSING = ['AUTH_REQUIRED', 'BUSY']

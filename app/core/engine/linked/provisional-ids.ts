@@ -1,0 +1,64 @@
+import { PROVISIONAL } from '../../db/ids'
+import { isRecord } from '../../records'
+import { subOf, teamKey, teamOf } from '../ranking/team-key'
+
+// People and clubs that a linked computer adds have provisional ids until the web gives them others. What is written
+// about them names these ids as numbers, at the beginning of texts ("2000000001-0", "#2000000001"), as names of members,
+// and within the numbers of teams.
+
+/** Beyond, ids stand for places that nobody has reached yet. */
+const BEYOND = 2 * PROVISIONAL
+const isInRange = (id: number) => id > PROVISIONAL && id < BEYOND
+
+const NAMED = /^(#?)(\d{13}|\d{10})(?!\d)/
+
+type Rename = (id: number) => number
+
+function renewNumber(value: number, rename: Rename) {
+  if (isInRange(value)) return rename(value)
+  const club = teamOf(value)
+  return isInRange(club) ? teamKey(rename(club), subOf(value)) : value
+}
+
+const renewText = (text: string, rename: Rename) =>
+  text.replace(NAMED, (_, mark: string, number: string) => mark + renewNumber(Number(number), rename))
+
+function walk(value: unknown, rename: Rename): unknown {
+  if (typeof value === 'number') return renewNumber(value, rename)
+  if (typeof value === 'string') return renewText(value, rename)
+  if (Array.isArray(value)) return value.map((item) => walk(item, rename))
+  if (!isRecord(value) || value instanceof Uint8Array) return value
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [renewText(name, rename), walk(item, rename)]))
+}
+
+/** The same value with other ids in place of provisional ones; those without another one stay. */
+export const renewProvisional = <Value>(value: Value, ids: ReadonlyMap<number, number>) =>
+  walk(value, (id) => ids.get(id) ?? id) as Value
+
+/** What may be provisional ids in a value, each once. */
+export function provisionalIn(value: unknown): number[] {
+  const found = new Set<number>()
+  walk(value, (id) => {
+    found.add(id)
+    return id
+  })
+  return [...found]
+}
+
+/** The provisional ids in an answer, by their place in it. Lists tell nothing: those of the web have another order. */
+export function idsByPlace(answer: unknown, place = ''): Record<string, number> {
+  if (typeof answer === 'number' && isInRange(answer)) return { [place]: answer }
+  if (!isRecord(answer) || Array.isArray(answer)) return {}
+  return Object.assign({}, ...Object.entries(answer).map(([name, item]) => idsByPlace(item, `${place}/${name}`)))
+}
+
+/** The ids that stand in the web's answer where provisional ones stood in that of the computer. */
+export function pairsIn(answer: unknown, provisional: Readonly<Record<string, number>>): Map<number, number> {
+  const pairs = new Map<number, number>()
+  for (const [place, id] of Object.entries(provisional)) {
+    let found = answer
+    for (const name of place.split('/').slice(1)) found = isRecord(found) ? found[name] : undefined
+    if (typeof found === 'number' && found > 0 && !isInRange(found)) pairs.set(id, found)
+  }
+  return pairs
+}
