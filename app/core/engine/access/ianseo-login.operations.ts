@@ -32,7 +32,7 @@ export interface IanseoLoginStatus {
 export interface IanseoLoginApi {
   getStatus(): Promise<IanseoLoginStatus>
   deploy(): Promise<IanseoLoginStatus>
-  setEnabled(asked: { enabled: boolean }): Promise<IanseoLoginStatus>
+  setEnabled(asked: { enabled?: boolean }): Promise<IanseoLoginStatus>
   saveOAuthConfig(client: Partial<OAuthClient>): Promise<IanseoLoginStatus>
   clearOAuthConfig(): Promise<IanseoLoginStatus>
   registerOAuth(asked: { accessToken?: string }): Promise<IanseoLoginStatus>
@@ -47,7 +47,7 @@ export const ianseoLoginOperations = operationsOf<IanseoLoginApi>()({
   setEnabled: post('/ianseo-auth/enabled', {
     ...open,
     summary: 'Let Ianseo ask for a login, or open its pages to everybody',
-    takes: { enabled: flag('Missing enabled') },
+    takes: { enabled: needed(flag()) },
   }),
   saveOAuthConfig: post('/ianseo-auth/oauth', {
     ...open,

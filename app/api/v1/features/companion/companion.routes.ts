@@ -1,12 +1,20 @@
+import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
+import { PAYMENT_METHODS } from '../../../../core/engine/greffe/records'
 import { get, post } from '../../../../core/engine/operations/declare'
-import { flag, needed, text, whole } from '../../../../core/engine/operations/fields'
+import { flag, needed, record, text, whole } from '../../../../core/engine/operations/fields'
 import { route } from '../../lib/routes'
 import { listCompetitions } from './competitions'
+import { cancelPayment, readCompanionDesk, takePayment, tickDocument, welcome } from './desk'
 import { liveDay } from './live'
 import { markCompared, scoringContext } from './scoring'
 import { competitionSheet, competitionSummary } from './sheets'
 
 const competition = '/app/tournaments/#tournamentId'
+
+const desk = `${competition}/greffe` as const
+/** Who gets in is what roles permit at the desk, which its handlers look at, and refuse in words of their own. */
+const atDesk = { right: 'marwen.registrations', level: ACL_READ_ONLY } as const
+const person = needed(text({ description: 'The licence, or # and the id of an entry without one' }))
 
 /** What the companion app shows and does at a competition. */
 export const companion = [
@@ -63,5 +71,57 @@ export const companion = [
       takes: { distance: needed(whole({ minimum: 1, maximum: 8 })), checked: needed(flag()) },
     }),
     markCompared,
+  ),
+
+  route(
+    get(desk, { ...atDesk, summary: 'Read who has arrived, and what people owe and have paid' }),
+    readCompanionDesk,
+  ),
+  route(
+    post(`${desk}/checkin`, {
+      ...atDesk,
+      summary: 'Welcome an archer, or take that back',
+      takes: { key: person, checkedIn: needed(flag()) },
+    }),
+    welcome,
+  ),
+  route(
+    post(`${desk}/documents`, {
+      ...atDesk,
+      summary: 'Tick a document of an archer, or no longer',
+      takes: { key: person, documentId: needed(text()), checked: needed(flag()) },
+    }),
+    tickDocument,
+  ),
+  route(
+    post(`${desk}/payments`, {
+      ...atDesk,
+      summary: 'Take a payment',
+      description: 'Sent again with the same `clientId`, it is answered with the one that is stored.',
+      takes: record({
+        required: ['clientId', 'payer'],
+        properties: {
+          clientId: { type: 'string', maxLength: 64 },
+          payer: {
+            type: 'object',
+            required: ['kind'],
+            properties: {
+              kind: { type: 'string', enum: ['person', 'club', 'group'] },
+              key: { type: 'string' },
+              keys: { type: 'array', items: { type: 'string' } },
+            },
+          },
+          sessions: { type: 'array', items: { type: 'integer' } },
+          method: { type: 'string', enum: PAYMENT_METHODS },
+          amountCents: { type: 'integer', description: 'All that is owed, where it is left out' },
+          reference: { type: 'string' },
+        },
+      }),
+    }),
+    takePayment,
+  ),
+  route(
+    post(`${desk}/payments/:paymentId/cancel`, { ...atDesk, summary: 'Cancel a payment that was entered in error' }),
+    cancelPayment,
   ),
 ]

@@ -1,5 +1,5 @@
 import { type IanseoLoginApi, ianseoLoginOperations } from '../../../../core/engine/access/ianseo-login.operations'
-import { codedError, isCoded } from '../../../../core/errors'
+import { badRequest, codedError, isCoded } from '../../../../core/errors'
 import { routesFor } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { ianseoOf } from '../auth/ianseo-login'
@@ -29,6 +29,7 @@ function answerIanseoLogin(request: ApiRequest): IanseoLoginApi {
     },
     async setEnabled({ enabled }) {
       await requireSettingsAdmin(request)
+      if (enabled === undefined) throw badRequest('Missing enabled')
       return change('IANSEO_AUTH_ENABLE_FAILED', () => login.setEnabled(request, enabled))
     },
 
