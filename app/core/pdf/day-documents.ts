@@ -12,6 +12,7 @@ import { calendarItems } from '../prints/calendar'
 import { toIcs } from '../prints/ics'
 import type { PrintOptions } from '../prints/print-options'
 import { type PrintedData, readers } from '../prints/printed-data'
+import { WORKBOOK_TYPE } from '../spreadsheets'
 import { buildXlsxWorkbookBytes } from '../workbook'
 import type { DocumentDescription } from './description'
 import { buildCategoryListDocument, buildEventListDocument } from './documents/day/archer-groups'
@@ -98,7 +99,7 @@ export const describeFinalReport = ({ tournament }: PrintedDay, { questions }: F
 
 /** The results as a file for spreadsheet programs. */
 export const buildWorkbook = (day: PrintedDay, t: Translate) => ({
-  type: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  type: WORKBOOK_TYPE,
   bytes: buildXlsxWorkbookBytes(
     resultsWorkbook({
       participants: participantRows(day),

@@ -11,3 +11,14 @@ export function saveFile({ name, type, bytes }: FileContent, title?: string) {
   setTimeout(() => URL.revokeObjectURL(href), READ_MILLISECONDS)
   sendPageEvent('marwen:file-saved', { name, title })
 }
+
+/** A file as the builders of exports make it. */
+interface ExportedFile {
+  filename: string
+  mimeType: string
+  content?: string
+  bytes?: Uint8Array
+}
+
+export const saveExport = ({ filename, mimeType, content, bytes }: ExportedFile, title?: string) =>
+  saveFile({ name: filename, type: mimeType, bytes: bytes ?? new TextEncoder().encode(content) }, title)

@@ -6,7 +6,7 @@ import printerIcon from 'lucide-static/icons/printer.svg?raw'
 import syncIcon from 'lucide-static/icons/refresh-cw.svg?raw'
 import { leagueOperations } from '../../core/engine/league/league.operations'
 import type { MasterTeam, SyncReport } from '../../core/engine/league/league.store'
-import { buildLeagueStandingsCsv } from '../../core/engine/league/standings-csv'
+import { buildLeagueStandingsCsv, buildLeagueStandingsXlsx } from '../../core/engine/league/standings-table'
 import { fewNames } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
@@ -14,7 +14,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
-import { saveFile } from '../../core/ui/save-file'
+import { saveExport } from '../../core/ui/save-file'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import { openCreation } from './creation-dialog'
 import type { LeagueViewModel } from './league.vm'
@@ -225,10 +225,14 @@ export function bind(container: HTMLElement, vm: LeagueViewModel) {
         label: t('league.exports.csv', 'Export standings CSV'),
         icon: downloadIcon,
         disabled: !standings().length,
-        handler() {
-          const { filename, mimeType, content } = buildLeagueStandingsCsv(standings(), vm.stages(), leagueName())
-          saveFile({ name: filename, type: mimeType, bytes: new TextEncoder().encode(content) })
-        },
+        handler: () => saveExport(buildLeagueStandingsCsv(standings(), vm.stages(), leagueName())),
+      },
+      {
+        id: 'export-xlsx',
+        label: t('league.exports.xlsx', 'Export standings XLSX'),
+        icon: downloadIcon,
+        disabled: !standings().length,
+        handler: () => saveExport(buildLeagueStandingsXlsx(standings(), vm.stages(), leagueName())),
       },
     ],
   })

@@ -1,12 +1,12 @@
 import { buildRegistrationsParticipantsCsvExport } from '../../core/engine/registrations/participants-csv'
-import { saveFile } from '../../core/ui/save-file'
+import { saveExport } from '../../core/ui/save-file'
 import { flagLabels } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
 
 /** Hands out the registered archers as a list for spreadsheet programs. */
 export function exportParticipantsCsv({ i18n, state }: RegistrationsViewModel) {
   const { t } = i18n
-  const { filename, content, mimeType } = buildRegistrationsParticipantsCsvExport(state.registrations, {
+  const exported = buildRegistrationsParticipantsCsvExport(state.registrations, {
     tournament: state.tournament,
     labels: {
       license: t('registrations.import.col.license', 'Licence'),
@@ -24,8 +24,5 @@ export function exportParticipantsCsv({ i18n, state }: RegistrationsViewModel) {
       subClass: t('registrations.import.col.subClass', 'Subclass'),
     },
   })
-  saveFile(
-    { name: filename, type: mimeType, bytes: new TextEncoder().encode(content) },
-    t('registrations.feedback.csvExported', 'CSV exported.'),
-  )
+  saveExport(exported, t('registrations.feedback.csvExported', 'CSV exported.'))
 }

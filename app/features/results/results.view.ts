@@ -10,6 +10,8 @@ import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { exportedResults } from './exported-results'
+import { openFederationExport } from './federation-dialog'
 import { bindPad, renderPad } from './pad.view'
 import { bindPlacement } from './pad-placement'
 import { printCards, printedResults } from './printed-results'
@@ -172,7 +174,12 @@ export function bind(container: HTMLElement, vm: ResultsViewModel) {
         },
       },
       printedResults(vm),
+      exportedResults(vm),
     ],
   })
-  if (takeAction() === 'export-scoresheets') printCards(vm)
+  const actions: Record<string, () => unknown> = {
+    'export-scoresheets': () => printCards(vm),
+    'export-ffta': () => openFederationExport(vm),
+  }
+  actions[takeAction()]?.()
 }

@@ -201,6 +201,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     saveService,
     toastService,
     pdfExportService: locator.get('pdfExportService'),
+    publication: locator.get('repositoryFactory').create('publication'),
+    tournamentService: locator.get('tournamentService'),
     tournamentId,
     rules,
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },

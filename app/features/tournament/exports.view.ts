@@ -39,10 +39,21 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
     run: exportIanseo,
   }
 
+  const ffta: Export = {
+    id: 'ffta',
+    label: t('tournament.exports.ffta', 'FFTA results file (TXT)'),
+    detail: t(
+      'tournament.exports.fftaDetail',
+      'Rankings and scores in the federation format, once the finals are over.',
+    ),
+    address: '/results?action=export-ffta',
+  }
+
   const groups: { title: string; exports: Export[] }[] = [
     {
       title: t('tournament.exports.federation', 'For the federation'),
       exports: [
+        ffta,
         ...(vm.may(tournamentFileOperations.exportIanseoTournament) ? [ianseo] : []),
         {
           id: 'final-report',
@@ -100,8 +111,11 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
   if (!groups.length) return null
 
   const tile = (): Tile => ({
-    lines: [ianseo.label, ianseo.detail],
-    status: t('tournament.tile.exports.always', 'Ready at any time'),
+    lines: [
+      t('tournament.tile.exports.formats', 'CSV, TXT, FFTA results file'),
+      t('tournament.tile.exports.detail', 'Ianseo export and schedule PDF'),
+    ],
+    status: t('tournament.tile.exports.status', 'FFTA file after the finals'),
     tone: 'idle',
   })
 
@@ -127,10 +141,10 @@ export function exportsView(vm: TournamentViewModel): TournamentView | null {
     id: 'exports',
     icon: exportIcon,
     title: t('tournament.view.exports', 'Exports'),
-    help: t('tournament.help.exports', 'Ianseo export, participants list and schedule.'),
+    help: t('tournament.help.exports', 'FFTA results file, Ianseo export, participants list and schedule.'),
     tile,
     render: () => html`
-      <p class="mw-muted">${t('tournament.exports.intro', 'Each export uses the tournament as it is now.')}</p>
+      <p class="mw-muted">${t('tournament.exports.intro', 'Each export uses the tournament as it is now. The FFTA results file is made once the finals are over.')}</p>
       ${groups.map(
         ({ title, exports }) => html`
             <section class="mw-card mw-card--flush">

@@ -1,3 +1,4 @@
+import { strFromU8, unzipSync } from 'fflate'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
@@ -13,7 +14,7 @@ import {
   validateLeagueSettings,
 } from './league-settings'
 import { categoryOfEvent, coreCategory, matchLegTeams, readLegTeams } from './leg-teams'
-import { buildLeagueStandingsCsv } from './standings-csv'
+import { buildLeagueStandingsCsv, buildLeagueStandingsXlsx } from './standings-table'
 
 test.each([
   ['nothing', {}, 0, ['masterTournamentRequired', 'enabledStageRequired', 'categoryPointsRequired']],
@@ -258,8 +259,8 @@ test('a spreadsheet program reads the standings category by category', () => {
     { order: 1, label: '' },
     { order: 2, label: 'Lyon' },
   ]
-  const { filename, content, rowCount } = buildLeagueStandingsCsv(groups, stages, 'Ligue Été 2027')
-  expect([filename, rowCount]).toEqual(['Ligue_t_2027.csv', 2])
+  const { filename, content } = buildLeagueStandingsCsv(groups, stages, 'Ligue Été 2027')
+  expect(filename).toBe('Ligue_t_2027.csv')
   expect(content.slice(1).split('\r\n')).toEqual([
     'Rank,Team,Club,Category,Manche 1,Lyon,Total',
     'SHCL,(1),,,,,',
@@ -269,4 +270,10 @@ test('a spreadsheet program reads the standings category by category', () => {
     '1,B,A,SHCL,0,8,8',
   ])
   expect(buildLeagueStandingsCsv([], [], 'é').filename).toBe('league-standings.csv')
+
+  const workbook = buildLeagueStandingsXlsx(groups, stages)
+  const sheet = strFromU8(unzipSync(workbook.bytes)['xl/worksheets/sheet1.xml']!)
+  expect(workbook.filename).toBe('league-standings.xlsx')
+  // The header and both categories.
+  expect(sheet.match(/<c r="A\d" s="1"/g)).toHaveLength(3)
 })

@@ -174,7 +174,13 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
       const sides = scores.map((score, side) => ({ matchNo: matchNo + side, score }))
       await brackets.enterMatch(1, 'CLS1F', matchNo, { sides, mode: 'result' })
     }
-    // The better ones win, up to the gold match.
+    const matchesOf = async (name: string) =>
+      (await textOf(db))
+        .split('\r\n')
+        .map((line) => line.split('\t'))
+        .find((columns) => columns[4] === name)!
+        .slice(26, 47)
+    expect((await matchesOf('ARCHER 1')).join('')).toBe('')
     for (const matchNo of [8, 10, 12, 14, 4, 6]) await win(matchNo, [6, 2])
     expect((await check()).openEvents).toHaveLength(2)
     await win(2, [6, 4])
@@ -188,7 +194,7 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     const first = lines.find((columns) => columns[4] === 'ARCHER 1')!
     expect([first[21], first[47]]).toEqual(['1', '2'])
     const { Entries } = competition
-    expect(first.slice(35, 47)).toEqual([
+    expect((await matchesOf('ARCHER 1')).slice(9)).toEqual([
       ...['6', '', Entries[14]!.EnCode],
       ...['6', '', Entries[8]!.EnCode],
       ...['', '', ''],

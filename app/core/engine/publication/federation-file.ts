@@ -11,7 +11,7 @@ import type {
   TargetFacesRow,
   TournamentDistancesRow,
 } from '../../db/schema'
-import { opposite, phaseOf } from '../finals/bracket'
+import { hasResult, opposite, phaseOf, winnerOf } from '../finals/bracket'
 import { archerName, compareText } from '../names'
 import { losesRank } from '../ranking/irm'
 import { distancesFor } from '../rules/category-distances'
@@ -123,22 +123,24 @@ function unplacedReason({ start, standing, isAgain }: NumberedStart): UnplacedRe
   return !standing.IndRankFinal && losesRank(standing.IndIrmTypeFinal) ? 'disqualified' : undefined
 }
 
-/** Fills in each match of the archers whose own event it belongs to. */
+/** Fills in each match of the archers whose own event it belongs to, once something of it is entered. */
 function writeMatches(lines: ReadonlyMap<number, { event?: EventsRow; columns: string[] }>, tables: FederationTables) {
   const codes = new Map(tables.entries.map(({ EnId, EnCode }) => [EnId, EnCode]))
   for (const rows of groupBy(tables.finals, ({ FinEvent }) => folded(FinEvent)).values()) {
     const slots = new Map(rows.map((row) => [row.FinMatchNo, row]))
-    for (const { FinAthlete, FinEvent, FinMatchNo, FinScore, FinSetScore, FinTiebreak } of rows) {
-      const { event, columns } = lines.get(FinAthlete) ?? {}
-      const opponent = codes.get(slots.get(opposite(FinMatchNo))?.FinAthlete ?? 0)
-      const column = matchColumn(phaseOf(FinMatchNo))
-      if (!event || !columns || opponent === undefined || column === undefined) continue
-      if (folded(event.EvCode) !== folded(FinEvent)) continue
+    for (const side of rows) {
+      const { event, columns } = lines.get(side.FinAthlete) ?? {}
+      const other = slots.get(opposite(side.FinMatchNo))
+      const opponent = codes.get(other?.FinAthlete ?? 0)
+      const column = matchColumn(phaseOf(side.FinMatchNo))
+      if (!event || !columns || !other || opponent === undefined || column === undefined) continue
+      if (folded(event.EvCode) !== folded(side.FinEvent)) continue
+      if (!hasResult([side, other]) && !winnerOf([side, other])) continue
       columns.splice(
         column,
         3,
-        String(event.EvMatchMode ? FinSetScore : FinScore),
-        FinTiebreak.trim() && String(arrowValue(FinTiebreak)),
+        String(event.EvMatchMode ? side.FinSetScore : side.FinScore),
+        side.FinTiebreak.trim() && String(arrowValue(side.FinTiebreak)),
         federationLicence(opponent),
       )
     }

@@ -84,6 +84,12 @@ export const COMMAND_ACTIONS: CommandAction[] = [
     keywords: 'printing score sheets feuilles de marque pdf imprimer',
   },
   {
+    name: 'fftaResults',
+    path: '/results?action=export-ffta',
+    screen: 'results',
+    keywords: 'ffta federation fédération résultats fichier txt export transmettre envoyer ligue comité',
+  },
+  {
     name: 'roundRobinConfig',
     path: '/round-robin?tab=config',
     screen: 'round-robin',

@@ -1,0 +1,176 @@
+import { groupBy } from '../../core/collections'
+import {
+  FEDERATION_LEVELS,
+  type FederationLevel,
+  type FederationReport,
+  type LeftOutReason,
+  levelNamed,
+  type UnplacedReason,
+} from '../../core/engine/publication/federation-levels'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import type { Translator } from '../../core/i18n/i18n'
+import { find, on, redraw } from '../../core/ui/dom'
+import { foldOut } from '../../core/ui/fold-out'
+import { type Html, html } from '../../core/ui/html'
+import { ask } from '../../core/ui/modal/dialogs'
+import { saveFile } from '../../core/ui/save-file'
+import type { ResultsViewModel } from './results.vm'
+
+const levelTexts = ({ t }: Translator): Record<FederationLevel, string> => ({
+  S: t('results.ffta.levelOptions.S', 'Qualifying competition'),
+  SP: t('results.ffta.levelOptions.SP', 'Qualifying competition, para archers'),
+  D: t('results.ffta.levelOptions.D', 'Departmental championship'),
+  R: t('results.ffta.levelOptions.R', 'Regional championship'),
+  N: t('results.ffta.levelOptions.N', 'National championship'),
+  E: t('results.ffta.levelOptions.E', 'European championship'),
+  M: t('results.ffta.levelOptions.M', 'World championship'),
+  O: t('results.ffta.levelOptions.O', 'Olympic or Paralympic Games'),
+})
+
+const leftOutTexts = ({ t }: Translator): Record<LeftOutReason, string> => ({
+  noScore: t('results.ffta.leftOut.noScore', 'No score is entered'),
+  noClub: t('results.ffta.leftOut.noClub', 'No club'),
+  noDivision: t('results.ffta.leftOut.noDivision', 'A division that the competition does not have'),
+  noFace: t('results.ffta.leftOut.noFace', 'No target face'),
+  noDistance: t('results.ffta.leftOut.noDistance', 'No session, or no distance for the category'),
+  twice: t('results.ffta.leftOut.twice', 'Registered twice in one session'),
+  invalidResult: t('results.ffta.leftOut.invalidResult', 'Did not start, or disqualified'),
+  beginner: t('results.ffta.leftOut.beginner', 'A class for beginners, which the federation does not rank'),
+  para: t('results.ffta.leftOut.para', 'Para archers, whose file is made at their own level'),
+  notPara: t('results.ffta.leftOut.notPara', 'No para archers: their file is made at the other level'),
+})
+
+const unplacedTexts = ({ t }: Translator): Record<UnplacedReason, string> => ({
+  secondStart: t('results.ffta.unplaced.secondStart', 'A further start in the same category'),
+  noEvent: t('results.ffta.unplaced.noEvent', 'In no individual event'),
+  unranked: t('results.ffta.unplaced.unranked', 'Not ranked in the event'),
+  disqualified: t('results.ffta.unplaced.disqualified', 'Disqualified in the finals: no final place'),
+})
+
+/** As many names as a glance takes in stand open. */
+const FEW = 10
+
+/** The archers by their reasons, in the order of these. */
+function renderReasons<Reason extends string>(
+  title: string,
+  archers: readonly { name: string; reason: Reason }[],
+  texts: Readonly<Record<Reason, string>>,
+): Html | false {
+  const groups = groupBy(archers, ({ reason }) => reason)
+  const reasons = (Object.keys(texts) as Reason[]).filter((reason) => groups.has(reason))
+  if (!reasons.length) return false
+  return html`
+    <section>
+      <h3>${title}</h3>
+      ${reasons.map((reason) => {
+        const names = groups.get(reason)!.map(({ name }) => name)
+        const fold = { id: `federation-${reason}`, title: texts[reason], note: String(names.length) }
+        return foldOut({ ...fold, isOpen: names.length <= FEW }, html`<p>${names.join(', ')}</p>`)
+      })}
+    </section>`
+}
+
+function renderReport(report: FederationReport, i18n: Translator): Html {
+  const { t } = i18n
+  const { exported, leftOut, unplaced, openEvents } = report
+  const isWhole = exported > 0 && !leftOut.length && !unplaced.length && !openEvents.length
+  return html`
+    <p><strong>${
+      exported === 1
+        ? t('results.ffta.exportedOne', '1 archer is in the file.')
+        : t('results.ffta.exported', { n: exported }, '{n} archers are in the file.')
+    }</strong> ${isWhole && t('results.ffta.isWhole', 'Nobody is missing, and everybody has a place.')}</p>
+    ${
+      openEvents.length > 0 &&
+      html`
+        <div class="mw-alert mw-alert--warning">
+          <div>
+            <p><strong>${t('results.ffta.open', 'These events have matches to come. Now their archers would go out with the places of the qualification as final ones:')}</strong></p>
+            <p>${openEvents.join(', ')}</p>
+          </div>
+        </div>`
+    }
+    ${renderReasons(t('results.ffta.leftOutTitle', 'Not in the file'), leftOut, leftOutTexts(i18n))}
+    ${renderReasons(t('results.ffta.unplacedTitle', 'In the file without a place'), unplaced, unplacedTexts(i18n))}`
+}
+
+/** Tells who is missing in the federation's file before it is made, at whichever level the organiser chooses. */
+export async function openFederationExport(vm: ResultsViewModel) {
+  const { i18n, tournamentId, publication } = vm
+  const { t } = i18n
+  const missingJudge = t(
+    'fftaExport.errors.missingResponsibleJudge',
+    'A responsible judge is required to export FFTA results.',
+  )
+  // With all that was typed on the way here.
+  vm.saveArrows()
+  const check = (lev?: FederationLevel) =>
+    vm.saveService.stored(() => publication.checkFftaResults(tournamentId, { lev }))
+  let report = await check()
+  if (!report.hasResponsibleJudge) {
+    const goThere = () => {
+      location.hash = '#/tournament?view=officials'
+    }
+    return vm.toastService.error({
+      message: missingJudge,
+      action: { label: t('results.ffta.nameJudge', 'Name the judge'), run: goThere },
+    })
+  }
+
+  const levels = levelTexts(i18n)
+  await ask(
+    {
+      i18n,
+      title: t('results.actions.exportFftaText', 'FFTA results file (TXT)'),
+      className: 'federation-export',
+      body: html`
+        <label class="mw-field">
+          <span class="mw-field__label">${t('results.ffta.level', 'Level of the competition')}</span>
+          <select class="mw-input" data-role="level">
+            ${FEDERATION_LEVELS.map((level) => html`<option value="${level}" ${level === report.level && html`selected`}>${level} · ${levels[level]}</option>`)}
+          </select>
+        </label>
+        <div class="federation-export__report" data-role="report" aria-live="polite">${renderReport(report, i18n)}</div>
+        <p class="mw-field__error" data-role="problem" role="alert"></p>`,
+      action: html`<button class="mw-btn mw-btn--primary" data-role="export">${t('results.ffta.export', 'Download the file')}</button>`,
+      initialFocus: '[data-role=export]',
+    },
+    (modal, close) => {
+      const [shown, problem, button] = [find(modal, 'report'), find(modal, 'problem'), find(modal, 'export')]
+      const level = find<HTMLSelectElement>(modal, 'level')
+
+      /** Keeps the dialog, and says why, when it fails. */
+      async function run(work: () => Promise<unknown>) {
+        problem.textContent = ''
+        button.ariaBusy = 'true'
+        try {
+          await work()
+        } catch (error) {
+          problem.textContent = isCoded(error, 'MISSING_RESPONSIBLE_JUDGE') ? missingJudge : failureText(error, i18n)
+        }
+        button.ariaBusy = null
+      }
+
+      on(modal, 'change', '[data-role=level]', () =>
+        run(async () => {
+          const asked = levelNamed(level.value)
+          const next = await check(asked)
+          // The user may have chosen yet another one.
+          if (asked !== levelNamed(level.value)) return
+          report = next
+          redraw(shown, renderReport(report, i18n))
+        }),
+      )
+      on(modal, 'submit', 'form', (_form, event) => {
+        event.preventDefault()
+        if (button.ariaBusy) return
+        run(async () => {
+          const file = await publication.exportFftaResults(tournamentId, { lev: level.value })
+          saveFile(file, t('results.feedback.exportDone', 'Export completed.'))
+          close('confirm')
+        })
+      })
+    },
+  )
+}
