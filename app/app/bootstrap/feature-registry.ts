@@ -1,4 +1,5 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
+import { accreditationFeature } from '../../features/accreditation/accreditation.feature'
 import { archersFeature } from '../../features/archers/archers.feature'
 import { awardsFeature } from '../../features/awards/awards.feature'
 import { beursaultFeature } from '../../features/beursault/beursault.feature'
@@ -36,6 +37,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   registrationsFeature,
   teamsFeature,
   participantsFeature,
+  accreditationFeature,
   fieldFeature,
   resultsFeature,
   printsFeature,

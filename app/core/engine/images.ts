@@ -1,4 +1,5 @@
 import type { FileContent } from '../files'
+import { binaryOf, bytesOf } from './settings/serialized'
 
 const SIGNATURES = [
   ['image/jpeg', [0xff, 0xd8, 0xff]],
@@ -10,16 +11,7 @@ const SIGNATURES = [
 export const imageMime = (bytes: Uint8Array) =>
   SIGNATURES.find(([, signature]) => signature.every((byte, index) => bytes[index] === byte))?.[0]
 
-const bytesOf = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
-
-/** Pictures are too long for one call with a byte an argument. */
-export function bytesToBase64(bytes: Uint8Array): string {
-  const parts: string[] = []
-  for (let start = 0; start < bytes.length; start += 0x8000) {
-    parts.push(String.fromCharCode(...bytes.subarray(start, start + 0x8000)))
-  }
-  return btoa(parts.join(''))
-}
+export const bytesToBase64 = (bytes: Uint8Array) => btoa(binaryOf(bytes))
 
 export function decodeBase64(text: string): Uint8Array | undefined {
   const digits = text.replace(/\s/g, '')

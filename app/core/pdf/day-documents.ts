@@ -1,6 +1,11 @@
 // What printouts are made by, which a page loads with the first of them.
 import type { AwardsConfig } from '../engine/awards/ceremonies'
 import { buildCeremonyScript, resultsOf } from '../engine/awards/ceremony-script'
+import type { CardModel } from '../engine/badges/cards.store'
+import { type DrawingContext, drawCard } from '../engine/badges/drawing'
+import type { Person } from '../engine/badges/people'
+import { sheetLayout } from '../engine/badges/sheet'
+import { cardElements, findTemplate } from '../engine/badges/templates'
 import type { PrintedDay } from '../engine/day/day'
 import { participantRows } from '../engine/day/participants'
 import { resultsWorkbook } from '../engine/day/results-workbook'
@@ -15,6 +20,7 @@ import { type PrintedData, readers } from '../prints/printed-data'
 import { WORKBOOK_TYPE } from '../spreadsheets'
 import { buildXlsxWorkbookBytes } from '../workbook'
 import type { DocumentDescription } from './description'
+import { buildBadgesDocument } from './documents/badges'
 import { buildCategoryListDocument, buildEventListDocument } from './documents/day/archer-groups'
 import { buildBackNumbersDocument } from './documents/day/back-numbers'
 import { buildBeursaultScorecardsDocument } from './documents/day/beursault-cards'
@@ -96,6 +102,19 @@ export const describeCeremonies = (day: PrintedDay, awards: AwardsConfig, t: Tra
 
 export const describeFinalReport = ({ tournament }: PrintedDay, { questions }: FinalReport, t: Translate) =>
   buildFinalReportDocument({ tournament, questions }, t)
+
+/** Badges or bibs of one model. */
+export function describeCards(
+  { name, template, options, paper }: CardModel,
+  people: readonly Person[],
+  context: DrawingContext,
+  t: Translate,
+): DocumentDescription {
+  const { width, height } = findTemplate(template)!
+  const elements = cardElements(template, options)
+  const cards = people.map((person) => ({ drawing: drawCard(elements, person, context), width, height }))
+  return buildBadgesDocument({ cards, layout: sheetLayout(width, height, paper), title: name }, t)
+}
 
 /** The results as a file for spreadsheet programs. */
 export const buildWorkbook = (day: PrintedDay, t: Translate) => ({

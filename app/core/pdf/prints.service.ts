@@ -1,4 +1,7 @@
 import type { AppConfig } from '../config'
+import type { CardModel } from '../engine/badges/cards.store'
+import type { DrawingContext } from '../engine/badges/drawing'
+import type { Person } from '../engine/badges/people'
 import type { FinalReport } from '../engine/final-report/questions'
 import type { I18n } from '../i18n/i18n'
 import type { PrintId } from '../prints/catalog'
@@ -136,6 +139,17 @@ export function createPrintsService({ day, awards, records, saveService, appConf
         const report = await readReport()
         const { describeFinalReport, printed, nameOf } = await read(tournamentId)
         return { description: describeFinalReport(printed, report, t), filename: nameOf('final-report') }
+      }),
+
+    /** The badges or bibs of one model, for people whose photos are read once the document's window is open. */
+    printCards: (card: CardModel, context: DrawingContext, readPeople: () => Promise<readonly Person[]>) =>
+      pdfExportService.exportDocument(card.name, async () => {
+        const [{ describeCards }, people] = await Promise.all([loadDocuments(), readPeople()])
+        const kind = card.type === 'A' ? 'badges' : 'dossards'
+        return {
+          description: describeCards(card, people, context, t),
+          filename: documentName(context.tourCode, `${kind}-${card.number}`),
+        }
       }),
 
     /** Shows a document, or saves a file. Called while a click is handled. */

@@ -71,15 +71,27 @@ export async function readPeople(
     const { label = '', color = '', areas = [], star = false } = categoryOf.get(folded(code)) ?? {}
     const { QuTarget, QuLetter, QuTargetNo } = row
     return {
-      ...{ id: row.EnId, code: row.EnCode, familyName: row.EnFirstName, givenName: row.EnName },
-      ...{ club: row.CoNameComplete || row.CoName || '', clubCode: row.CoCode ?? '' },
-      ...{ division: row.EnDivision, klass: row.EnClass, category: code, categoryLabel: label || code },
-      ...{ isAthlete: row.EnAthlete === 1, color, areas, star },
+      id: row.EnId,
+      code: row.EnCode,
+      familyName: row.EnFirstName,
+      givenName: row.EnName,
+      club: row.CoNameComplete || row.CoName || '',
+      clubCode: row.CoCode ?? '',
+      division: row.EnDivision,
+      klass: row.EnClass,
+      category: code,
+      categoryLabel: label || code,
+      isAthlete: row.EnAthlete === 1,
+      color,
+      areas,
+      star,
       session: row.QuSession ?? 0,
       target: targetLabel({ QuTarget: QuTarget ?? 0, QuLetter: QuLetter ?? '', QuTargetNo: QuTargetNo ?? '' }),
       printed: printedAt(row.EnBadgePrinted),
       bibPrinted: printedAt(row.QuBacknoPrinted),
-      ...{ hasPhoto: Boolean(row.photoLength), photoTime: row.PhPhotoEntered ?? '', retake: row.PhToRetake === 1 },
+      hasPhoto: Boolean(row.photoLength),
+      photoTime: row.PhPhotoEntered ?? '',
+      retake: row.PhToRetake === 1,
       photo: pictures.get(row.EnId) ?? '',
     }
   })

@@ -6,6 +6,7 @@ import code from 'lucide-static/icons/code-xml.svg?raw'
 import dice from 'lucide-static/icons/dices.svg?raw'
 import signedPaper from 'lucide-static/icons/file-pen-line.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
+import card from 'lucide-static/icons/id-card.svg?raw'
 import layers from 'lucide-static/icons/layers.svg?raw'
 import tiles from 'lucide-static/icons/layout-dashboard.svg?raw'
 import grid from 'lucide-static/icons/layout-grid.svg?raw'
@@ -64,6 +65,7 @@ const DRAWINGS = {
   account: person,
   zedazire: frame,
   greffe: clipboard,
+  accreditation: card,
   prints: printer,
   release: upload,
   design: sliders,

@@ -1,0 +1,349 @@
+import { badgeOperations } from '../../core/engine/badges/badges.operations'
+import type { AccreditationState } from '../../core/engine/badges/badges.store'
+import { type CardType, cleanOptions, DEFAULT_OPTIONS } from '../../core/engine/badges/card-options'
+import type { CardModel } from '../../core/engine/badges/cards.store'
+import type { DrawingContext } from '../../core/engine/badges/drawing'
+import type { ScanResult } from '../../core/engine/badges/gate.store'
+import { filterPeople, identityOf, type Person } from '../../core/engine/badges/people'
+import { planPrintRun } from '../../core/engine/badges/print-run'
+import { templatesFor } from '../../core/engine/badges/templates'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { inTime } from '../../core/in-time'
+import { recordOf } from '../../core/records'
+import { followCompetition } from '../../core/ui/competition-screen'
+import type { ServiceLocator } from '../../core/ui/services'
+import { createPictures } from './pictures'
+import { type CategoryDraft, type Editor, editorOf, placeOf } from './place'
+import { nameOf } from './texts'
+
+/** Whoever stands at a gate does not wait longer. */
+const PATIENCE_MILLISECONDS = 8_000
+/** As many photos as one answer brings for the printer. */
+const PHOTOS_TOGETHER = 40
+
+/** A short buzz for whoever may pass, two longer ones for all others. */
+const BUZZ = { granted: 60, refused: [80, 60, 80] }
+
+/** What the gate says of the badge that was scanned last. */
+export type Verdict =
+  | { state: 'waiting' }
+  | { state: 'checking' }
+  | { state: 'failed'; reason: string }
+  | { state: 'known'; result: ScanResult }
+
+/** Stands in for the first person of a competition in which nobody is registered yet. */
+const SAMPLE: Person = {
+  ...{ id: 0, code: '123456A', familyName: 'Martin', givenName: 'Camille', club: 'Arc Club', clubCode: '' },
+  ...{ division: 'CL', klass: 'S1F', category: 'CLS1F', categoryLabel: 'Recurve - Senior 1' },
+  ...{ isAthlete: true, color: '1F4E9E', areas: [true, true, true], star: false, session: 1, target: '12A' },
+  ...{ printed: '', bibPrinted: '', hasPhoto: false, photoTime: '', retake: false, photo: '' },
+}
+
+/** Those who share a photo: the starts of one archer. */
+function startsOf(people: readonly Person[], enId: number) {
+  const shown = people.find(({ id }) => id === enId)
+  return shown ? people.filter((person) => identityOf(person) === identityOf(shown)) : []
+}
+
+function withPhoto(people: readonly Person[], enId: number) {
+  const starts = new Set(startsOf(people, enId))
+  return people.map((person) => (starts.has(person) ? { ...person, hasPhoto: true, printed: '' } : person))
+}
+
+/** Those of the values that have these names. */
+const partOf = (values: object, named: object) =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => Object.hasOwn(named, name)))
+
+const withMarks = (people: readonly Person[], ids: readonly number[], type: unknown) => {
+  const marked = new Set(ids)
+  const mark = type === 'Q' ? 'bibPrinted' : 'printed'
+  return people.map((person) => (marked.has(person.id) ? { ...person, [mark]: 'now' } : person))
+}
+
+export async function createAccreditationViewModel(locator: ServiceLocator) {
+  const tournamentService = locator.get('tournamentService')
+  const printsService = locator.get('printsService')
+  const service = locator.get('repositoryFactory').create('badges')
+  const competition = await followCompetition(
+    locator,
+    async (tournamentId) => {
+      const [tournament, badges, people, gate] = await Promise.all([
+        tournamentService.getTournamentById(tournamentId),
+        service.state(tournamentId),
+        service.people(tournamentId),
+        service.gateSituation(tournamentId),
+      ])
+      return { tournament, badges, people, gate }
+    },
+    {
+      unsaved: {
+        badges: {
+          setPhoto: ({ people }, _id, enId) => ({ people: withPhoto(people, enId) }),
+          markPrinted: ({ people }, _id, { ids = [], type }) => ({ people: withMarks(people, ids, type) }),
+        },
+      },
+    },
+  )
+  if (!competition) return null
+  const { i18n, state, tournamentId, toastService, saveService, show, draw, refreshPart } = competition
+  const { t } = i18n
+  const place = placeOf(tournamentId)
+  const readGate = () => refreshPart(async () => ({ gate: await service.gateSituation(tournamentId) }))
+
+  const pictures = createPictures((ids) => service.people(tournamentId, { photos: true, ids }))
+
+  /** Shows what a write has answered, and says what it has done. */
+  async function run(write: Promise<AccreditationState>, done?: string) {
+    try {
+      show({ badges: await write })
+      if (done) toastService.success(done)
+      return true
+    } catch (error) {
+      toastService.error(failureText(error, i18n))
+      return false
+    }
+  }
+
+  const context = (): DrawingContext => ({
+    ...{ compName: state.badges.compName, logo: state.badges.logo, tourCode: state.badges.tourCode },
+    ...{ sessionLabel: t('acc.session', 'Session'), targetLabel: t('acc.target', 'Target') },
+  })
+
+  /** Whose card the editor and the list of models show, with a photo if possible. */
+  function previewPerson(categories: readonly string[] = []): Person {
+    const { people } = state
+    const inCategories = people.filter(({ category }) => categories.includes(category))
+    const hasPhoto = (person: Person) => person.hasPhoto
+    const found = inCategories.find(hasPhoto) ?? inCategories[0] ?? people.find(hasPhoto) ?? people[0] ?? SAMPLE
+    pictures.want([found])
+    return { ...found, photo: pictures.of(found) }
+  }
+
+  /** Without a logo, none is shown, whatever was chosen once. */
+  const shownOptions = (options: Editor['options']) => {
+    const clean = cleanOptions(options)
+    return { ...clean, logo: clean.logo && state.badges.logo !== '' }
+  }
+
+  const printRun = () => planPrintRun(state.people, state.badges.cards, place.print)
+
+  async function readWithPhotos(people: readonly Person[]): Promise<Person[]> {
+    const read: Person[] = []
+    for (let start = 0; start < people.length; start += PHOTOS_TOGETHER) {
+      const part = people.slice(start, start + PHOTOS_TOGETHER)
+      const found = await saveService.stored(() =>
+        service.people(tournamentId, { photos: true, ids: part.map(({ id }) => id) }),
+      )
+      const byId = new Map(found.map((person) => [person.id, person]))
+      read.push(...part.map((person) => byId.get(person.id) ?? person))
+    }
+    return read
+  }
+
+  let isSavingCard = false
+  let scans = 0
+  let verdict: Verdict = { state: 'waiting' }
+
+  /** The photos of somebody that wait to be saved. */
+  const unsavedPhotos = (enId: number) =>
+    saveService.of('badges', 'setPhoto').filter(({ args: [id, of] }) => id === tournamentId && of === enId)
+
+  return {
+    ...competition,
+    place,
+    pictures,
+    context,
+    previewPerson,
+    shownOptions,
+    printRun,
+    mayWrite: competition.may(badgeOperations.saveCard),
+    isSavingCard: () => isSavingCard,
+    verdict: () => verdict,
+
+    newCard(type: CardType) {
+      place.editor = {
+        ...{ type, number: 0, paper: 'A4', categories: [], template: templatesFor(type)[0]!.id },
+        name: type === 'A' ? t('acc.defaultBadgeName', 'Badge') : t('acc.defaultBibName', 'Bibs'),
+        options: { ...DEFAULT_OPTIONS, logo: state.badges.logo !== '' },
+      }
+      draw()
+    },
+
+    editCard(card: CardModel) {
+      place.editor = editorOf(card)
+      draw()
+    },
+
+    closeEditor() {
+      place.editor = undefined
+      draw()
+    },
+
+    /** Keeps the editor open where the model is refused. */
+    async saveCard() {
+      const { editor } = place
+      if (!editor || isSavingCard) return
+      const { options, ...card } = editor
+      isSavingCard = true
+      draw()
+      try {
+        const badges = await service.saveCard(tournamentId, { ...card, options: shownOptions(options) })
+        if (place.editor === editor) place.editor = undefined
+        show({ badges })
+        toastService.success(t('acc.saved', 'Model saved. Ianseo can print it too.'))
+      } catch (error) {
+        // Whoever saves again means to replace what he has just been told of.
+        if (isCoded(error) && error.stored) editor.was = { ...editor.was, ...recordOf(error.stored) }
+        toastService.error(
+          isCoded(error, 'CHANGED_MEANWHILE')
+            ? t('acc.changedMeanwhile', 'Somebody else has changed this model. Save again to replace it.')
+            : failureText(error, i18n),
+        )
+      } finally {
+        isSavingCard = false
+        draw()
+      }
+    },
+
+    deleteCard: ({ type, number }: CardModel) => run(service.deleteCard(tournamentId, type, number)),
+
+    /** With what was changed here and not saved yet. */
+    areaNames: () => state.badges.areaNames.map((name, zone) => place.areaNames.get(zone)?.name ?? name),
+
+    nameArea(zone: number, name: string) {
+      const was = place.areaNames.get(zone)?.was ?? state.badges.areaNames[zone]!
+      place.areaNames.set(zone, { name, was })
+      draw()
+    },
+
+    /** The same of colours and zones. */
+    categories: () =>
+      state.badges.categories.map((category) => {
+        const { areas, ...values } = place.categories.get(category.code)?.values ?? {}
+        return { ...category, ...values, areas: category.areas.map((isOpen, zone) => areas?.[zone] ?? isOpen) }
+      }),
+
+    changeCategory(code: string, { areas = {}, ...fields }: CategoryDraft['values']) {
+      const stored = state.badges.categories.find((category) => category.code === code)!
+      const { values, was } = place.categories.get(code) ?? { values: {}, was: {} }
+      place.categories.set(code, {
+        values: { ...values, ...fields, areas: { ...values.areas, ...areas } },
+        was: { ...partOf(stored, fields), ...was, areas: { ...partOf(stored.areas, areas), ...was.areas } },
+      })
+      draw()
+    },
+
+    /** Saves what was changed of colours, zones and their names, and nothing else. */
+    async saveCategories() {
+      const { areaNames, categories } = place
+      const [names, changes] = [new Map(areaNames), new Map(categories)]
+      const namesOf = (which: 'name' | 'was') =>
+        Object.fromEntries([...names].map(([zone, draft]) => [zone, draft[which]]))
+      const isNamed =
+        !names.size ||
+        (await run(service.saveAreaNames(tournamentId, { names: namesOf('name'), was: { names: namesOf('was') } })))
+      if (!isNamed) return
+      // What was typed meanwhile stays.
+      for (const [zone, draft] of names) if (areaNames.get(zone) === draft) areaNames.delete(zone)
+      const list = [...changes].map(([code, { values, was }]) => ({ code, ...values, was }))
+      const isSaved = await run(
+        service.saveCategories(tournamentId, { categories: list }),
+        t('acc.catsSaved', 'Colours and zones saved.'),
+      )
+      if (!isSaved) return
+      for (const [code, draft] of changes) if (categories.get(code) === draft) categories.delete(code)
+      await competition.refresh()
+    },
+
+    /** Goes on with the next who has none, where those are listed. */
+    savePhoto(person: Person, photo: string) {
+      for (const { id, photoTime } of startsOf(state.people, person.id)) pictures.keep(id, photo, photoTime)
+      const saving = saveService.save('badges', 'setPhoto', [tournamentId, person.id, { photo }], {
+        label: `${nameOf(person)} · ${t('acc.photo', 'Photo')}`,
+        onStored: () => toastService.success(t('acc.photoSaved', 'Photo saved.')),
+      })
+      if (place.photos.filter === 'missing') {
+        const next = filterPeople(state.people, { withoutPhoto: true }).find(({ id }) => id !== person.id)
+        if (next) place.photos.id = next.id
+      }
+      draw()
+      return saving
+    },
+
+    async deletePhoto({ id }: Person) {
+      // One that still waits would come after its deletion.
+      const drop = () => {
+        for (const save of unsavedPhotos(id)) saveService.drop(save.id)
+      }
+      drop()
+      await saveService.whenIdle()
+      drop()
+      try {
+        await service.deletePhoto(tournamentId, id)
+        await competition.refresh()
+      } catch (error) {
+        toastService.error(failureText(error, i18n))
+      }
+    },
+
+    /** Makes a document for each model, since cards of different sizes never share a sheet. */
+    async print() {
+      const { groups, type } = printRun()
+      const ids = groups.flatMap(({ people }) => people.map(({ id }) => id))
+      const printed = groups.map(({ card, people }) =>
+        printsService.printCards({ ...card, options: shownOptions(card.options) }, context(), () =>
+          readWithPhotos(people),
+        ),
+      )
+      try {
+        await Promise.all(printed)
+      } catch (error) {
+        toastService.error(failureText(error, i18n))
+        return
+      }
+      place.printed = { ids, type }
+      draw()
+      toastService.info(
+        t('acc.print.done', 'PDF ready. Once printed, mark them as printed to find the missing ones next time.'),
+      )
+    },
+
+    markPrinted() {
+      if (!place.printed) return
+      const { ids, type } = place.printed
+      const n = ids.length
+      place.printed = undefined
+      saveService.save('badges', 'markPrinted', [tournamentId, { ids, type, printed: true }], {
+        label: t('acc.print.marking', { n }, '{n} cards printed'),
+        onStored: () => toastService.success(t('acc.print.marked', { n }, '{n} badges marked as printed.')),
+      })
+      draw()
+    },
+
+    /** Checks a badge. What the gate says is always of the one that was scanned last. */
+    async scan(code: string) {
+      const own = ++scans
+      const tell = (next: Verdict) => {
+        if (own !== scans) return
+        verdict = next
+        draw()
+      }
+      tell({ state: 'checking' })
+      try {
+        const result = await inTime(
+          service.scan(tournamentId, { code, ...place.gate }),
+          PATIENCE_MILLISECONDS,
+          'No answer',
+        )
+        tell({ state: 'known', result })
+        navigator.vibrate?.(result.found && result.allowed ? BUZZ.granted : BUZZ.refused)
+        await readGate().catch(() => {})
+      } catch (error) {
+        tell({ state: 'failed', reason: failureText(error, i18n) })
+        navigator.vibrate?.(BUZZ.refused)
+      }
+    },
+  }
+}
+export type AccreditationViewModel = NonNullable<Awaited<ReturnType<typeof createAccreditationViewModel>>>
