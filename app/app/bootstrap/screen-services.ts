@@ -1,3 +1,5 @@
+import { discoverInstalledModules } from '../../core/modules/bridge/discovery'
+import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
 import { createPrintsService } from '../../core/pdf/prints.service'
 import { createCreationService } from '../../core/services/creation.service'
@@ -9,6 +11,7 @@ import { createInscriptionsParticipantsSyncService } from '../../core/services/i
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
 import type { Services } from '../../core/ui/services'
+import { ownModules } from '../../modules'
 import type { createServices } from './services'
 
 /** Builds the services that only screens other than home use, so that home need not wait for their code. */
@@ -43,6 +46,10 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       awards: repositoryFactory.create('awards'),
       records: repositoryFactory.create('records'),
     }),
+    installedModules: {
+      discover: () => discoverInstalledModules({ ...services, own: ownModules }),
+      ...createInstalledModulesSettings(services),
+    },
     shellHealthService: createShellHealthService(services),
     dbConsistencyService: createDbConsistencyService(services),
     ...(services.runtime === 'web' && {

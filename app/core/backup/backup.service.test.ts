@@ -37,6 +37,13 @@ test.each([
       ['cleanup', { keepLast: 3 }],
     ],
   ],
+  [
+    { createRecoveryKit: false, keepLast: -1 },
+    [
+      ['create', automatic],
+      ['cleanup', { keepLast: 1 }],
+    ],
+  ],
   [{ onStartup: false }, []],
   [{ enabled: false, keepLast: null }, []],
 ])('with the settings %j, a start does %j', async (stored, done) => {

@@ -1,5 +1,5 @@
 import type { Runtime } from '../config'
-import { messageOf } from '../errors'
+import { messageOf, notFound } from '../errors'
 import type { ApiClient } from '../http/api-client'
 import { dataOf } from '../http/http-client'
 import type { HostBackups } from '../platform/desktop-api'
@@ -50,6 +50,10 @@ function onServer(apiClient: ApiClient) {
       ),
     listRecoveryKits: (listed: Listed) => dataOf(apiClient.get<KitEntry[]>(`/recovery-kits${query(listed)}`)),
     async downloadKit({ kitFilename = '' }: { kitFilename?: string }) {
+      // A refusal would stand in the place of the page.
+      const kits = await dataOf(apiClient.get<KitEntry[]>('/recovery-kits'))
+      if (!kits.some(({ filename }) => filename === kitFilename))
+        throw notFound(`Recovery kit not found: ${kitFilename}`)
       location.assign(apiClient.buildUrl(`/recovery-kits?${new URLSearchParams({ kit: kitFilename, download: '1' })}`))
       return { ok: true as const }
     },

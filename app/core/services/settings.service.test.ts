@@ -137,7 +137,7 @@ test('reads what others have changed, with what waits here laid over it', async 
   })
   waiting = [{ state: 'waiting', args: [{ values: { currency: 'GBP' } }] }]
   const read = { organizerName: 'Arc Club 45', currency: 'GBP', brandingLogoLeft: 'data:' }
-  expect(await settings.read()).toMatchObject(read)
+  expect(await settings.readAll()).toMatchObject(read)
   expect(document.body.dataset.theme).toBe('theme-paper')
 })
 
@@ -145,7 +145,7 @@ test('does not undo what somebody else has changed since it was read', async () 
   const settings = await start({ organizerName: 'Arc Club' })
   await settings.read()
   rows.organizerName = 'Arc Club 45'
-  const change = () => settings.change('organizerName', 'Archers', { label: 'Organiser name' })
+  const change = () => settings.change({ organizerName: 'Archers' }, { label: 'Organiser name' })
   await expect(change()).rejects.toMatchObject({ stored: { values: { organizerName: 'Arc Club 45' } } })
   expect(settings.getSettings().organizerName).toBe('Arc Club 45')
   // By now its user has seen that.

@@ -1,3 +1,4 @@
+import type { Wanted } from '../engine/settings/parameters'
 import {
   AUTO_THEME_VALUE,
   DEFAULT_SETTINGS,
@@ -30,6 +31,11 @@ interface Collaborators {
   saveService: Pick<SaveService, 'save' | 'stored' | 'of'>
 }
 
+interface SaveOptions {
+  label: string
+  shownIn?: Element
+}
+
 type Texts = Record<string, string>
 const textsOf = (values: object): Texts =>
   Object.fromEntries(Object.entries(values).map(([key, value]) => [key, String(value)]))
@@ -45,7 +51,9 @@ export function createSettingsService({
 }: Collaborators) {
   let settings: PageSettings = { ...DEFAULT_SETTINGS }
   /** The texts that the store held when they were last read. */
-  let stored: Texts = {}
+  const stored: Texts = {}
+  /** Those that its user has seen there, his own changes among them. */
+  const seen: Texts = {}
   let logos: Promise<LogoSettings> | undefined
   const getSettings = () => ({ ...settings })
 
@@ -72,34 +80,38 @@ export function createSettingsService({
   async function adopt(values: Partial<PageSettings>) {
     const isSeen = GLOBAL_VISUAL_KEYS.some((key) => key in values && recordOf(values)[key] !== recordOf(settings)[key])
     settings = { ...settings, ...values }
-    if (LOGO_SETTINGS.some((key) => key in values)) logos = undefined
     if (isSeen) await applySettings()
+  }
+
+  function forgetLogos(changed: Partial<Settings>) {
+    if (LOGO_SETTINGS.some((key) => key in changed)) logos = undefined
   }
 
   /** Goes back to what is stored, where nothing newer has been chosen meanwhile. */
   function takeBack(values: Partial<Settings>) {
     const former = recordOf(normalizeSettings(stored))
-    const refused = Object.entries(values).filter(([key, value]) => recordOf(settings)[key] === value)
-    return adopt(Object.fromEntries(refused.map(([key]) => [key, former[key]])))
+    const refused = Object.keys(values).filter((key) => recordOf(settings)[key] === recordOf(values)[key])
+    for (const key of refused) seen[key] = stored[key] ?? ''
+    return adopt(Object.fromEntries(refused.map((key) => [key, former[key]])))
   }
 
   /**
    * Shows a change at once. It is stored when its turn comes, be it after the network is back; one that is refused is
-   * taken back. With `was`, it is refused where somebody else has changed the same since it was read.
+   * taken back.
    */
-  async function change(given: Fields, options: { label: string; shownIn?: Element }, was?: Texts) {
-    const values = settingsIn(given)
+  async function changeAs(values: Partial<Settings>, was: Texts | undefined, options: SaveOptions) {
     const texts = textsOf(values)
-    const confirm = () => {
-      stored = { ...stored, ...texts }
+    Object.assign(seen, texts)
+    const onStored = () => {
+      Object.assign(stored, texts)
+      forgetLogos(values)
       return adopt(values)
     }
     try {
       const sent = { values: texts, ...(was && { was: { values: was } }) }
-      const saving = saveService.save('settings', 'saveParameters', [sent], { ...options, onStored: confirm })
+      const saving = saveService.save('settings', 'saveParameters', [sent], { ...options, onStored })
       await Promise.all([adopt(values), saving])
     } catch (error) {
-      // Whoever saves again has seen by then what stands there.
       if (isCoded(error)) Object.assign(stored, recordOf(error.stored).values)
       await takeBack(values)
       throw error
@@ -110,7 +122,8 @@ export function createSettingsService({
   async function setMany(given: Fields): Promise<PageSettings> {
     const values = settingsIn(given)
     await repository.saveParameters({ values: textsOf(values) })
-    Object.assign(stored, textsOf(values))
+    for (const texts of [stored, seen]) Object.assign(texts, textsOf(values))
+    forgetLogos(values)
     await adopt(values)
     return getSettings()
   }
@@ -118,35 +131,43 @@ export function createSettingsService({
   /** What is chosen in passing: the last choice counts, and a refusal becomes a notice. */
   async function choose(key: SettingKey, value: string, confirmation: () => string) {
     const label = i18n.t('settings.appearance.eyebrow', 'Appearance')
-    await change({ [key]: value }, { label, shownIn: document.body })
+    await changeAs(settingsIn({ [key]: value }), undefined, { label, shownIn: document.body })
     toastService.success(confirmation())
     return getSettings()
   }
 
-  /** Reads all of them again: others may have changed them since. What waits to be stored counts as stored. */
-  async function read(): Promise<Settings> {
-    stored = migrateLegacyBrandKeys(await saveService.stored(() => repository.getAllSettings()))
+  /** What stands in the store now, with what waits to get there laid over it. */
+  async function readTexts(wanted: Wanted): Promise<Texts> {
+    const read = migrateLegacyBrandKeys(await saveService.stored(() => repository.getAllSettings(undefined, wanted)))
     const waiting = saveService
       .of('settings', 'saveParameters')
       .filter(({ state, args: [{ module, tournamentId }] }) => state !== 'refused' && !module && !tournamentId)
-    const current: Settings = Object.assign(
-      normalizeSettings(stored),
-      ...waiting.map(({ args: [{ values }] }) => settingsIn(values)),
-    )
-    await adopt(current)
-    return current
+    const texts = Object.assign({}, read, ...waiting.map(({ args: [{ values }] }) => textsOf(values)))
+    Object.assign(stored, read)
+    Object.assign(seen, texts)
+    return texts
   }
 
-  const readStored = async () =>
-    migrateLegacyBrandKeys(await repository.getAllSettings(undefined, { without: LOGO_SETTINGS }))
+  /** Reads again what others may have changed since the page was opened. */
+  async function read(): Promise<PageSettings> {
+    await adopt(normalizeSettings(await readTexts({ without: LOGO_SETTINGS })))
+    return getSettings()
+  }
+
+  /** The same with the logos. */
+  async function readAll(): Promise<Settings> {
+    const { brandingLogoLeft, brandingLogoRight, brandingLogoBottom } = normalizeSettings(
+      await readTexts({ only: LOGO_SETTINGS }),
+    )
+    return { ...(await read()), brandingLogoLeft, brandingLogoRight, brandingLogoBottom }
+  }
 
   // It gets dark while somebody types, so the screen is not built again.
   watchColorScheme(applyTheme)
 
   return {
     async initialize() {
-      stored = await readStored()
-      settings = normalizeSettings(stored)
+      settings = normalizeSettings(await readTexts({ without: LOGO_SETTINGS }))
       await applySettings()
       return getSettings()
     },
@@ -156,8 +177,9 @@ export function createSettingsService({
     getStorageInfo: () => repository.getStorageInfo(),
 
     read,
+    readAll,
     /** For a file that another installation takes over. */
-    exportSettings: read,
+    exportSettings: readAll,
 
     /** The logos that new competitions start with, read when they are first asked for. */
     async getLogos(): Promise<LogoSettings> {
@@ -170,9 +192,11 @@ export function createSettingsService({
       }
     },
 
-    /** Changes a preference in the place of what its user has read there. */
-    change(key: SettingKey, value: unknown, options: { label: string; shownIn?: Element }) {
-      return change({ [key]: value }, options, { [key]: stored[key] ?? '' })
+    /** Changes preferences, unless somebody else has changed the same since they were read. */
+    change(given: Partial<Settings>, options: SaveOptions) {
+      const values = settingsIn(given)
+      const was = Object.fromEntries(Object.keys(values).map((key) => [key, seen[key] ?? '']))
+      return changeAs(values, was, options)
     },
 
     setLocale: (locale: string) =>

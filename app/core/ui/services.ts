@@ -3,6 +3,8 @@ import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
+import type { DiscoveredModule } from '../modules/bridge/discovery'
+import type { InstalledModulesSettings } from '../modules/bridge/enabled-modules'
 import type { PdfExportService } from '../pdf/pdf-export.service'
 import type { PrintsService } from '../pdf/prints.service'
 import type { PlatformAdapter } from '../platform/platform-adapter'
@@ -59,6 +61,8 @@ export interface Services {
   featureAccessService: FeatureAccessService
   /** Registered on the web alone. */
   ianseoAuthService: IanseoAuthService
+  /** Those that this installation has, and which of them it uses. */
+  installedModules: InstalledModulesSettings & { discover(): Promise<DiscoveredModule[]> }
   shellHealthService: ShellHealthService
   dbConsistencyService: DbConsistencyService
   router: Router

@@ -2,7 +2,7 @@ import sendIcon from 'lucide-static/icons/cloud-upload.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import saveIcon from 'lucide-static/icons/save.svg?raw'
 import shuffleIcon from 'lucide-static/icons/shuffle.svg?raw'
-import type { AssignmentMode } from '../../core/engine/field/assignment-options'
+import { type AssignmentMode, preferredOptions } from '../../core/engine/field/assignment-options'
 import { placeAutomatically } from '../../core/engine/field/automatic-placement'
 import { generateFopPlan, type PlanMode } from '../../core/engine/field/field-of-play'
 import { sessionOperations } from '../../core/engine/sessions/sessions.operations'
@@ -17,10 +17,10 @@ import { countField } from './shown'
 export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   const { i18n, toastService, tournamentId } = vm
   const { t } = i18n
-  await vm.refresh()
+  const [settings] = await Promise.all([vm.settingsService.read(), vm.refresh()])
   const { board } = vm.state.field
   const { placed } = countField(vm.state.field)
-  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode))
+  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode, preferredOptions(settings)))
   const isAgreed =
     !placed ||
     !moves.length ||

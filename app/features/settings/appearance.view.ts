@@ -111,7 +111,7 @@ function lead({ mayChange, runtime, i18n: { t } }: ViewModel) {
   }
   return runtime === 'web'
     ? t('settings.appearance.forAll', 'What you choose here shows at once to everybody who opens Marwen.')
-    : undefined
+    : t('settings.appearance.subtitle', 'Tune the shell look and localization without overcomplicating the cockpit.')
 }
 
 export const render = (vm: ViewModel): Html => html`

@@ -1,7 +1,9 @@
 import { ianseoImageDataUri, logoInDataUri } from '../../core/engine/images'
 import type { LogoSlot } from '../../core/engine/tournaments/logos.store'
-import { contentOf, type FileContent } from '../../core/files'
-import { resizeImageFileToFit } from '../../core/ui/resize-image'
+import { isCoded } from '../../core/errors'
+import type { FileContent } from '../../core/files'
+import { failureText } from '../../core/i18n/failures'
+import { NO_LOGO, readLogoFile } from '../../core/ui/logo-file'
 import type { TournamentViewModel } from './tournament.vm'
 
 /** Where a logo stands on the competition's documents, in the order of the page. */
@@ -9,10 +11,6 @@ export const SLOTS = ['L', 'R', 'B'] as const satisfies LogoSlot[]
 
 /** The logos that new competitions start with. */
 const STANDARDS = { L: 'brandingLogoLeft', R: 'brandingLogoRight', B: 'brandingLogoBottom' } as const
-
-/** As much as the database takes. */
-const MOST_BYTES = 300 * 1024
-const IMAGE = /^image\/(?:png|jpe?g)$/i
 
 /** Each as an address that an image can show; empty where there is none. */
 export type Logos = Record<LogoSlot, string>
@@ -45,26 +43,19 @@ export type LogoAnswer = { text: string; isProblem?: boolean }
 /** What can be done with a logo; each answers what to tell the user. */
 export function logoActions(vm: TournamentViewModel, shownIn: Element) {
   const { t } = vm.i18n
-  const tooLarge = {
-    text: t('settings.preferences.brandingFileTooLarge', 'Image is too large (300KB max).'),
-    isProblem: true,
-  }
   return {
     async choose(slot: LogoSlot, chosen: File): Promise<LogoAnswer> {
-      if (!IMAGE.test(chosen.type)) {
-        const text = t('settings.preferences.brandingUnsupportedFile', 'Only PNG or JPEG images are supported.')
-        return { text, isProblem: true }
-      }
-      const isLarge = chosen.size > MOST_BYTES
-      const resized = isLarge
-        ? await resizeImageFileToFit(chosen, MOST_BYTES).catch(() => null)
-        : { file: chosen, fits: true }
-      if (!resized?.fits) return tooLarge
-      await writeLogo(vm, slot, await contentOf(resized.file), shownIn)
-      return {
-        text: isLarge
-          ? t('settings.preferences.brandingResized', 'Image was automatically resized to fit the 300KB limit.')
-          : t('tournaments.branding.saved', 'Logo updated.'),
+      try {
+        const { file, isResized } = await readLogoFile(chosen)
+        await writeLogo(vm, slot, file, shownIn)
+        return {
+          text: isResized
+            ? t('settings.preferences.brandingResized', 'Image was automatically resized to fit the 300KB limit.')
+            : t('tournaments.branding.saved', 'Logo updated.'),
+        }
+      } catch (error) {
+        if (isCoded(error, NO_LOGO)) return { text: failureText(error, vm.i18n), isProblem: true }
+        throw error
       }
     },
 

@@ -1,4 +1,5 @@
 import { lettersOf } from '../sessions/session-places'
+import type { PageSettings } from '../settings/settings'
 
 /** By chance, by category, in even numbers, or so that clubs can shoot as teams. */
 export type AssignmentMode = 'random' | 'grouped' | 'density' | 'team'
@@ -38,6 +39,16 @@ export const DEFAULT_OPTIONS: AssignmentOptions = {
   patrolGap: false,
   seed: '',
 }
+
+/** What the organiser prefers, as the settings of the installation say it. */
+export const preferredOptions = (settings: PageSettings) =>
+  ({
+    targetDensity: settings.targetDensity === 'maximize' ? 'maximize' : 'minimize',
+    distanceDirection: settings.distanceDirection === 'descending' ? 'descending' : 'ascending',
+    clubConstraint: settings.clubConstraint === 'relaxed' ? 'relaxed' : 'strict',
+    letterOrder: settings.letterOrder === 'acbd' ? 'acbd' : 'abcd',
+    patrolGap: settings.patrolGap,
+  }) satisfies Partial<AssignmentOptions>
 
 /** The letters in the order in which a target takes its archers. */
 export const letterOrderOf = ({ letterOrder, maxArchersPerTarget }: AssignmentOptions) =>

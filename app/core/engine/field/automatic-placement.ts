@@ -1,6 +1,6 @@
 import { compareCodes } from '../../collections'
 import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
-import type { AssignmentMode } from './assignment-options'
+import type { AssignmentMode, preferredOptions } from './assignment-options'
 import type { Board, Place } from './board'
 import { compatibilityKey } from './face-compatibility'
 import { createFaceResolver, type Face } from './faces'
@@ -21,7 +21,12 @@ function faceNumbers(board: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'
 }
 
 /** Where each archer of a session is to stand; whoever is missing finds no target any more. */
-export function placeAutomatically(tournamentId: number, board: Board, mode: AssignmentMode): Map<number, Place> {
+export function placeAutomatically(
+  tournamentId: number,
+  board: Board,
+  mode: AssignmentMode,
+  preferred?: ReturnType<typeof preferredOptions>,
+): Map<number, Place> {
   const { order, perTarget, targets, firstTarget } = board.sessions.find(({ order }) => order === board.session)!
   const faceNumber = faceNumbers(board)
   const { places } = assignTargets(
@@ -31,12 +36,14 @@ export function placeAutomatically(tournamentId: number, board: Board, mode: Ass
       face: faceNumber(archer.EnTargetFace),
     })),
     {
+      ...preferred,
       mode,
       maxArchersPerTarget: Math.min(perTarget, MOST_ARCHERS_PER_TARGET),
       totalTargets: targets,
       firstTarget,
       // Groups of three or four walk the course together.
       isSpread: board.isOnCourse,
+      patrolGap: board.isOnCourse && preferred?.patrolGap === true,
       seed: [tournamentId, order, mode].join('|'),
     },
   )

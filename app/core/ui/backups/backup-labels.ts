@@ -1,5 +1,8 @@
 import { BACKUP_REASONS } from '../../backup/backup.constants'
 import type { Translator } from '../../i18n/i18n'
+import type { Locale } from '../../i18n/locales'
+import { writeNumber } from '../../i18n/typed'
+
 /** A copy's moment as people read it; a text that is none stays as it is. */
 export function formatBackupDate(value: unknown, locale: string): string {
   const date = new Date(String(value ?? ''))
@@ -20,13 +23,18 @@ export function backupReason(reason: string, { t }: Translator): string {
     [BACKUP_REASONS.BEFORE_IMPORT]: t('tournament.backup.reason.beforeImport', 'Before an import'),
     [BACKUP_REASONS.BEFORE_RESTORE]: t('tournament.backup.reason.beforeRestore', 'Before a copy was restored'),
     [BACKUP_REASONS.BEFORE_UPDATE]: t('tournament.backup.reason.beforeUpdate', 'Before an update'),
+    [BACKUP_REASONS.SCHEDULED]: t('tournament.backup.reason.scheduled', 'At a set time'),
+    [BACKUP_REASONS.RECOVERY]: t('tournament.backup.reason.recovery', 'During a recovery'),
   }
   return texts[reason] ?? reason
 }
 
-const MEGABYTE = 1024 * 1024
+const UNITS = { fr: ['o', 'Ko', 'Mo'], others: ['B', 'KB', 'MB'] }
 
-export function formatBackupSize(bytes = 0): string {
+/** How long a file is; nothing where it is not known. */
+export function formatBackupSize(bytes: number | undefined, locale: Locale): string {
   if (!bytes) return ''
-  return bytes < MEGABYTE ? `${Math.max(1, Math.round(bytes / 1024))} Ko` : `${(bytes / MEGABYTE).toFixed(1)} Mo`
+  const units = locale === 'fr' ? UNITS.fr : UNITS.others
+  const power = bytes < 1024 ? 0 : bytes < 1024 ** 2 ? 1 : 2
+  return `${writeNumber(Math.round((10 * bytes) / 1024 ** power) / 10, locale)} ${units[power]}`
 }

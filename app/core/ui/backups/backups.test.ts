@@ -54,12 +54,13 @@ test('says that there are none, or why, and keeps the settings', async () => {
 })
 
 test.each([
-  [0, ''],
-  [512, '1 Ko'],
-  [900_000, '879 Ko'],
-  [5_500_000, '5.2 Mo'],
-])('%i bytes read %j', (bytes, label) => {
-  expect(formatBackupSize(bytes)).toBe(label)
+  [0, 'en', ''],
+  [1023, 'en', '1023 B'],
+  [1536, 'en', '1.5 KB'],
+  [1536, 'fr', '1,5 Ko'],
+  [5_500_000, 'de', '5,2 MB'],
+] as const)('%i bytes in %s read %j', (bytes, locale, label) => {
+  expect(formatBackupSize(bytes, locale)).toBe(label)
 })
 
 test.each([

@@ -1,6 +1,5 @@
-import { BACKUP_REASONS, type BackupSettings, safeCode } from '../../backup/backup.constants'
+import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
-import type { I18n } from '../../i18n/i18n'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
 import { backupReason, formatBackupDate, formatBackupSize } from './backup-labels'
@@ -12,6 +11,8 @@ interface BackupItem {
   sizeLabel: string
   reason: string
   tournamentCode: string
+  /** Holds every competition. */
+  isOfAll: boolean
 }
 
 /** The copies of a competition, as far as they are read. */
@@ -25,7 +26,7 @@ export interface BackupRecord {
   /** Whether each copy holds every competition, as on the desktop. */
   holdsAll?: boolean
   /** What is being done with the copies: it goes on when nobody looks any more. */
-  work?: 'copying' | 'restoring'
+  work?: 'copying' | 'restoring' | 'deleting'
 }
 
 export const noBackups = (): BackupRecord => ({ loading: false, items: [], error: '' })
@@ -41,14 +42,16 @@ export interface HubBackups {
   reload(): unknown
 }
 
-function itemOf({ id, createdAt, size, reason, tournamentCode }: BackupEntry, code: string, i18n: I18n): BackupItem {
+function itemOf(entry: BackupEntry, code: string, { services: { i18n }, backup }: HubBackups): BackupItem {
+  const { id, createdAt, size, reason, tournamentCode } = entry
   return {
     id,
     createdAt,
     label: formatBackupDate(createdAt, i18n.getLocale()),
-    sizeLabel: formatBackupSize(size),
+    sizeLabel: formatBackupSize(size, i18n.getLocale()),
     reason: backupReason(reason, i18n),
     tournamentCode: tournamentCode || code,
+    isOfAll: backup.holdsAll === true || tournamentCode === GLOBAL_CODE,
   }
 }
 
@@ -72,7 +75,7 @@ export async function loadHubBackups(hub: HubBackups, { force = false } = {}) {
     backup.items = entries
       .filter(({ tournamentCode }) => !listed || !tournamentCode || tournamentCode === safeCode(listed))
       .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
-      .map((entry) => itemOf(entry, code, i18n))
+      .map((entry) => itemOf(entry, code, hub))
   } catch {
     backup.items = []
     backup.error = i18n.t('tournament.backup.unavailable', 'Backups are not available here.')
@@ -106,22 +109,22 @@ export function makeHubBackup(hub: HubBackups) {
   })
 }
 
-function askToRestore({ backup, services: { i18n } }: HubBackups, date: string) {
+function askToRestore({ services: { i18n } }: HubBackups, { label: date, isOfAll, tournamentCode: code }: BackupItem) {
   const { t } = i18n
   return openConfirmDialog({
     i18n,
     danger: true,
     title: t('tournament.backup.restoreTitle', 'Restore this backup?'),
-    message: backup.holdsAll
+    message: isOfAll
       ? t(
           'tournament.backup.restoreAllMessage',
           { date },
-          'All tournaments on this computer go back to their state of {date}. A safety copy of the current state is made first.',
+          'All tournaments go back to their state of {date}. A safety copy of the current state is made first.',
         )
       : t(
           'tournament.backup.restoreMessage',
-          { date },
-          'The tournament goes back to its state of {date}. A safety copy of the current state is made first.',
+          { date, code },
+          'The tournament {code} goes back to its state of {date}. A safety copy of the current state is made first.',
         ),
     confirmLabel: t('tournament.backup.restore', 'Restore'),
   })
@@ -130,7 +133,7 @@ function askToRestore({ backup, services: { i18n } }: HubBackups, date: string) 
 export async function restoreHubBackup(backupId: string, hub: HubBackups) {
   const { backupService, saveService, i18n, toastService } = hub.services
   const item = hub.backup.items.find(({ id }) => id === backupId)
-  if (!item || !(await askToRestore(hub, item.label))) return
+  if (!item || !(await askToRestore(hub, item))) return
   await working(hub, 'restoring', async () => {
     // What still waits was changed in what the copy replaces.
     saveService.drop()
@@ -140,5 +143,36 @@ export async function restoreHubBackup(backupId: string, hub: HubBackups) {
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
     )
     await hub.reload()
+  })
+}
+
+/** Deletes a copy, which may be the only one to go back to. */
+export async function deleteHubBackup(backupId: string, hub: HubBackups) {
+  const { backupService, i18n, toastService } = hub.services
+  const { t } = i18n
+  const item = hub.backup.items.find(({ id }) => id === backupId)
+  if (!item) return
+  const { label: date, tournamentCode: code } = item
+  const isAgreed = await openConfirmDialog({
+    i18n,
+    danger: true,
+    title: t('settings.backup.deleteTitle', 'Delete this backup?'),
+    message: item.isOfAll
+      ? t(
+          'settings.backup.deleteAllMessage',
+          { date },
+          'Nobody can go back to the state of all tournaments of {date} any more.',
+        )
+      : t(
+          'settings.backup.deleteMessage',
+          { date, code },
+          'Nobody can go back to the state of {code} of {date} any more.',
+        ),
+    confirmLabel: t('common.delete', 'Delete'),
+  })
+  if (!isAgreed) return
+  await working(hub, 'deleting', async () => {
+    await backupService.deleteBackup({ backupId, tournamentCode: code })
+    toastService.success(t('settings.backup.feedback.deleted', 'Backup deleted.'))
   })
 }

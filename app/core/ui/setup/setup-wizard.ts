@@ -5,6 +5,7 @@ import type { I18n, Translator } from '../../i18n/i18n'
 import { type DatabaseState, DEFAULT_DATABASE_PORT, type SetupStatus } from '../../server-setup'
 import { on, redraw } from '../dom'
 import { mountGate } from '../gate/gate'
+import { explainConnection } from './connection'
 import { renderWizard, type WizardState } from './setup-wizard.view'
 
 interface Answer {
@@ -17,24 +18,6 @@ interface Answer {
 
 /** Time to read that it worked. */
 const RELOAD_MILLISECONDS = 900
-
-function explain(code: string | undefined, { t }: Translator): string {
-  switch (code) {
-    case 'ER_ACCESS_DENIED_ERROR':
-      return t('setup.error.denied', 'The database server does not accept this user with this password.')
-    case 'ER_BAD_DB_ERROR':
-      return t('setup.error.missing', 'The server has no database of this name. Create an empty one first.')
-    case 'ER_DBACCESS_DENIED_ERROR':
-      return t('setup.error.forbidden', 'This user has no rights on a database of this name.')
-    case 'ECONNREFUSED':
-    case 'ENOTFOUND':
-    case 'ETIMEDOUT':
-    case 'EHOSTUNREACH':
-      return t('setup.error.unreachable', 'No database server answers at this host and port.')
-    default:
-      return t('setup.error.generic', 'Could not connect to the database.')
-  }
-}
 
 function failure(error: unknown, { t }: Translator) {
   if (isUnanswered(error)) {
@@ -85,7 +68,7 @@ export function mountSetupWizard({
     change({ working: true, problem: null })
     try {
       const { data } = await apiClient.post<Answer>(path, body)
-      const problem = data.ok || data.state ? null : { text: explain(data.code, i18n), detail: data.error }
+      const problem = data.ok || data.state ? null : { text: explainConnection(data.code, i18n), detail: data.error }
       // Whoever has typed on meanwhile means another database.
       const found = (state.form === form && data.state) || null
       change({ working: false, problem, found })

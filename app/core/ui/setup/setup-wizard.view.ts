@@ -2,6 +2,7 @@ import type { Translator } from '../../i18n/i18n'
 import type { DatabaseState, DetectedIanseo } from '../../server-setup'
 import { gateCard, notice } from '../gate/gate'
 import { type Html, html } from '../html'
+import { connectionLabels, describeDatabase } from './connection'
 
 export interface WizardState {
   phase: 'detect' | 'form' | 'done'
@@ -36,53 +37,30 @@ const offer = ({ ianseoRoot, host, dbName, user }: DetectedIanseo, { t }: Transl
     ${button('typeIn', t('setup.detect.manual', 'Configure manually'))}
   </div>`
 
-function fields({ form, detected }: WizardState, { t }: Translator) {
+function fields({ form, detected }: WizardState, i18n: Translator) {
+  const { t } = i18n
+  const labels = connectionLabels(i18n)
   const field = (label: string, input: Html, hint?: string | null) => html`
     <label class="gate__field">${label}${input}${hint && html`<span class="gate__note">${hint}</span>`}</label>`
   const text = (name: 'host' | 'dbName' | 'user', placeholder = '') =>
     html`<input class="gate__input" name="${name}" value="${form[name]}" placeholder="${placeholder}" required ${VERBATIM}>`
   return html`
     <div class="gate__fields">
-      ${field(t('setup.field.host', 'Host'), text('host', 'localhost'))}
-      ${field(t('setup.field.port', 'Port'), html`<input class="gate__input" name="port" type="number" min="1" max="65535" value="${form.port}" placeholder="3306">`)}
+      ${field(labels.host, text('host', 'localhost'))}
+      ${field(labels.port, html`<input class="gate__input" name="port" type="number" min="1" max="65535" value="${form.port}" placeholder="3306">`)}
+      ${field(labels.dbName, text('dbName'), t('setup.field.dbNameHint', 'An existing one: empty, or Ianseo’s own.'))}
+      ${field(labels.user, text('user'))}
       ${field(
-        t('setup.field.dbName', 'Database name'),
-        text('dbName'),
-        t('setup.field.dbNameHint', 'An existing one: empty, or Ianseo’s own.'),
-      )}
-      ${field(t('setup.field.user', 'Database user'), text('user'))}
-      ${field(
-        t('setup.field.pass', 'Database password'),
+        labels.pass,
         html`<input class="gate__input" name="pass" type="password" value="${form.pass}" ${VERBATIM}>`,
         detected && t('setup.field.passHint', 'Leave it empty to use the one that Ianseo has.'),
       )}
     </div>`
 }
 
-function finding({ seeded, empty, tableCount }: DatabaseState, { t }: Translator) {
-  if (seeded) {
-    return notice(
-      'success',
-      t(
-        'setup.confirm.seeded',
-        'This database already has an Ianseo/Marwen schema. Marwen will use it as-is - nothing will be modified.',
-      ),
-    )
-  }
-  if (empty) {
-    return notice(
-      'warning',
-      t('setup.confirm.empty', 'This database is empty. Marwen will initialize it with the standard Ianseo schema.'),
-    )
-  }
-  return notice(
-    'danger',
-    t(
-      'setup.confirm.notEmpty',
-      { count: tableCount },
-      'This database already has {count} table(s), none of which is a recognizable Ianseo/Marwen schema. Point to an empty database, or to an existing Ianseo installation database.',
-    ),
-  )
+function finding(state: DatabaseState, i18n: Translator) {
+  const { tone, text } = describeDatabase(state, i18n)
+  return notice(tone, text)
 }
 
 function nextStep({ found }: WizardState, { t }: Translator) {

@@ -11,7 +11,9 @@ import { lockPhaseLabel } from '../lock/lock-toggle'
 import { createModalController, createModalRoot } from '../modal/modal'
 import { printOf } from '../scores/face-keys'
 
-const isText = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+/** An image is as good as none in a list. */
+const isText = (value: unknown) =>
+  ['string', 'number', 'boolean'].includes(typeof value) && !String(value).startsWith('data:')
 
 /** Why a change was refused. What was locked then may be open by now, and only waits for its user. */
 export function refusalText(error: unknown, i18n: Translator): string {

@@ -96,7 +96,11 @@ export function renderCreation(vm: CreationViewModel): Html {
       ${
         types.length
           ? html`<ul class="mw-grid creation-cards">${types.map((card) => renderCard(card, vm))}</ul>`
-          : html`<p class="mw-alert mw-alert--warning">${t('tournaments.noRulePack', 'No rule pack available.')}</p>`
+          : html`
+            <p class="mw-alert mw-alert--warning">
+              ${t('tournaments.noRulePack', 'No rule pack available.')}
+              ${vm.router.accessTo('/settings') === 'open' && html`<a class="mw-btn mw-btn--secondary mw-btn--small" href="#/settings?section=preferences">${t('nav.settings', 'Settings')}</a>`}
+            </p>`
       }
       <section class="mw-stack" aria-labelledby="creation-others">
         <h2 class="mw-eyebrow" id="creation-others">${t('tournaments.create.otherMethods', 'or another way')}</h2>

@@ -33,8 +33,10 @@ export const download = (connection: TenantConnection, name: string) =>
     'Content-Disposition': `attachment; filename="${name}"`,
   })
 
-export const exportDatabase = (request: ApiRequest) =>
-  download(ownConnection(request), `marwen-export-${dumpTime()}.sql`)
+export function exportDatabase(request: ApiRequest) {
+  const connection = ownConnection(request)
+  return request.query.check ? { ok: true } : download(connection, `marwen-export-${dumpTime()}.sql`)
+}
 
 export async function importDatabase(request: ApiRequest) {
   const { files, body, databases } = request

@@ -62,7 +62,11 @@ export const setup = [
     byAdministrator(moveServer),
   ),
   route(
-    get('/setup/export', { summary: 'Download the whole database as SQL', right: 'server' }),
+    get('/setup/export', {
+      summary: 'Download the whole database as SQL',
+      right: 'server',
+      takes: { check: flag({ description: 'Only tells that the download is permitted' }) },
+    }),
     byAdministrator(exportDatabase),
   ),
   route(

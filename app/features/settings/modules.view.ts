@@ -1,0 +1,83 @@
+import { on, redraw } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
+import { type Html, html } from '../../core/ui/html'
+import { renderIcon } from '../../core/ui/icons/icons'
+import type { ServiceLocator } from '../../core/ui/services'
+import { paneHeader } from './pane-parts'
+
+export async function createViewModel(locator: ServiceLocator) {
+  const { discover, getEnabledIds, setEnabledIds } = locator.get('installedModules')
+  const [modules, enabledIds] = await Promise.all([discover(), getEnabledIds()])
+  const items = modules.map(({ id, manifest }) => ({
+    id,
+    name: manifest.name || id,
+    description: manifest.description ?? '',
+    version: manifest.version ?? '',
+    // Until somebody has chosen, all count.
+    enabled: enabledIds?.includes(id) ?? true,
+  }))
+  return {
+    i18n: locator.get('i18n'),
+    toastService: locator.get('toastService'),
+    items,
+    async turn(id: string, enabled: boolean) {
+      const chosen = items.map((item) => (item.id === id ? { ...item, enabled } : item))
+      await setEnabledIds(chosen.filter((item) => item.enabled).map((item) => item.id))
+      items.splice(0, items.length, ...chosen)
+    },
+  }
+}
+type ViewModel = Awaited<ReturnType<typeof createViewModel>>
+
+const renderModule = (
+  { id, name, description, version, enabled }: ViewModel['items'][number],
+  { t }: ViewModel['i18n'],
+) => html`
+  <li class="mw-list__item" data-key="${id}">
+    <span class="mw-list__text">
+      <span class="mw-list__title">${t(`nav.module.${id}`, name)} ${version && html`<span class="mw-muted">v${version}</span>`}</span>
+      <span class="mw-muted">${description}</span>
+    </span>
+    <label class="mw-check">
+      <input type="checkbox" role="switch" data-role="module-toggle" data-id="${id}" ${enabled && html`checked`}>
+      <span class="mw-visually-hidden">${t(`nav.module.${id}`, name)}: </span>${t('settings.modules.enable', 'Enabled')}
+    </label>
+  </li>`
+
+export const render = ({ i18n, items }: ViewModel): Html => html`
+  ${paneHeader(
+    i18n.t('settings.modules.title', 'Installed modules'),
+    i18n.t(
+      'settings.modules.subtitle',
+      'Turn on modules dropped into this install’s modules/ directory. They then appear in the main menu.',
+    ),
+  )}
+  <section class="mw-card">
+    ${
+      items.length
+        ? html`<ul class="mw-list">${items.map((item) => renderModule(item, i18n))}</ul>`
+        : emptyState({
+            icon: renderIcon('modules'),
+            title: i18n.t('settings.modules.empty', 'No module found under modules/.'),
+            level: 3,
+          })
+    }
+  </section>`
+
+export function bind(pane: HTMLElement, vm: ViewModel) {
+  const { i18n, toastService } = vm
+  const { t } = i18n
+  on(pane, 'change', '[data-role=module-toggle]', async ({ dataset, checked }) => {
+    try {
+      await vm.turn(dataset.id!, checked)
+      const message = checked
+        ? t('settings.modules.feedback.enabled', 'Module enabled. Reload the app to see it in the menu.')
+        : t('settings.modules.feedback.disabled', 'Module disabled. Reload the app to remove it from the menu.')
+      const action = { label: t('settings.modules.reload', 'Reload'), run: () => location.reload() }
+      toastService.success({ message, action })
+    } catch (error) {
+      toastService.error(error as Error)
+    }
+    redraw(pane, render(vm))
+  })
+}
