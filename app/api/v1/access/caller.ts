@@ -49,9 +49,11 @@ export function levelOf(caller: Caller | undefined, module: string, code?: strin
   return caller.isOwner ? ACL_READ_WRITE : moduleLevel(caller.rules, module, code)
 }
 
+export const authRequired = () => codedError('AUTH_REQUIRED', 'Connexion à Marwen requise.', { status: 401 })
+
 export async function requireCaller(request: ApiRequest): Promise<Caller> {
   const caller = await callerOf(request)
-  if (!caller) throw codedError('AUTH_REQUIRED', 'Connexion à Marwen requise.', { status: 401 })
+  if (!caller) throw authRequired()
   return caller
 }
 

@@ -59,6 +59,10 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /admin/remote-db-restore': OWNER,
 
   'GET /auth/me': ANYBODY,
+  'GET /auth/me/profile': SIGNED_IN,
+  'POST /auth/me/pairing-code': SIGNED_IN,
+  'DELETE /auth/me/devices/:device': SIGNED_IN,
+  'DELETE /auth/me': SIGNED_IN,
   'POST /auth/login': ANYBODY,
   'POST /auth/logout': ANYBODY,
   'POST /auth/marwen-login': ANYBODY,

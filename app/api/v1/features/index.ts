@@ -10,6 +10,7 @@ import type { Route } from '../lib/routes'
 import { app } from './app/app.routes'
 import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
+import { profile } from './auth/profile'
 import { backups } from './backups/backups.routes'
 import { companion } from './companion/companion.routes'
 import { answerDisplay } from './display/channels'
@@ -61,6 +62,7 @@ export const routes: Route[] = [
   ...setup,
   ...update,
   ...auth,
+  ...profile,
   ...roles,
   ...tournaments,
   ...tournamentFiles,

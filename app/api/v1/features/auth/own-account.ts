@@ -1,7 +1,7 @@
 import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { deleteAccount, lastAdministrator, renameAccount } from './account-changes'
+import { deleteAccount, renameAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { currentUser } from './current-user'
 import { alignIanseo } from './ianseo-login'
@@ -53,7 +53,13 @@ export async function deleteCurrentAccount(request: ApiRequest, confirmed: boole
   const authDisabled = await request.tenantDb.exclusive(async (db) => {
     await deleteAccount(db, login)
     const isLast = Boolean(isAdmin) && !(await createAccountsStore(db).enabledAdminCount())
-    if (isLast && !confirmed) throw lastAdministrator()
+    if (isLast && !confirmed) {
+      throw codedError(
+        'LAST_ADMIN',
+        "Vous êtes le dernier administrateur : supprimer ce compte désactive l'authentification de l'installation. Confirmez pour continuer.",
+        { status: 409 },
+      )
+    }
     if (isLast) await createSignInSettingsStore(db).turn('enabled', false)
     return isLast
   }, ACCOUNTS_LOCK)

@@ -2,25 +2,17 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useWebServer } from '../../../../../tests/support/web-server'
-import { del } from '../../../../core/engine/operations/declare'
-import { route } from '../../lib/routes'
-import { routes } from '..'
+import { rowOf } from '../../../../core/db/rows'
+import { Tournament } from '../../../../core/db/schema/competition'
+import { insertRows } from '../../../../core/db/statements'
 import { createAppTokensStore } from '../app/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinksStore } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
-import { deleteCurrentAccount } from './own-account'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
-  const server = useWebServer(db, {
-    routes: [
-      ...routes,
-      route(del('/auth/me', { summary: '', right: 'anybody', accounts: true }), (request) =>
-        deleteCurrentAccount(request, request.query.confirmed === '1'),
-      ),
-    ],
-  })
+  const server = useWebServer(db)
   const accounts = createAccountsStore(db)
   const rolesStore = createRolesStore(db)
   const tokens = createAppTokensStore(db)
@@ -137,9 +129,40 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       data: { deleted: 'berta', authDisabled: false, session: { authenticated: false } },
     })
     expect(await owner.send('DELETE', '/auth/me')).toMatchObject({ status: 409, error: { code: 'LAST_ADMIN' } })
-    expect(await owner.send('DELETE', '/auth/me?confirmed=1')).toMatchObject({
+    expect(await owner.send('DELETE', '/auth/me', { confirmDisableAuth: true })).toMatchObject({
       data: { deleted: 'anna', authDisabled: true, session: { authRequired: false } },
     })
+  })
+
+  test('people look after their own rights and phones, in a browser alone', async () => {
+    await owner.send('POST', '/auth/users', BERTA)
+    await db.transaction(insertRows('Tournament', [rowOf(Tournament, { ToId: 1, ToCode: 'T1', ToName: 'Spring' })]))
+    await rolesStore.set({ user: 'berta', tournamentId: 1, roles: ['scoring'], by: 'anna' })
+    const berta = createBrowser(server)
+    await berta.send('POST', '/auth/login', BERTA)
+
+    const { code } = (await berta.send('POST', '/auth/me/pairing-code')).data
+    const { token, tokenId } = (await server.send('POST', '/app/pair', { code, deviceLabel: 'Phone' })).data
+    expect((await berta.send('GET', '/auth/me/profile')).data).toMatchObject({
+      user: { user: 'berta', authAdmin: false, marwenLinked: false, managed: true },
+      roles: [{ tournamentId: 1, code: 'T1', name: 'Spring', roles: ['scoring'], chief: false }],
+      modules: { results: 2, registrations: 0, users: 0 },
+      devices: [{ id: tokenId, label: 'Phone' }],
+      lastAdmin: false,
+    })
+    const byPhone = { Authorization: `Bearer ${token}` }
+    expect(await server.send('GET', '/auth/me/profile', undefined, byPhone)).toMatchObject({
+      status: 403,
+      error: { code: 'SESSION_REQUIRED' },
+    })
+
+    const unpaired = `/auth/me/devices/${tokenId}`
+    expect(await owner.send('DELETE', unpaired)).toMatchObject({ status: 404, error: { code: 'DEVICE_NOT_FOUND' } })
+    expect(await berta.send('DELETE', unpaired)).toMatchObject({ data: { ok: true } })
+    expect(await server.send('GET', '/app/me', undefined, byPhone)).toMatchObject({ status: 401 })
+
+    await owner.send('POST', '/auth/disable', {})
+    expect(await berta.send('GET', '/auth/me/profile')).toMatchObject({ status: 401, error: { code: 'AUTH_REQUIRED' } })
   })
 
   describe('what is kept by a login', () => {

@@ -1,0 +1,74 @@
+import { type OwnRoles, type Profile, profileOperations } from '../../../../core/engine/access/profile.operations'
+import { authRequired, isLocal, requireCaller, userAcl } from '../../access/caller'
+import { routesFor } from '../../lib/domains'
+import type { ApiRequest } from '../../lib/request'
+import { createAppTokensStore, deviceNotFound } from '../app/app-tokens.store'
+import { moduleLevels } from '../app/pairing'
+import { createRolesStore } from '../roles/roles.store'
+import { createAccountLinksStore } from './account-links.store'
+import { createAccountsStore } from './accounts.store'
+import { deleteCurrentAccount, ownAccount } from './own-account'
+import { bearerUser } from './session'
+
+/** The account of whoever uses the browser. While sign-in is off, that is nobody's. */
+async function requireHolder(request: ApiRequest) {
+  if (!(await bearerUser(request)) && isLocal(await requireCaller(request))) throw authRequired()
+  return ownAccount(request)
+}
+
+/** What somebody's roles are called by the competitions that still exist. */
+async function ownRoles({ tenantDb }: ApiRequest, user: string): Promise<OwnRoles[]> {
+  const assignments = await createRolesStore(tenantDb).assignmentsFor(user)
+  const tournaments = await tenantDb.query<{ ToId: number; ToCode: string; ToName: string; ToWhenFrom: string }>(
+    'SELECT ToId, ToCode, ToName, ToWhenFrom FROM Tournament',
+  )
+  return assignments.flatMap(({ tournamentId, roles, chief }) => {
+    const found = tournaments.find(({ ToId }) => ToId === tournamentId)
+    if (tournamentId && !found) return []
+    const { ToCode: code = '', ToName: name = '', ToWhenFrom = '' } = found ?? {}
+    return [{ tournamentId, code, name, from: ToWhenFrom.slice(0, 10), roles, chief }]
+  })
+}
+
+async function profileOf(request: ApiRequest): Promise<Profile> {
+  const account = await requireHolder(request)
+  const { tenantDb } = request
+  const { AclUsUser: user, AclUsName, AclUsAuthAdmin } = account
+  const authAdmin = Boolean(AclUsAuthAdmin)
+  return {
+    user: {
+      user,
+      name: AclUsName || user,
+      authAdmin,
+      marwenLinked: await createAccountLinksStore(tenantDb).isLinked(user),
+      managed: await createRolesStore(tenantDb).isManaged(user),
+    },
+    roles: await ownRoles(request, user),
+    modules: moduleLevels(await userAcl(request, account)),
+    devices: await createAppTokensStore(tenantDb).listTokens(user),
+    lastAdmin: authAdmin && (await createAccountsStore(tenantDb).enabledAdminCount()) <= 1,
+  }
+}
+
+/** What people look after themselves, in a browser alone. */
+export const profile = routesFor(profileOperations, (request) => ({
+  getProfile: () => profileOf(request),
+
+  async pairOwnPhone() {
+    const { AclUsUser: user } = await requireHolder(request)
+    return createAppTokensStore(request.tenantDb).createPairingCode(user, user)
+  },
+
+  async unpairOwnDevice(device) {
+    const { AclUsUser: user } = await requireHolder(request)
+    const tokens = createAppTokensStore(request.tenantDb)
+    if (!(await tokens.listTokens(user)).some(({ id }) => id === device)) throw deviceNotFound()
+    await tokens.revoke(device)
+    return { ok: true }
+  },
+
+  async deleteOwnAccount({ confirmDisableAuth = false }) {
+    await requireHolder(request)
+    return deleteCurrentAccount(request, confirmDisableAuth)
+  },
+}))
