@@ -13,6 +13,7 @@ import { finalsFeature } from '../../features/finals/finals.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { printsFeature } from '../../features/prints/prints.feature'
+import { profileFeature } from '../../features/profile/profile.feature'
 import { recordsFeature } from '../../features/records/records.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
@@ -54,6 +55,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   beursaultFeature,
   leagueFeature,
   finalReportFeature,
+  profileFeature,
   settingsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),

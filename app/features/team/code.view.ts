@@ -3,9 +3,8 @@ import { fewNames } from '../../core/engine/names'
 import type { I18n } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import { installQrValue, localWarning, marwenBaseUrl, spokenCode } from '../../core/ui/people/phone-codes'
+import { installQrValue, localWarning, marwenBaseUrl, phoneCode, phoneQr } from '../../core/ui/people/phone-codes'
 import { roleName } from '../../core/ui/people/role-names'
-import { createQrSvg } from '../../core/ui/qr'
 import { TEAM_ROLES, type TeamViewModel } from './team.vm'
 
 const HOUR = 3600
@@ -42,8 +41,7 @@ function renderShown(vm: TeamViewModel): Html {
   return html`
     <h2 class="mw-card__title">${whatFor(vm)}</h2>
     ${localWarning(t)}
-    <div class="team-qr" data-role="qr" data-value="${shown.qr}">${createQrSvg(shown.qr, { cellSize: 4, margin: 2 })}</div>
-    <p class="team-spoken" data-role="spoken">${spokenCode(shown.code)}</p>
+    ${phoneCode(shown.qr, shown.code)}
     <div>
       <p><strong>${rolesText(shown, i18n)}</strong></p>
       <p class="mw-muted" data-role="countdown">${countdown(vm)}</p>
@@ -123,7 +121,7 @@ export const renderInstallation = ({ i18n: { t } }: TeamViewModel): Html =>
     html`
       <div class="mw-stack">
         ${localWarning(t)}
-        <div class="team-qr">${createQrSvg(installQrValue(marwenBaseUrl()), { cellSize: 4, margin: 2 })}</div>
+        ${phoneQr(installQrValue(marwenBaseUrl()))}
         <p class="team-address"><strong>${marwenBaseUrl()}</strong></p>
         <p class="mw-muted">${t('team.install.hint', 'In Pellick (Organiser › My Marwen competitions), scan this code or type this address: each person signs in with their Marwen account and sees the competitions their licence has rights on.')}</p>
       </div>`,

@@ -1,6 +1,8 @@
 import { CODE_SECONDS } from '../../engine/access/team.operations'
 import type { Translate } from '../../i18n/i18n'
 import { type Html, html } from '../html'
+import { createQrSvg } from '../qr'
+import './phone-codes.css'
 
 /** The address of this web installation as the browser reached it. */
 export const marwenBaseUrl = () => new URL('.', location.href.split('#')[0]).href.replace(/\/$/, '')
@@ -13,11 +15,17 @@ export const installQrValue = (baseUrl: string) => `marwen-install:${baseUrl}`
 export const invitationQrValue = (baseUrl: string, code: string) => `marwen-join:${code}@${baseUrl}`
 export const pairingQrValue = (baseUrl: string, code: string) => `marwen-pair:${code}@${baseUrl}`
 
-/** A code as it is read aloud. */
-export const spokenCode = (code: string) => `${code.slice(0, 4)} ${code.slice(4)}`
-
 /** When a code ends that was made just now, by the clock of this computer. */
 export const endOfCode = () => Date.now() + CODE_SECONDS * 1000
+
+/** A picture for phones, as large as its surroundings let it be. */
+export const phoneQr = (text: string): Html =>
+  html`<div class="mw-phone-code" data-value="${text}">${createQrSvg(text, { cellSize: 4, margin: 2 })}</div>`
+
+/** The same with the code as it is read aloud. */
+export const phoneCode = (text: string, code: string): Html => html`
+  ${phoneQr(text)}
+  <p class="mw-phone-code__text" data-role="spoken">${code.slice(0, 4)} ${code.slice(4)}</p>`
 
 export const localWarning = (t: Translate): Html | false =>
   !isReachable() &&
