@@ -10,6 +10,7 @@ import { displayFeature } from '../../features/display/display.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalReportFeature } from '../../features/final-report/final-report.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
+import { greffeFeature } from '../../features/greffe/greffe.feature'
 import { leagueFeature } from '../../features/league/league.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { printsFeature } from '../../features/prints/prints.feature'
@@ -40,6 +41,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   participantsFeature,
   accreditationFeature,
   fieldFeature,
+  greffeFeature,
   resultsFeature,
   printsFeature,
   zedazireFeature,

@@ -1,14 +1,18 @@
 import type { AppConfig } from '../config'
+import type {
+  OnlineClubPayment,
+  OnlineEntryPayment,
+  OnlinePrices,
+  PushedPayment,
+} from '../engine/greffe/online-payments'
 import { codedError } from '../errors'
 import { recordOf } from '../records'
 import type { SettingsRepository } from '../repositories/contracts'
 
 /** Somebody's entry on the online registration service; any of it may be missing. */
-export interface InscriptionsEntry {
-  id?: string | number
+export interface InscriptionsEntry extends OnlineEntryPayment {
   /** Only who is `accepted` shoots. */
   status?: string
-  fftaLicence?: string
   archerLastname?: string
   archerFirstname?: string
   archerClub?: string
@@ -27,7 +31,7 @@ export interface InscriptionsEntry {
 
 /** What the online registration service tells of a competition; any of it may be missing. */
 export interface CompetitionExport {
-  competition?: {
+  competition?: OnlinePrices & {
     name?: string
     discipline?: string
     status?: string
@@ -53,7 +57,12 @@ export interface CompetitionExport {
     epreuves?: { code?: string; label?: string; slots?: unknown[] }[]
   }
   entries?: { total?: number; countsByStatus?: Record<string, number>; items?: InscriptionsEntry[] }
-  payments?: { paidEntries?: number; unpaidEntries?: number; collectedCents?: number }
+  payments?: {
+    paidEntries?: number
+    unpaidEntries?: number
+    collectedCents?: number
+    clubPayments?: OnlineClubPayment[]
+  }
 }
 
 /** Where an archer shoots, such as 01A; null takes the place away that he was told. */
@@ -102,6 +111,12 @@ export function createInscriptionsSyncService({
     async pushTargets(syncCode: string, targets: readonly PushedTarget[]) {
       const { updated, notFound } = recordOf(await ask('targets', syncCode, { targets }))
       return { updated: Number(updated) || 0, notFound: Array.isArray(notFound) ? notFound.length : 0 }
+    },
+
+    /** Tells who has paid at the desk, and answers how many registrations are marked so. No mark ever goes. */
+    async pushPayments(syncCode: string, payments: readonly PushedPayment[]) {
+      const answer = recordOf(await ask('payments', syncCode, { payments }))
+      return { updated: Number(recordOf(answer.data ?? answer).updated) || 0 }
     },
 
     /** The code by which a competition is linked to the service; empty where it is not, or for who may not read it. */

@@ -3,7 +3,6 @@ import { Entries } from '../../core/db/schema/participants'
 import { entryDetails } from '../../core/engine/registrations/entry-details'
 import type { ParticipantDetails } from '../../core/engine/registrations/participants'
 import { failureText } from '../../core/i18n/failures'
-import type { Translator } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
 import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../../core/ui/form/combobox'
 import { checkField, comboboxField, dayField, numberField, selectField, textField } from '../../core/ui/form/fields'
@@ -13,17 +12,6 @@ import type { ArcherViewModel } from './archer.vm'
 import { type ClubValues, clubFields, clubIn, clubSource, nameClub } from './club-fields'
 import { sexChoices } from './new-archer'
 import type { RegistrationsViewModel } from './registrations.vm'
-
-/** Ianseo's statuses, with what each means for the desk. */
-export const statusLabels = ({ t }: Translator): Record<number, string> => ({
-  0: t('participants.status.0', 'Can shoot'),
-  1: t('participants.status.1', 'Can shoot - allowed after the documents check'),
-  5: t('participants.status.5', 'Status unknown on the day of the tournament'),
-  6: t('participants.status.6', 'Withdrawn'),
-  7: t('participants.status.7', 'Not accredited'),
-  8: t('participants.status.8', 'Cannot shoot - documents incomplete'),
-  9: t('participants.status.9', 'Cannot shoot'),
-})
 
 type Shown = Omit<ParticipantDetails, 'status' | 'sex' | 'club' | 'club2' | 'club3'>
 /** As the fields hold it: a number may be left empty, and a club is chosen from a list. */

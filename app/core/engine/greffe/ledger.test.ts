@@ -157,6 +157,8 @@ test.each<[typed: string, cents: number | undefined]>([
   ['', undefined],
   [',', undefined],
   ['free', undefined],
+  ['120398765', undefined],
+  ['5098B', undefined],
 ])('%j is read as %j cents', (typed, cents) => {
   expect(parseAmount(typed)).toBe(cents)
 })

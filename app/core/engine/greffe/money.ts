@@ -11,7 +11,7 @@ export function formatCents(cents: number, currency: string, language: string): 
 /** As it stands in a field: 12,50. */
 export const writeAmount = (cents: number) => (Math.max(0, cents) / 100).toFixed(2).replace('.', ',')
 
-const CURRENCY = /^[\p{Sc}\p{L}]+\.?\s*|\s*[\p{Sc}\p{L}]+\.?$/gu
+const CURRENCY = /^(?:\p{Sc}|[A-Z]{3}|Fr\.?)\s*|\s*(?:\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|Kč|zł|Ft)$/gu
 /** Thousands are parted by one sign, and cents by another. */
 const AMOUNT = /^(\d*|\d{1,3}([ .,'’])\d{3}(?:\2\d{3})*)(?:([.,])(\d{0,2}))?$/
 
@@ -25,6 +25,8 @@ export function parseAmount(typed: string): number | undefined {
   if (!whole && !cents) return
   if (parting && parting === point) return
   if (/^\d+[.,]\d{3}$/.test(whole) && !point) return
+  // A barcode reader has typed a licence.
+  if (/^\d{7}/.test(whole)) return
   return 100 * Number(whole.replace(/\D/g, '')) + Number(cents.padEnd(2, '0'))
 }
 

@@ -1,8 +1,8 @@
 import book from 'lucide-static/icons/book-open.svg?raw'
 import bow from 'lucide-static/icons/bow-arrow.svg?raw'
 import calendar from 'lucide-static/icons/calendar-days.svg?raw'
-import clipboard from 'lucide-static/icons/clipboard-check.svg?raw'
 import code from 'lucide-static/icons/code-xml.svg?raw'
+import bell from 'lucide-static/icons/concierge-bell.svg?raw'
 import dice from 'lucide-static/icons/dices.svg?raw'
 import signedPaper from 'lucide-static/icons/file-pen-line.svg?raw'
 import frame from 'lucide-static/icons/focus.svg?raw'
@@ -64,7 +64,7 @@ const DRAWINGS = {
   devtools: code,
   account: person,
   zedazire: frame,
-  greffe: clipboard,
+  greffe: bell,
   accreditation: card,
   prints: printer,
   release: upload,

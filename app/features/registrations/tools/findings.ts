@@ -2,9 +2,9 @@ import { archerName, licenceOf, placeLabel } from '../../../core/engine/names'
 import type { Difference } from '../../../core/engine/registrations/licence-checks'
 import type { ParticipantsStore } from '../../../core/engine/registrations/participants.store'
 import { type CheckedRegistration, checkRegistrations } from '../../../core/engine/registrations/registration-checks'
+import { statusLabels } from '../../../core/engine/registrations/status-labels'
 import type { I18n } from '../../../core/i18n/i18n'
 import { writeDay } from '../../../core/i18n/typed'
-import { statusLabels } from '../details'
 
 export type Discrepancies = Awaited<ReturnType<ParticipantsStore['discrepancies']>>
 

@@ -1,0 +1,90 @@
+import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
+import { type Html, html } from '../../core/ui/html'
+import type { GreffeViewModel } from './greffe.vm'
+import { renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
+import { renderExcess, statusPill } from './person.view'
+import { personName } from './texts'
+
+const checkMark = (isThere: boolean) => html`<span class="greffe-mark" aria-hidden="true">${isThere && '✓'}</span>`
+
+/** An archer in a list; a press opens him. Among those of his club, it is not named. */
+export function personRow(person: LedgerPerson, vm: GreffeViewModel, { isOpen = false, inClub = false } = {}): Html {
+  const { t } = vm.i18n
+  const { key, club, code, departures, documentsOk, checkedIn } = person
+  const n = departures.length
+  const notes = [!inClub && club.name, code, n > 1 && t('greffe.departuresCount', { n }, '{n} départs')]
+  return html`
+    <button class="mw-list__item" type="button" data-person="${key}" ${isOpen && html`aria-current="true"`}>
+      ${checkMark(checkedIn)}
+      <span class="mw-list__text">
+        <span class="mw-list__title">${personName(person)}${checkedIn && html`<span class="mw-visually-hidden"> (${t('greffe.welcomed', 'Welcomed')})</span>`}</span>
+        <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
+      </span>
+      <span class="greffe-pills">
+        ${statusPill(person, vm)}
+        ${!documentsOk && html`<span class="mw-pill mw-pill--warning">${t('greffe.documentsMissing', 'Documents')}</span>`}
+      </span>
+    </button>`
+}
+
+const summary = ({ checkedIn, people }: LedgerClub, { i18n }: GreffeViewModel) =>
+  i18n.t('greffe.club.summary', { welcomed: checkedIn, count: people.length }, '{welcomed}/{count} welcomed')
+
+export function clubRow(club: LedgerClub, vm: GreffeViewModel, isOpen = false): Html {
+  const { t } = vm.i18n
+  const { code, name, balanceCents } = club
+  return html`
+    <button class="mw-list__item" type="button" data-club="${code}" ${isOpen && html`aria-current="true"`}>
+      <span class="mw-list__text">
+        <span class="mw-list__title">${name}</span>
+        <span class="mw-list__note">${summary(club, vm)}</span>
+      </span>
+      ${
+        balanceCents > 0
+          ? html`<span class="mw-pill mw-pill--danger">${t('greffe.status.due', { amount: vm.money(balanceCents) }, 'To pay · {amount}')}</span>`
+          : html`<span class="mw-pill mw-pill--success">${t('greffe.status.paid', 'Paid')}</span>`
+      }
+    </button>`
+}
+
+export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
+  const { t } = vm.i18n
+  const { code, name, people, dueCents, paidCents, creditCents, balanceCents } = club
+  const selected = { kind: 'club', key: code } as const
+  const line = (label: string, cents: number, look = '') =>
+    html`<li class="greffe-line-item ${look}"><span>${label}</span><span class="greffe-price">${vm.money(cents)}</span></li>`
+  return html`
+    <article class="greffe-open" data-key="club:${code}">
+      <header class="greffe-head">
+        <button class="mw-btn mw-btn--ghost greffe-back" type="button" data-role="back">‹ ${t('greffe.back', 'Back')}</button>
+        <div class="greffe-who"><h2>${name}</h2><p class="mw-muted">${summary(club, vm)}</p></div>
+      </header>
+      <div class="greffe-sections">
+        <div class="greffe-column">
+          <section class="mw-card mw-card--flush">
+            <header class="mw-card__header"><h3 class="mw-card__title">${t('greffe.section.archers', 'Archers')}</h3></header>
+            <ul class="mw-list">${people.map((person) => html`<li>${personRow(person, vm, { inClub: true })}</li>`)}</ul>
+          </section>
+        </div>
+        <div class="greffe-column">
+          <section class="mw-card greffe-payment">
+            <h3 class="mw-card__title">${t('greffe.section.clubPayment', 'Club payment')}</h3>
+            <p class="mw-muted">${t('greffe.clubPaymentHint', 'One payment for the whole club: it is spread over what each archer still owes.')}</p>
+            <ul class="greffe-lines">
+              ${line(t('greffe.clubTotal', 'Club total'), dueCents)}
+              ${line(t('greffe.paid', 'Paid'), paidCents + creditCents)}
+              ${line(t('greffe.remaining', 'Left to pay'), Math.max(0, balanceCents), 'greffe-total')}
+            </ul>
+            ${
+              creditCents > 0
+                ? html`<p class="mw-muted">${t('greffe.clubCredit', { amount: vm.money(creditCents) }, 'Club credit not assigned to an archer: {amount}')}</p>`
+                : renderExcess(vm, balanceCents)
+            }
+            ${balanceCents > 0 && renderPaymentForm(vm, selected, balanceCents)}
+            ${renderPayments(vm.paymentsOf(selected), vm)}
+            <div class="mw-row">${renderInvoices(vm, selected, dueCents)}</div>
+          </section>
+        </div>
+      </div>
+    </article>`
+}

@@ -1,0 +1,97 @@
+import { on, whileShown } from '../../core/ui/dom'
+
+interface Desk {
+  search: HTMLInputElement
+  detail: HTMLElement
+  /** Opens the archer of a licence; false where nobody has it, or who does is open. */
+  openLicence: (typed: string) => boolean
+  /** Takes a licence out of a field that the reader has typed into, and opens its archer. */
+  takeScan: (field: HTMLInputElement) => boolean
+  /** Opens what the search has found, where that is one alone and not open yet. */
+  openOnly: () => boolean
+  /** Opens the next in the list, or the one before. */
+  openNext: (step: 1 | -1) => void
+}
+
+const TEXTS = 'input:not([type=checkbox], [type=radio]), textarea'
+
+/**
+ * Keeps the desk ready for a barcode reader, which types wherever the focus is, and lets a keyboard do all: Enter opens
+ * who was found, and once more goes on to the next thing to do with him.
+ */
+export function keepFocus(container: HTMLElement, { search, detail, openLicence, takeScan, openOnly, openNext }: Desk) {
+  /** Where the focus would open a keyboard over half of the screen. */
+  const isTouched = matchMedia('(pointer: coarse)')
+  /** The step of the open archer that its user was at and left. */
+  let passed = 0
+
+  function back() {
+    passed = 0
+    if (isTouched.matches || !container.isConnected) return
+    search.focus({ preventScroll: true })
+    search.select()
+  }
+
+  /** To a field that comes next, unless that would open a keyboard. */
+  function to(field: HTMLElement) {
+    if (!isTouched.matches) field.focus()
+  }
+
+  function goOn() {
+    const steps = [...detail.querySelectorAll<HTMLInputElement>('[data-step]:enabled')]
+    steps.sort((a, b) => Number(a.dataset.step) - Number(b.dataset.step))
+    const next = steps.find(({ dataset }) => Number(dataset.step) > passed) ?? steps[0]
+    if (!next) return search.select()
+    passed = Number(next.dataset.step)
+    next.focus()
+    if (next.matches(TEXTS)) next.select()
+  }
+
+  function enter() {
+    if (!search.value.trim() || !(openLicence(search.value) || openOnly())) return goOn()
+    passed = 0
+    search.select()
+  }
+
+  search.addEventListener('keydown', (event) => {
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault()
+      openNext(event.key === 'ArrowDown' ? 1 : -1)
+      passed = 0
+    }
+    if (event.key !== 'Enter') return
+    // Else it would press what it leads to.
+    event.preventDefault()
+    if (!event.repeat) enter()
+  })
+
+  on<HTMLElement, 'keydown'>(detail, 'keydown', '*', (field, event) => {
+    if (event.key === 'Escape') {
+      const at = passed
+      back()
+      passed = at
+    }
+    if (event.key !== 'Enter' || !field.matches(TEXTS)) return
+    if (event.repeat) return event.preventDefault()
+    if (!takeScan(field as HTMLInputElement)) return
+    event.preventDefault()
+    back()
+  })
+
+  // Outside of texts, letters and digits can only be meant for the search.
+  whileShown<KeyboardEvent>(container, document, 'keydown', (event) => {
+    const { key, ctrlKey, metaKey, altKey, target } = event
+    const isTyped = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+    const isElsewhere = target !== document.body && !container.contains(target as Node)
+    if (!isTyped || isElsewhere || (target as Element).matches(TEXTS)) return
+    search.focus({ preventScroll: true })
+    search.select()
+  })
+
+  container.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest('button')
+    if (pressed && !pressed.closest('form') && !document.body.classList.contains('mw-modal-open')) back()
+  })
+
+  return { back, to }
+}

@@ -1,0 +1,87 @@
+import { localDay } from '../../core/days'
+import { PAYMENT_METHODS, type Payment } from '../../core/engine/greffe/records'
+import { formatDays } from '../../core/i18n/days'
+import { writeTime } from '../../core/i18n/typed'
+import { type Html, html } from '../../core/ui/html'
+import type { GreffeViewModel, Selected } from './greffe.vm'
+import { methodLabels } from './texts'
+
+/** When something was stored, as the clock on the wall showed it. */
+function momentOf(at: string, { i18n }: GreffeViewModel) {
+  const moment = new Date(at)
+  if (Number.isNaN(moment.getTime())) return at
+  const [locale, day] = [i18n.getLocale(), localDay(moment)]
+  const time = `${String(moment.getHours()).padStart(2, '0')}:${String(moment.getMinutes()).padStart(2, '0')}`
+  return `${formatDays(locale, day, day, { day: 'numeric', month: 'short' })}, ${writeTime(time, locale)}`
+}
+
+export const timeOf = (at: string, vm: GreffeViewModel) => momentOf(at, vm).split(', ').at(-1)!
+
+/** Takes the money of an archer, or of a club for all of its archers. */
+export function renderPaymentForm(vm: GreffeViewModel, selected: Selected, balanceCents: number): Html {
+  const { t } = vm.i18n
+  const draft = vm.draftOf(selected)
+  const labels = methodLabels(t)
+  const isClub = selected.kind === 'club'
+  const disabled = !vm.mayCollect && html`disabled`
+  const reference = t('greffe.pay.reference', 'Reference (cheque number, transfer…)')
+  const payer = t('greffe.pay.payerLabel', 'Payer shown on the receipt (club treasurer…)')
+  return html`
+    <form class="greffe-pay" data-key="${draft.id}" data-role="pay" novalidate autocomplete="off">
+      <label class="mw-field greffe-amount">
+        <span class="mw-field__label">${t('greffe.pay.amount', 'Amount')}</span>
+        <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${disabled} ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>
+      </label>
+      <button class="mw-btn mw-btn--primary greffe-collect" data-lock-write ${disabled}>${isClub ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
+      ${draft.isUnreadable && html`<p class="mw-field__error greffe-line" id="greffe-amount-error" role="alert">${t('greffe.pay.unreadable', 'Write an amount such as 12,50.')}</p>`}
+      <div class="mw-row greffe-line" role="group" aria-label="${t('greffe.pay.method', 'Payment method')}">
+        ${PAYMENT_METHODS.map((method) => html`<button class="mw-chip" type="button" data-method="${method}" aria-pressed="${String(method === draft.method)}">${labels[method]}</button>`)}
+      </div>
+      <input class="mw-input greffe-line" name="reference" value="${draft.reference}" maxlength="80" placeholder="${reference}" aria-label="${reference}">
+      ${isClub && html`<input class="mw-input greffe-line" name="payerLabel" value="${draft.payerLabel}" maxlength="100" placeholder="${payer}" aria-label="${payer}">`}
+    </form>`
+}
+
+/** A payment with what can be done about it. `showsPayer` names the club that has paid for somebody. */
+function renderPayment(payment: Payment, vm: GreffeViewModel, showsPayer: boolean): Html {
+  const { t } = vm.i18n
+  const { amountCents, method, reference, at, payer, source, cancelledAt, id } = payment
+  const notes = [
+    momentOf(at, vm),
+    showsPayer && payer.kind === 'club' && t('greffe.payments.byClub', { club: payer.label }, 'paid by {club}'),
+    source === 'inscriptions' && t('greffe.payments.fromInscriptions', 'Marwen Inscriptions'),
+    cancelledAt && t('greffe.payments.cancelled', 'cancelled'),
+  ]
+  const amount = vm.money(amountCents)
+  return html`
+    <li class="mw-list__item" data-key="${id}">
+      <span class="mw-list__text">
+        <span class="mw-list__title">${cancelledAt ? html`<s>${amount}</s>` : amount} · ${methodLabels(t)[method] ?? method}${reference && ` · ${reference}`}</span>
+        <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
+      </span>
+      ${
+        !cancelledAt &&
+        html`
+          <button class="mw-btn mw-btn--secondary" type="button" data-receipt="${id}">${t('greffe.actions.receipt', 'Receipt')}</button>
+          ${vm.mayCollect && html`<button class="mw-btn mw-btn--ghost" type="button" data-cancel-payment="${id}" data-lock-write>${t('greffe.actions.cancelPayment', 'Cancel')}</button>`}`
+      }
+    </li>`
+}
+
+export const renderPayments = (payments: readonly Payment[], vm: GreffeViewModel, showsPayer = false): Html =>
+  payments.length
+    ? html`<ul class="mw-list">${payments.map((payment) => renderPayment(payment, vm, showsPayer))}</ul>`
+    : html`<p class="mw-muted greffe-none">${vm.i18n.t('greffe.payments.none', 'No payment yet.')}</p>`
+
+/** The way to an invoice, and those that were issued, to be printed again. */
+export function renderInvoices(vm: GreffeViewModel, selected: Selected, dueCents: number): Html {
+  const { t } = vm.i18n
+  const label =
+    selected.kind === 'club' ? t('greffe.actions.clubInvoice', 'Club invoice') : t('greffe.actions.invoice', 'Invoice')
+  return html`
+    ${vm.invoicesOf(selected).map(
+      ({ seq, number, totalCents }) => html`
+          <button class="mw-btn mw-btn--secondary" type="button" data-invoice="${seq}" title="${t('greffe.invoice.again', 'Print this invoice again')}">${number} · ${vm.money(totalCents)}</button>`,
+    )}
+    ${vm.mayCollect && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="invoice" data-lock-write ${dueCents <= 0 && html`disabled`}>${label}</button>`}`
+}

@@ -1,0 +1,115 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { localDay } from '../../app/core/days'
+import type { Database } from '../../app/core/db/database'
+import { createGreffeStore } from '../../app/core/engine/greffe/greffe.store'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { expectAccessible } from './support/accessibility'
+import { EDITIONS, useEdition } from './support/edition'
+import { readPrinted } from './support/printed'
+import { openScreen } from './support/screens'
+
+const competition = createCompetition({ archers: 12, arrows: 0 })
+const [anne, bob, zoe] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
+  licence: EnCode,
+  name: `${EnFirstName} ${EnName}`,
+})) as [Archer, Archer, Archer]
+interface Archer {
+  licence: string
+  name: string
+}
+
+async function insertDesk(db: Database) {
+  await createSettingsStore(db).setSetting('locale', 'en')
+  Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+  await insertCompetition(db, competition)
+  await createGreffeStore(db).saveConfig(1, { config: { tariffs: [{ id: 'all', label: 'Adult', ranks: [1200] }] } })
+}
+
+/** As a barcode reader does, wherever the focus is. */
+async function scan(page: Page, { licence, name }: Archer) {
+  await page.keyboard.type(licence)
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { level: 2, name }).waitFor()
+}
+
+async function press(page: Page, ...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+describe.each(EDITIONS)('the %s edition', (edition) => {
+  const { openPage, withDatabase } = useEdition(edition)
+
+  test('archers are received by keyboard and barcode reader alone, and whatever a tired hand does, paid once', async () => {
+    await withDatabase(insertDesk)
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await openScreen(page, '/greffe', 'Registration desk')
+    const [amount, figures] = [page.getByLabel('Amount'), page.locator('.greffe-figures')]
+
+    await scan(page, anne)
+    await press(page, 'Enter', 'Space', 'Enter')
+    expect(await amount.inputValue()).toBe('12,00')
+    await press(page, 'Enter')
+    await page.getByText('Payment recorded.').waitFor()
+    await press(page, 'Enter', 'Enter')
+    await page.getByRole('button', { name: 'Cancel the check-in' }).waitFor()
+    await figures.getByText('1/12').waitFor()
+
+    // The reader types into whatever has the focus.
+    await scan(page, bob)
+    await amount.fill('5')
+    await scan(page, zoe)
+    await scan(page, bob)
+    expect(await amount.inputValue()).toBe('5')
+    await amount.fill('1.250')
+    await press(page, 'Enter')
+    await page.getByText('Write an amount such as 12,50.').waitFor()
+    await expectAccessible(page)
+
+    await amount.fill('5')
+    await page.getByRole('button', { name: 'Collect' }).dblclick()
+    await page.getByRole('article').getByText('Partly paid · €7.00 left').waitFor()
+    await amount.fill('3')
+    await withDatabase((db) =>
+      createGreffeStore(db).savePayment(1, 'other1', {
+        payment: { amountCents: 600, payer: { kind: 'person', key: bob.licence } },
+      }),
+    )
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await page.getByRole('article').getByText('Partly paid · €1.00 left').waitFor()
+    expect(await amount.inputValue()).toBe('3')
+    await press(page, 'Enter')
+    await page.getByText(/has paid €2.00 too much/).waitFor()
+    await figures.getByText('€26.00').waitFor()
+    await expectAccessible(page)
+  })
+
+  test('a club pays for its archers, and its papers can be printed again', async () => {
+    const page = await openPage({ viewport: { width: 390, height: 844 } })
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await openScreen(page, '/greffe', 'Registration desk')
+    await page.getByRole('button', { name: 'Clubs' }).click()
+    await page.locator('[data-role=list] button').filter({ hasText: 'To pay' }).last().click()
+    const club = await page.getByRole('heading', { level: 2 }).textContent()
+    await page.getByRole('button', { name: 'Collect for the club' }).click()
+    await page.getByText('Payment recorded.').waitFor()
+    const receipt = await readPrinted(page, () => page.getByRole('button', { name: 'Receipt' }).click())
+    expect(receipt.flat().join(' ')).toContain(club)
+
+    await page.getByRole('button', { name: 'Club invoice' }).click()
+    const dialog = page.getByRole('dialog', { name: 'Issue an invoice' })
+    await dialog.getByLabel('Address').fill('1 rue du Stade')
+    const first = await readPrinted(page, () => dialog.getByRole('button', { name: 'Issue the invoice' }).click())
+    const again = await readPrinted(page, () => page.getByRole('button', { name: /TEST1-0001/ }).click())
+    expect(again).toEqual(first)
+    expect(first.flat().join(' ')).toContain('1 rue du Stade')
+
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+    await page.getByRole('dialog', { name: 'Cancel this payment?' }).getByRole('button', { name: 'Cancel' }).click()
+    await page.getByText('cancelled', { exact: false }).first().waitFor()
+    await page.getByRole('button', { name: 'Collect for the club' }).waitFor()
+    await expectAccessible(page)
+  })
+})
