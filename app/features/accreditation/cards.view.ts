@@ -20,7 +20,7 @@ function renderCard(card: CardModel, vm: AccreditationViewModel): Html {
     <li class="mw-card acc-model" data-key="${key}">
       <div class="acc-model__picture">${picture || html`<span class="acc-foreign">${t('acc.madeInIanseo', 'Made in Ianseo')}</span>`}</div>
       <div>
-        <h3 class="mw-card__title">${name}</h3>
+        <h2 class="mw-card__title">${name}</h2>
         <p class="mw-muted">${[kindTexts(t)[type], layoutName(template, t)].filter(Boolean).join(' · ')}</p>
         <p class="mw-muted">${categories.join(', ') || t('acc.allCategories', 'Every category')}</p>
       </div>

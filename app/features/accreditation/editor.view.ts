@@ -13,7 +13,7 @@ type Switch = 'photo' | 'club' | 'category' | 'zones' | 'target' | 'qr' | 'logo'
 
 const step = (number: number, title: string, content: Html) => html`
   <section class="mw-card">
-    <h3 class="mw-card__title"><span class="acc-step">${number}</span>${title}</h3>
+    <h2 class="mw-card__title"><span class="acc-step">${number}</span>${title}</h2>
     ${content}
   </section>`
 

@@ -86,7 +86,7 @@ export function renderGate(vm: AccreditationViewModel): Html {
         ${
           last.length > 0 &&
           html`
-            <h3 class="mw-card__title">${t('acc.gate.last', 'Last passages')}</h3>
+            <h2 class="mw-card__title">${t('acc.gate.last', 'Last passages')}</h2>
             <ol class="acc-passages">
               ${last.map(({ when, direction, allowed, name }) => html`<li class="${!allowed && 'is-refused'}"><span class="mw-num">${when.slice(11, 16)}</span><span>${allowed ? MARKS[direction] : '✕'}</span><span>${name}</span></li>`)}
             </ol>`

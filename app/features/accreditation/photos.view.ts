@@ -113,7 +113,7 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
     const problem = cameraProblem() ?? state
     return html`
       <div>
-        <h3 class="mw-card__title">${nameOf(person)}</h3>
+        <h2 class="mw-card__title">${nameOf(person)}</h2>
         <p class="mw-muted">${[person.club, person.categoryLabel].filter(Boolean).join(' · ')}</p>
       </div>
       <div class="acc-frame ${state === 'ready' && 'is-live'} ${camera?.looksAway() || 'is-mirror'}">

@@ -35,7 +35,7 @@ const programs = {
  */
 export function useEdition(
   edition: (typeof EDITIONS)[number],
-  { setUp = false, signIn = false, onboarding = false } = {},
+  { setUp = false, signIn = false, onboarding = false, browserArguments = [] as string[] } = {},
 ) {
   const folder = useFolder()
   const problems: string[] = []
@@ -46,7 +46,7 @@ export function useEdition(
   beforeAll(async () => {
     const { file, env } = programs[edition](folder, !setUp)
     program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
-    browser = await chromium.launch({ executablePath: findBrowser() })
+    browser = await chromium.launch({ executablePath: findBrowser(), args: browserArguments })
     address = await printedAddress(program)
     if (edition === 'web' && !signIn) await fetch(new URL('api/v1/auth/disable', address), { method: 'POST' })
   })

@@ -80,6 +80,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Store a photo of somebody, for all starts',
     refusal,
     right,
+    linked: 'here',
     keys: [],
     takes: { photo: text({ description: 'A picture in base64' }) },
   }),
@@ -88,6 +89,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Delete the photo of somebody',
     refusal,
     right,
+    linked: 'here',
   }),
 
   markPrinted: post('/tournaments/#tournamentId/badges/printed', {
@@ -106,6 +108,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Tell whether a badge opens a gate, and note who has passed it',
     refusal,
     right,
+    linked: 'here',
     takes: {
       code: text({ description: 'What a badge says, or a licence' }),
       zone: integer({ description: 'Where the gate leads; below 0 it opens for every badge' }),
