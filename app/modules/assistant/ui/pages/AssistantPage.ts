@@ -22,7 +22,7 @@ function renderItem(item: EvaluatedItem, { state }: AssistantViewModel, { t }: M
     isSkipped && t('assistant.status.na', 'Not needed'),
     isAutomatic && t('assistant.status.auto', 'Seen by Marwen'),
     item.priority === 'optional' && t('assistant.priority.optional', 'Optional'),
-    item.timing,
+    item.timing.replace('J', t('assistant.timing.day', 'D')),
   ]
   return html`
     <li class="assistant-item" data-status="${status}">
