@@ -62,7 +62,10 @@ function useMariaDb(): Database {
   }
 }
 
-async function createMariaDb() {
+const createMariaDb = async () => openMariaDb(await newMariaDb(), OWN_TABLES)
+
+/** Makes a database with Ianseo's tables on the test run's MariaDB, and answers how to reach it. */
+export async function newMariaDb() {
   const answer = await fetch(inject('mariadb'))
   const socketPath = await answer.text()
   if (!answer.ok) throw new Error(socketPath)
@@ -71,7 +74,7 @@ async function createMariaDb() {
   await connection.query(`CREATE DATABASE ${database} COLLATE utf8mb4_general_ci; USE ${database}`)
   await connection.query(readFileSync(SCHEMA, 'utf8'))
   await connection.end()
-  return openMariaDb({ socketPath, database, user: 'root' }, OWN_TABLES)
+  return { socketPath, database, user: 'root' }
 }
 
 /** Those that a new connection finds or makes. */

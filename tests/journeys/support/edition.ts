@@ -5,12 +5,21 @@ import { join } from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
 import type { Database } from '../../../app/core/db/database'
+import { openMariaDb } from '../../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../../app/core/db/drivers/sqlite'
 import { openSqliteFile } from '../../../app/core/db/drivers/sqlite-file'
 import { findBrowser } from '../../../app/desktop/shell/programs'
+import { newMariaDb } from '../../support/databases'
 import { useFolder } from '../../support/folder'
 
 export const EDITIONS = ['desktop', 'web'] as const
+
+type MariaDb = Awaited<ReturnType<typeof newMariaDb>>
+
+const dsnOf = (folder: string, mariaDb?: MariaDb) =>
+  mariaDb
+    ? `mysql:unix_socket=${mariaDb.socketPath};dbname=${mariaDb.database}`
+    : `sqlite:${join(folder, 'marwen.sqlite')}`
 
 /** Each edition as its users start it, with everything that it keeps in the given folder. */
 const programs = {
@@ -18,9 +27,9 @@ const programs = {
     file: 'dist/desktop/main.js',
     env: { MARWEN_DATA_FOLDER: folder, DISPLAY: '', WAYLAND_DISPLAY: '' },
   }),
-  web(folder: string, isSetUp: boolean) {
+  web(folder: string, isSetUp: boolean, mariaDb?: MariaDb) {
     const configFile = join(folder, 'config.json')
-    const tenant = { dsn: `sqlite:${join(folder, 'marwen.sqlite')}`, user: '', pass: '' }
+    const tenant = { dsn: dsnOf(folder, mariaDb), user: mariaDb?.user ?? '', pass: '' }
     if (isSetUp) writeFileSync(configFile, JSON.stringify({ dbTenants: { default: tenant } }))
     return {
       file: 'dist/web/server.js',
@@ -35,16 +44,18 @@ const programs = {
  */
 export function useEdition(
   edition: (typeof EDITIONS)[number],
-  { setUp = false, signIn = false, onboarding = false, browserArguments = [] as string[] } = {},
+  { setUp = false, signIn = false, onboarding = false, onMariaDb = false, browserArguments = [] as string[] } = {},
 ) {
   const folder = useFolder()
+  let mariaDb: MariaDb | undefined
   const problems: string[] = []
   let program: ChildProcess
   let browser: Browser
   let address: string
 
   beforeAll(async () => {
-    const { file, env } = programs[edition](folder, !setUp)
+    mariaDb = onMariaDb ? await newMariaDb() : undefined
+    const { file, env } = programs[edition](folder, !setUp, mariaDb)
     program = spawn(process.execPath, [file], { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'inherit'] })
     browser = await chromium.launch({ executablePath: findBrowser(), args: browserArguments })
     address = await printedAddress(program)
@@ -78,6 +89,10 @@ export function useEdition(
 
     /** Works on the database behind the program's back. */
     async withDatabase(work: (db: Database) => Promise<unknown>) {
+      if (mariaDb) {
+        const db = openMariaDb(mariaDb)
+        return work(db).finally(() => db.close())
+      }
       const handle = openSqliteFile(join(folder, 'marwen.sqlite'))
       await work(createSqliteDatabase(() => handle))
       handle.close()
