@@ -20,6 +20,10 @@ export interface EnvironmentConfig {
   updateBaseUrl: string
   assistantBaseUrl: string
   inscriptionsBaseUrl: string
+  /** The catalogue in which results stand online. */
+  resultsBaseUrl: string
+  /** The service of the pages on which spectators follow a competition. */
+  liveBaseUrl: string
   clubLogosUrl: string
   /** Makes the programmes in people's calendars those of this publisher. */
   calendarDomain: string

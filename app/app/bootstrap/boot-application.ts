@@ -44,7 +44,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
 
   const apiClient = createApiClient(createEnvironmentConfig())
   const passGates = approachGates({ runtime, apiClient })
-  const features = createFeatureRegistry()
+  const features = createFeatureRegistry().filter(({ service }) => !service || window.MARWEN_CONFIG?.[service])
   // What follows needs this code soon. One that does not come is asked for again then.
   const early = [screenAt(location.hash, features).load(), runtime === 'desktop' && loadStores()]
   Promise.allSettled(early)

@@ -12,6 +12,7 @@ import { finalReportFeature } from '../../features/final-report/final-report.fea
 import { finalsFeature } from '../../features/finals/finals.feature'
 import { greffeFeature } from '../../features/greffe/greffe.feature'
 import { leagueFeature } from '../../features/league/league.feature'
+import { liveFeature } from '../../features/live/live.feature'
 import { loginFeature } from '../../features/login/login.feature'
 import { printsFeature } from '../../features/prints/prints.feature'
 import { profileFeature } from '../../features/profile/profile.feature'
@@ -50,6 +51,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   speakerFeature,
   displayFeature,
   recordsFeature,
+  liveFeature,
   devicesFeature,
   roundRobinFeature,
   division1Feature,

@@ -1,3 +1,4 @@
+import { LIVE_MODULE } from '../../core/engine/publication/live-link'
 import { discoverInstalledModules } from '../../core/modules/bridge/discovery'
 import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
@@ -9,6 +10,8 @@ import { createEntryPrivacyService } from '../../core/services/entry-privacy.ser
 import { createIanseoAuthService } from '../../core/services/ianseo-auth.service'
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
+import { createLiveService } from '../../core/services/live.service'
+import { createResultsSyncService } from '../../core/services/results-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
 import type { Services } from '../../core/ui/services'
 import { ownModules } from '../../modules'
@@ -16,7 +19,7 @@ import type { createServices } from './services'
 
 /** Builds the services that only screens other than home use, so that home need not wait for their code. */
 export function createScreenServices(services: ReturnType<typeof createServices>) {
-  const { appConfig, repositoryFactory, tournamentService } = services
+  const { appConfig, repositoryFactory, saveService, tournamentService } = services
   const inscriptionsSync = createInscriptionsSyncService({
     appConfig,
     repository: repositoryFactory.create('settings'),
@@ -36,6 +39,14 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       inscriptionsSync,
       onlineRegistrations: repositoryFactory.create('onlineRegistrations'),
       tournamentService,
+    }),
+    resultsSync: createResultsSyncService({
+      ...{ appConfig, saveService, settings: repositoryFactory.create('settings') },
+      publication: repositoryFactory.create('publication'),
+    }),
+    liveService: createLiveService({
+      ...{ appConfig, saveService, settings: repositoryFactory.settingsOf(LIVE_MODULE) },
+      publication: repositoryFactory.create('publication'),
     }),
     creationService: createCreationService(services),
     pdfExportService,

@@ -23,6 +23,8 @@ export function createEnvironmentConfig({
     updateBaseUrl: page.updateBaseUrl || '',
     assistantBaseUrl: page.assistantBaseUrl || '',
     inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
+    resultsBaseUrl: page.resultsBaseUrl || '',
+    liveBaseUrl: page.liveBaseUrl || '',
     clubLogosUrl: page.clubLogosUrl || '',
     calendarDomain: page.calendarDomain || 'marwen.invalid',
     contactEmail: page.contactEmail || '',

@@ -6,6 +6,7 @@ import type {
   PushedPayment,
 } from '../engine/greffe/online-payments'
 import { codedError } from '../errors'
+import { askOutside } from '../http/outside-service'
 import { recordOf } from '../records'
 import type { SettingsRepository } from '../repositories/contracts'
 
@@ -82,23 +83,19 @@ export function createInscriptionsSyncService({
   const baseUrl = appConfig.inscriptionsBaseUrl.replace(/\/$/, '')
   const settingOf = (tournamentId: number) => `inscriptionsSync.code.${tournamentId}`
 
-  /** The sync code that the organiser made there is the only credential. No message may hold it. */
+  /** The sync code that the organiser made there is the only credential. */
   async function ask<Answer>(path: string, syncCode: string, sent?: object): Promise<Answer> {
     const address = `${baseUrl}/api/v1/registrations/sync/${path}`
-    const headers = { Accept: 'application/json', 'X-Sync-Token': syncCode.trim() }
-    const posted = sent && {
-      method: 'POST',
-      headers: { ...headers, 'Content-Type': 'application/json' },
-      body: JSON.stringify(sent),
-    }
-    const response = await fetch(address, posted ?? { headers }).catch(() => {
-      throw codedError('unreachable', 'inscriptionsSync.errors.unreachable')
+    const { ok, status, body } = await askOutside(address, {
+      headers: { 'X-Sync-Token': syncCode.trim() },
+      sent,
+      unreachable: 'inscriptionsSync.errors.unreachable',
     })
-    const answer = await response.json().catch(() => null)
-    const { ok, message, error } = recordOf(answer)
-    if (response.ok && ok !== false) return answer
-    const reason = message || error || `HTTP ${response.status}: ${address}`
-    throw codedError(String(error || `http_${response.status}`), String(reason), { status: response.status })
+    if (ok) return body as Answer
+    const { message, error } = recordOf(body)
+    throw codedError(String(error || `http_${status}`), String(message || error || `HTTP ${status}: ${address}`), {
+      status,
+    })
   }
 
   return {

@@ -1,4 +1,4 @@
-import type { Runtime } from '../config'
+import type { PageConfig, Runtime } from '../config'
 import type { FeatureName } from '../engine/access/roles'
 import type { I18n } from '../i18n/i18n'
 import type { Html } from './html'
@@ -35,6 +35,8 @@ export interface FeatureDescriptor {
   runtimeCompatibility?: Runtime[]
   visibleInNav?: boolean
   visibleWhen?: (conditions: NavConditions) => boolean
+  /** The setting with the address of an outside service that it is about: without one, there is no such screen. */
+  service?: keyof PageConfig
   /** A developers' screen, which has no place in a release. */
   devOnly?: boolean
   // biome-ignore lint/suspicious/noExplicitAny: each screen knows the type of its own view model
@@ -43,7 +45,9 @@ export interface FeatureDescriptor {
 
 /** A descriptor with its defaults filled in: what router, menu and palette read. */
 export interface RouteRecord
-  extends Required<Omit<FeatureDescriptor, 'navGroup' | 'iconName' | 'requiredFeature' | 'visibleWhen' | 'devOnly'>> {
+  extends Required<
+    Omit<FeatureDescriptor, 'navGroup' | 'iconName' | 'requiredFeature' | 'visibleWhen' | 'service' | 'devOnly'>
+  > {
   navGroup: NavGroup | ''
   iconName: string
   requiredFeature: string | null

@@ -19,8 +19,10 @@ import type { FeatureAccessService } from '../services/feature-access.service'
 import type { IanseoAuthService } from '../services/ianseo-auth.service'
 import type { InscriptionsParticipantsSyncService } from '../services/inscriptions-participants-sync.service'
 import type { InscriptionsSyncService } from '../services/inscriptions-sync.service'
+import type { LiveService } from '../services/live.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
+import type { ResultsSyncService } from '../services/results-sync.service'
 import type { SaveService } from '../services/save.service'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
@@ -53,6 +55,8 @@ export interface Services {
   creationService: CreationService
   inscriptionsSync: InscriptionsSyncService
   participantsSync: InscriptionsParticipantsSyncService
+  resultsSync: ResultsSyncService
+  liveService: LiveService
   configService: ConfigService
   backupService: BackupService
   pdfExportService: PdfExportService

@@ -191,6 +191,7 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
         <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`}>
         <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>
       </label>
+      ${vm.hasOnlineResults && html`<p class="mw-field__hint">${t('registrations.publicationOnline', 'What is online already keeps the name until the next publication.')}</p>`}
       <p class="mw-field__error" role="alert">${state.problem}</p>
       ${isRegistered && mayWrite && details}
       <button class="mw-btn mw-btn--secondary registrations-next" type="button" data-mw-modal-close="next">${t('registrations.next', 'Next archer')}${icon(nextIcon)}</button>

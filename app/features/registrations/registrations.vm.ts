@@ -36,6 +36,7 @@ function shownAs(registrations: SessionRegistrations[]) {
 export async function createRegistrationsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const repositories = locator.get('repositoryFactory')
+  const appConfig = locator.get('appConfig')
   const registrationService = repositories.create('registration')
   const archersService = repositories.create('archers')
   const clubBadges = repositories.create('clubBadges')
@@ -61,13 +62,15 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     state,
     settingsService: locator.get('settingsService'),
     participantsSync: locator.get('participantsSync'),
+    /** Whether names may stand online. */
+    hasOnlineResults: Boolean(appConfig.resultsBaseUrl || appConfig.liveBaseUrl),
     pdfExportService: locator.get('pdfExportService'),
     registrationService,
     participantsService: repositories.create('participants'),
     importService: repositories.create('registrationImport'),
     clubBadges,
     /** Whether this installation knows where clubs have their logos. */
-    hasClubLogos: locator.get('appConfig').clubLogosUrl !== '',
+    hasClubLogos: appConfig.clubLogosUrl !== '',
 
     /** Says that a save goes on by itself. */
     tellWaiting: () =>

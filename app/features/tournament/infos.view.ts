@@ -6,6 +6,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { createInscriptionsLink } from './inscriptions-link'
 import { renderLocksBoard } from './locks-board'
+import { createResultsLink } from './results-link'
 import { isOris } from './settings'
 import { openSettings, type SettingsSection } from './settings-dialog'
 import type { TournamentViewModel } from './tournament.vm'
@@ -17,6 +18,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
   const { i18n, state, router } = vm
   const { t } = i18n
   const inscriptions = createInscriptionsLink(vm)
+  const results = createResultsLink(vm)
   let isPrintOpen = true
 
   const mayEdit = () => vm.may(tournamentOperations.updateTournament)
@@ -92,13 +94,13 @@ export function infosView(vm: TournamentViewModel): TournamentView {
 
   function links() {
     const hasTeam = vm.managesTeam && router.accessTo('/team') === 'open'
-    const online = inscriptions.render()
-    if (!hasTeam && !online) return false
+    const services = [inscriptions.render(), results.render()].filter(Boolean)
+    if (!hasTeam && !services.length) return false
     return html`
       <section class="mw-card">
         <h2 class="mw-card__title">${t('tournament.infos.links', 'Links')}</h2>
         <ul class="mw-list">
-          ${online}
+          ${services}
           ${
             hasTeam &&
             html`
@@ -155,6 +157,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
     render,
     bind(root) {
       inscriptions.bind(root)
+      results.bind(root)
       on<HTMLElement>(root, 'click', '[data-edit]', ({ dataset }) => openSettings(vm, dataset.edit as SettingsSection))
       on(root, 'click', '[data-role=toggle-print]', () => {
         isPrintOpen = !isPrintOpen

@@ -94,6 +94,8 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     settingsService: locator.get('settingsService'),
     hasInscriptions: locator.get('inscriptionsSync').isConfigured(),
     participantsSync: locator.get('participantsSync'),
+    resultsSync: locator.get('resultsSync'),
+    printsService: locator.get('printsService'),
     backupService: locator.get('backupService'),
     runtime: locator.get('runtime'),
     tournamentService,

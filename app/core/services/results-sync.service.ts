@@ -1,0 +1,121 @@
+import type { AppConfig } from '../config'
+import { codedError } from '../errors'
+import { askOutside } from '../http/outside-service'
+import { sharedWork } from '../once'
+import { recordOf } from '../records'
+import type { Repositories, SettingsRepository } from '../repositories/contracts'
+import type { SaveService } from './save.service'
+
+/** Something that the catalogue shows beside the results. */
+export interface OnlineDocument {
+  id: string | number
+  /** `link`, or anything else for a file. */
+  kind: string
+  title: string
+  url?: string
+  fileName?: string
+  sizeBytes?: number
+}
+
+export interface DocumentFile {
+  title: string
+  fileName: string
+  mimeType: string
+  bytes: Uint8Array
+}
+
+/** The catalogue takes no larger files. */
+export const RESULTS_DOCUMENT_MAX_BYTES = 5 * 1024 * 1024
+
+/** Whoever publishes from the edge of a hall sends a lot over a weak network. */
+const PATIENCE_MILLISECONDS = 60_000
+
+const SLICE = 0x8000
+
+/** In slices: a call takes only so many arguments. */
+export function bytesToBase64(bytes: Uint8Array): string {
+  let text = ''
+  for (let start = 0; start < bytes.length; start += SLICE) {
+    text += String.fromCharCode(...bytes.subarray(start, start + SLICE))
+  }
+  return btoa(text)
+}
+
+interface Collaborators {
+  appConfig: Pick<AppConfig, 'resultsBaseUrl'>
+  publication: Pick<Repositories['publication'], 'readPublished'>
+  settings: Pick<SettingsRepository, 'getAllSettings' | 'setSetting'>
+  saveService: Pick<SaveService, 'stored'>
+}
+
+/** The catalogue in which results stand online, with the documents beside them. Both editions ask it from the page. */
+export function createResultsSyncService({ appConfig, publication, settings, saveService }: Collaborators) {
+  const baseUrl = appConfig.resultsBaseUrl.replace(/\/$/, '')
+  const settingOf = (tournamentId: number) => `resultsSync.token.${tournamentId}`
+
+  /** The token alone opens a competition there. It is part of the address, and must reach no message. */
+  async function ask(token: string, path = '', asked: { method?: string; sent?: object } = {}) {
+    const own = token.trim()
+    if (!own) throw new Error('tournaments.results.missingToken')
+    const address = `${baseUrl}/api/v1/results/publish/${encodeURIComponent(own)}${path}`
+    const { ok, status, body } = await askOutside(address, {
+      ...asked,
+      milliseconds: PATIENCE_MILLISECONDS,
+      unreachable: 'tournaments.results.unreachable',
+    })
+    const { message, error } = recordOf(body)
+    if (ok) return recordOf(body)
+    const reason = String(message || error || `HTTP ${status}`).replaceAll(own, '…')
+    throw codedError(String(error || `http_${status}`), reason, { status })
+  }
+
+  const askForDocuments = async (...asked: Parameters<typeof ask>) => {
+    const { documents } = await ask(...asked)
+    return (Array.isArray(documents) ? documents : []) as OnlineDocument[]
+  }
+
+  // Sent side by side, older results could arrive last.
+  const publish = sharedWork(async (tournamentId: number, token: string) => {
+    if (!token.trim()) throw new Error('tournaments.results.missingToken')
+    // With what this page has just saved.
+    const payload = await saveService.stored(() => publication.readPublished(tournamentId))
+    const { events } = payload
+    if (events.length) await ask(token, '', { sent: payload })
+    return {
+      ok: true,
+      eventsCount: events.length,
+      participantsCount: events.reduce((count, { participants }) => count + participants.length, 0),
+    }
+  })
+
+  return {
+    getBaseUrl: () => baseUrl,
+    /** Whether this installation names such a catalogue. */
+    isConfigured: () => baseUrl !== '',
+
+    /** Puts the results online as they are now. Another press meanwhile waits for the same answer. */
+    syncTournament: ({ tournamentId, token }: { tournamentId: number; token: string }) => publish(tournamentId, token),
+
+    listDocuments: (token: string) => askForDocuments(token, '/documents'),
+
+    addLink: (token: string, { title, url }: { title: string; url: string }) =>
+      askForDocuments(token, '/documents', { sent: { title: title.trim(), url: url.trim() } }),
+
+    addFile: (token: string, { title, fileName, mimeType, bytes }: DocumentFile) =>
+      askForDocuments(token, '/documents', {
+        sent: { title: title.trim(), fileName, mimeType, contentBase64: bytesToBase64(bytes) },
+      }),
+
+    deleteDocument: (token: string, id: OnlineDocument['id']) =>
+      askForDocuments(token, `/documents/${encodeURIComponent(id)}`, { method: 'DELETE' }),
+
+    /** Empty where the competition is not linked, and for whoever may not publish it. */
+    async getStoredToken(tournamentId: number) {
+      if (!baseUrl) return ''
+      return (await settings.getAllSettings())[settingOf(tournamentId)] ?? ''
+    },
+
+    storeToken: (tournamentId: number, token: string) => settings.setSetting(settingOf(tournamentId), token.trim()),
+  }
+}
+export type ResultsSyncService = ReturnType<typeof createResultsSyncService>

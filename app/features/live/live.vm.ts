@@ -1,0 +1,141 @@
+import { LIVE_MODULE, type LiveLink, NO_LINK, stateOf, type Visibility } from '../../core/engine/publication/live-link'
+import type { LiveSnapshot } from '../../core/engine/publication/live-snapshot'
+import { liveTournament } from '../../core/engine/publication/live-tournament'
+import { publicationOperations } from '../../core/engine/publication/publication.operations'
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { followCompetition } from '../../core/ui/competition-screen'
+import type { ServiceLocator } from '../../core/ui/services'
+
+/** What is being done, by the button that began it. */
+export type Work = 'enable' | 'publish' | 'preview' | 'public' | 'regenerate' | 'realign' | 'relink' | 'disable'
+
+export async function createLiveViewModel(locator: ServiceLocator) {
+  const liveService = locator.get('liveService')
+  const tournamentService = locator.get('tournamentService')
+  const competition = await followCompetition(
+    locator,
+    async (tournamentId) => {
+      const [tournament, link] = await Promise.all([
+        tournamentService.getTournamentById(tournamentId),
+        liveService.read(tournamentId),
+      ])
+      return { tournament, link }
+    },
+    {
+      unsaved: {
+        settings: {
+          saveParameters: ({ link }, { module, values }) =>
+            module === LIVE_MODULE ? { link: { ...link, ...(values as Partial<LiveLink>) } } : {},
+        },
+      },
+    },
+  )
+  if (!competition) return null
+  const { i18n, toastService, saveService, tournamentId, state, may, draw } = competition
+  const { t } = i18n
+  const label = t('nav.live', 'Live')
+
+  const shown = {
+    work: undefined as Work | undefined,
+    /** Why the last action failed. */
+    problem: '',
+    /** What the last publication of this page has sent. */
+    sent: undefined as LiveSnapshot | undefined,
+  }
+  /** The screen itself shows what is refused. */
+  let shownIn: Element | undefined
+
+  /** Goes on while the link waits for the network. Where somebody else was quicker, his page stays. */
+  async function store(values: Partial<LiveLink>) {
+    try {
+      const saving = liveService.store(tournamentId, state.link, values, { label, shownIn })
+      if (await saveService.isStored(saving)) return true
+      toastService.warning(
+        t('live.feedback.waiting', 'The link to the page waits for the network. Leave Marwen open until it is stored.'),
+      )
+      return true
+    } catch (error) {
+      if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
+      await competition!.refresh()
+      toastService.info(
+        t(
+          'live.feedback.changedMeanwhile',
+          'Somebody else has changed the live page at the same moment. It stays as he left it.',
+        ),
+      )
+      return false
+    }
+  }
+
+  async function makePage() {
+    if (!state.tournament.ToCode.trim()) throw new Error('live.feedback.noTournamentCode')
+    // The former page stays linked until there is a new one.
+    const link = await liveService.createLive(liveTournament(state.tournament))
+    if (await store(link)) toastService.success(t('live.feedback.linked', 'Live linked successfully.'))
+  }
+
+  async function setVisibility(visibility: Visibility) {
+    const change = await liveService.updateVisibility(state.link, visibility)
+    if (await store(change)) toastService.success(t('live.feedback.visibilityUpdated', 'Live visibility updated.'))
+  }
+
+  const works: Record<Work, () => Promise<unknown>> = {
+    enable: makePage,
+    relink: makePage,
+    preview: () => setVisibility('preview'),
+    public: () => setVisibility('public'),
+
+    async publish() {
+      const { snapshot, message } = await liveService.publishSnapshot(tournamentId, state.link)
+      shown.sent = snapshot
+      const [LastPublishAt, LastPublishStatus] = [new Date().toISOString(), 'ok']
+      await store({ LastPublishAt, LastPublishStatus, LastPublishMessage: message })
+    },
+
+    async regenerate() {
+      const change = await liveService.regeneratePreviewToken(state.link)
+      if (await store(change)) toastService.success(t('live.feedback.previewRegenerated', 'Preview link regenerated.'))
+    },
+
+    async realign() {
+      if (!(await store({ LinkedTournamentCode: state.tournament.ToCode.trim() }))) return
+      toastService.success(t('live.feedback.realigned', 'Live link realigned to the current tournament code.'))
+    },
+
+    async disable() {
+      if (!(await store(NO_LINK))) return
+      shown.sent = undefined
+      toastService.success(t('live.feedback.disabled', 'Local live linkage cleared for this tournament.'))
+    },
+  }
+
+  return {
+    ...competition,
+    mayWrite: may(publicationOperations.readSnapshot),
+    liveBaseUrl: liveService.getLiveBaseUrl(),
+    deviceId: liveService.deviceId,
+    shown,
+    link: () => ({ ...state.link, ...stateOf(state.link, state.tournament.ToCode.trim()) }),
+
+    /** Does one thing at a time. */
+    async run(work: Work) {
+      if (shown.work) return
+      Object.assign(shown, { work, problem: '' })
+      draw()
+      try {
+        await works[work]()
+      } catch (error) {
+        shown.problem = failureText(error, i18n)
+      }
+      shown.work = undefined
+      draw()
+    },
+
+    follow(screen: Element) {
+      shownIn = screen
+      competition.follow(screen)
+    },
+  }
+}
+export type LiveViewModel = NonNullable<Awaited<ReturnType<typeof createLiveViewModel>>>
