@@ -1,4 +1,5 @@
 import type { FeatureDescriptor } from '../../core/ui/feature'
+import { accountFeature } from '../../features/account/account.feature'
 import { accreditationFeature } from '../../features/accreditation/accreditation.feature'
 import { archersFeature } from '../../features/archers/archers.feature'
 import { awardsFeature } from '../../features/awards/awards.feature'
@@ -59,6 +60,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   beursaultFeature,
   leagueFeature,
   finalReportFeature,
+  accountFeature,
   profileFeature,
   settingsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.

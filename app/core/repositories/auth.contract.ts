@@ -1,4 +1,5 @@
 import type { AccessLevel, FeatureRule, ScopedRule, StoredRule } from '../engine/access/access-rules'
+import type { OwnRoles } from '../engine/access/profile.operations'
 import type { Account, Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 
 interface RecoveryStatus {
@@ -9,6 +10,10 @@ interface RecoveryStatus {
 
 export interface ManagedAccount extends Account {
   rules: StoredRule[]
+  /** The rules follow from roles. */
+  managed: boolean
+  /** Those for every competition first. */
+  roles: OwnRoles[]
 }
 
 interface AccountRecord extends Partial<Account> {
@@ -18,7 +23,7 @@ interface AccountRecord extends Partial<Account> {
 }
 
 /** What access rules can be written for. */
-interface AclCatalogue {
+export interface AclCatalogue {
   levels: { value: AccessLevel; label: string }[]
   features: { id: FeatureRule['feature']; key: string; label: string; subfeatures: { id: string; label: string }[] }[]
   suggestedProfiles: { id: string; label: string; pattern: string; features: string }[]

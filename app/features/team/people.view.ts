@@ -98,5 +98,5 @@ export function renderPeople(vm: TeamViewModel): Html {
             })
       }
     </section>
-    ${people.some((member) => !ownRoles(member)) && html`<p class="mw-muted">${t('team.allCompetitions', 'Roles on every competition: change them from the users screen.')}</p>`}`
+    ${people.some((member) => !ownRoles(member)) && html`<p class="mw-muted">${t('team.allCompetitions', 'Roles on every competition: change them from the users screen.')} ${vm.isOwner && html`<a href="#/account">${t('nav.userAdmin', 'Users and rights')}</a>`}</p>`}`
 }

@@ -7,6 +7,7 @@ import { type Html, html } from '../../core/ui/html'
 import { renderIcon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { pageHeader } from '../../core/ui/page-header'
+import { signInOff } from '../../core/ui/people/sign-in-off'
 import { countdown, renderAdd, renderCode, renderInstallation } from './code.view'
 import { renderFilter, renderPeople } from './people.view'
 import { type ClosedTeam, TEAM_ROLES, type TeamViewModel } from './team.vm'
@@ -37,11 +38,7 @@ function renderClosed(vm: ClosedTeam): Html {
       ${pageHeader(headerOf(vm))}
       ${
         vm.isSignInOff
-          ? emptyState({
-              icon: renderIcon('account'),
-              title: t('team.signInOff.title', 'Sign-in is off, so that everybody may do everything'),
-              text: t('team.signInOff.text', 'Nobody can sign in, and roles change nothing. Turn sign-in on first.'),
-            })
+          ? signInOff(t, vm.router)
           : emptyState({
               icon: renderIcon('account'),
               title: t('errors.TEAM_MANAGE_FORBIDDEN', 'Only an organiser of this competition can manage its team.'),

@@ -42,7 +42,7 @@ export async function createTeamViewModel(locator: ServiceLocator) {
   const authService = locator.get('authService')
   const authState = await authService.refresh()
   const selected = selectedTournamentOf(await locator.get('sessionService').load())
-  const closed = { i18n: locator.get('i18n'), isSignInOff: !authState.authRequired }
+  const closed = { i18n: locator.get('i18n'), router: locator.get('router'), isSignInOff: !authState.authRequired }
   if (closed.isSignInOff || (selected && !authService.canPerformActionOn('team.manage', selected))) return closed
 
   const service = askingFor(locator.get('apiClient'), { ...teamOperations, ...pairingOperations })

@@ -51,7 +51,8 @@ export interface Invitation extends Held {
   expiresAt: string
 }
 
-type Assigned = Pick<RoleAssignment, 'tournamentId' | 'roles'> & { user: string }
+/** The roles that somebody has after a change. */
+export type Assigned = Pick<RoleAssignment, 'tournamentId' | 'roles'> & { user: string }
 
 /** Who works on a competition, and how people join. */
 export interface TeamApi {

@@ -4,7 +4,6 @@ import { codedError, isCoded } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { route } from '../../lib/routes'
-import { createAccountsStore } from './accounts.store'
 import { aclCatalogue } from './acl-catalogue'
 import { currentUser } from './current-user'
 import { setUp, setUpWithMarwen } from './first-launch'
@@ -13,7 +12,7 @@ import { updateAccount } from './own-account'
 import { recoveryStatus, resetRecoveryPassword } from './recovery'
 import { signOut } from './session'
 import { linkMarwenAccount, login, loginWithMarwen, unlinkMarwenAccount } from './sign-in'
-import { deleteUser, requireUserAdmin, saveUser } from './user-administration'
+import { deleteUser, listAccounts, requireUserAdmin, saveUser } from './user-administration'
 
 type Failure = readonly [status: number, code: string]
 
@@ -184,7 +183,7 @@ export const auth = [
   ),
   route(
     get('/auth/users', { ...open, summary: 'List the accounts with their access rules' }),
-    administering(async ({ tenantDb }) => ({ items: await createAccountsStore(tenantDb).listUsers() })),
+    administering(async ({ tenantDb }) => ({ items: await listAccounts(tenantDb) })),
   ),
   route(
     post('/auth/users', { ...open, summary: 'Create an account', takes: account }),

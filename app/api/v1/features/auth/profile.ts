@@ -1,9 +1,10 @@
-import { type OwnRoles, type Profile, profileOperations } from '../../../../core/engine/access/profile.operations'
+import { type Profile, profileOperations } from '../../../../core/engine/access/profile.operations'
 import { authRequired, isLocal, requireCaller, userAcl } from '../../access/caller'
 import { routesFor } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore, deviceNotFound } from '../app/app-tokens.store'
 import { moduleLevels } from '../app/pairing'
+import { createNaming } from '../roles/named-roles'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinksStore } from './account-links.store'
 import { createAccountsStore } from './accounts.store'
@@ -16,34 +17,21 @@ async function requireHolder(request: ApiRequest) {
   return ownAccount(request)
 }
 
-/** What somebody's roles are called by the competitions that still exist. */
-async function ownRoles({ tenantDb }: ApiRequest, user: string): Promise<OwnRoles[]> {
-  const assignments = await createRolesStore(tenantDb).assignmentsFor(user)
-  const tournaments = await tenantDb.query<{ ToId: number; ToCode: string; ToName: string; ToWhenFrom: string }>(
-    'SELECT ToId, ToCode, ToName, ToWhenFrom FROM Tournament',
-  )
-  return assignments.flatMap(({ tournamentId, roles, chief }) => {
-    const found = tournaments.find(({ ToId }) => ToId === tournamentId)
-    if (tournamentId && !found) return []
-    const { ToCode: code = '', ToName: name = '', ToWhenFrom = '' } = found ?? {}
-    return [{ tournamentId, code, name, from: ToWhenFrom.slice(0, 10), roles, chief }]
-  })
-}
-
 async function profileOf(request: ApiRequest): Promise<Profile> {
   const account = await requireHolder(request)
   const { tenantDb } = request
   const { AclUsUser: user, AclUsName, AclUsAuthAdmin } = account
   const authAdmin = Boolean(AclUsAuthAdmin)
+  const store = createRolesStore(tenantDb)
   return {
     user: {
       user,
       name: AclUsName || user,
       authAdmin,
       marwenLinked: await createAccountLinksStore(tenantDb).isLinked(user),
-      managed: await createRolesStore(tenantDb).isManaged(user),
+      managed: await store.isManaged(user),
     },
-    roles: await ownRoles(request, user),
+    roles: (await createNaming(tenantDb))(await store.assignmentsFor(user)),
     modules: moduleLevels(await userAcl(request, account)),
     devices: await createAppTokensStore(tenantDb).listTokens(user),
     lastAdmin: authAdmin && (await createAccountsStore(tenantDb).enabledAdminCount()) <= 1,

@@ -1,4 +1,6 @@
+import { groupBy } from '../../../../core/collections'
 import type { Database } from '../../../../core/db/database'
+import { folded } from '../../../../core/db/folded'
 import {
   clampLevel,
   type FeatureRule,
@@ -12,6 +14,7 @@ import type { Fields } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore } from '../app/app-tokens.store'
+import { createNaming } from '../roles/named-roles'
 import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
 import {
@@ -81,6 +84,17 @@ function ruleOf(given: Fields): ScopedRule {
     pattern: textOf(given.pattern),
     featureRules: items.length ? items : readFeatureRules(textOf(given.features)),
   }
+}
+
+/** All accounts with their rules, and with the roles that these follow from. */
+export async function listAccounts(db: Database) {
+  const held = groupBy(await createRolesStore(db).allAssignments(), ({ user }) => folded(user))
+  const named = await createNaming(db)
+  return (await createAccountsStore(db).listUsers()).map((account) => {
+    const assignments = held.get(folded(account.user)) ?? []
+    const roles = named(assignments.filter(({ roles }) => roles.length))
+    return { ...account, managed: assignments.length > 0, roles }
+  })
 }
 
 /** Creates or changes the account of a login as the request's body describes it. */

@@ -6,9 +6,9 @@ import {
   type ScopedRule,
   type StoredRule,
 } from '../../../../core/engine/access/access-rules'
+import type { ConvertedRights, RoleProposal } from '../../../../core/engine/access/rights.operations'
 import { aclRulesForRoles, moduleLevel, type RoleId, type RolesMatrix } from '../../../../core/engine/access/roles'
 import { isCoded } from '../../../../core/errors'
-import type { Fields } from '../../../../core/records'
 import { textOf, textsOf } from '../../lib/body'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
 import { fittingName } from './people'
@@ -28,12 +28,12 @@ const closestRole = (matrix: RolesMatrix, rule: ScopedRule) =>
   CANDIDATES.find((role) => aclRulesForRoles(matrix, [role]).every(covers(rule)))
 
 /** The accounts whose rights were written by hand, with the roles that come closest. Nothing is written. */
-export async function reportMigration(db: Database) {
+export async function reportMigration(db: Database): Promise<RoleProposal[]> {
   const roles = createRolesStore(db)
   const [matrix, managed] = [await roles.matrix(), await roles.managedUsernames()]
   const tournaments = await db.query<{ ToId: number; ToCode: string }>('SELECT ToId, ToCode FROM Tournament')
 
-  const scopeOf = (rule: StoredRule) => {
+  const scopeOf = (rule: StoredRule): RoleProposal['scopes'][number] => {
     const found = tournaments.find(({ ToCode }) => ToCode.toLowerCase() === rule.pattern.toLowerCase())
     const tournamentId = rule.pattern === '*' ? 0 : (found?.ToId ?? null)
     const closest = closestRole(matrix, rule)
@@ -53,7 +53,7 @@ export async function reportMigration(db: Database) {
 type Status = 'applied' | 'removed' | 'not_found' | 'invalid'
 
 /** Gives accounts roles in place of their rules, and answers what became of each item. */
-export const applyMigration = (db: Database, items: readonly Fields[], by: string) =>
+export const applyMigration = (db: Database, items: readonly ConvertedRights[], by: string) =>
   db.exclusive(async (db) => {
     const results: { user: string; status: Status }[] = []
     for (const item of items) {
@@ -64,7 +64,7 @@ export const applyMigration = (db: Database, items: readonly Fields[], by: strin
     return results
   }, ACCOUNTS_LOCK)
 
-async function applyItem(db: Database, user: string, item: Fields, by: string) {
+async function applyItem(db: Database, user: string, item: ConvertedRights, by: string) {
   const tournamentId = item.tournamentId
   // A pattern for several competitions has none: it must not become a role on all of them.
   if (typeof tournamentId !== 'number') return 'invalid'

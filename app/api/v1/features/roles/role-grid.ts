@@ -1,5 +1,6 @@
 import { type AccessLevel, clampLevel } from '../../../../core/engine/access/access-rules'
 import { AREAS, type Area } from '../../../../core/engine/access/areas'
+import type { RoleGrid, RoleSettings } from '../../../../core/engine/access/rights.operations'
 import {
   ASSIGNABLE_ROLES,
   aclRulesForRoles,
@@ -23,13 +24,6 @@ const GRID_ACTIONS = [
   'referee.report',
   'referee.sign',
 ]
-
-/** One role's line of the grid. */
-interface RoleSettings {
-  modules: Record<Area, AccessLevel>
-  actions: string[]
-  chiefActions: string[]
-}
 
 /** The roles that the owner changed. */
 export type GridChanges = Partial<Record<RoleId, RoleSettings>>
@@ -90,7 +84,7 @@ export function matrixWith(changes: GridChanges): RolesMatrix {
   return { ...shippedMatrix, roles: { ...shippedMatrix.roles, ...Object.fromEntries(changed) } }
 }
 
-export function describeGrid(changes: GridChanges) {
+export function describeGrid(changes: GridChanges): RoleGrid {
   const matrix = matrixWith(changes)
   const lines = ASSIGNABLE_ROLES.map((role) => [
     role,

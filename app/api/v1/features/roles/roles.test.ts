@@ -18,7 +18,7 @@ import { createRolesStore } from './roles.store'
 
 test('the shipped rules of each role are those of its levels', () => {
   for (const role of ASSIGNABLE_ROLES) {
-    const { acl } = matrixWith({ [role]: describeGrid({}).roles[role].defaults }).roles[role]
+    const { acl } = matrixWith({ [role]: describeGrid({}).roles[role]!.defaults }).roles[role]
     expect([role, acl]).toEqual([role, shippedMatrix.roles[role].acl])
   }
 })
