@@ -9,6 +9,7 @@ import { createPlatformAdapter } from '../../core/platform/platform-adapter'
 import { createRepositoryFactory, loadStores } from '../../core/repositories/factory'
 import { keepFormerChoices } from '../../core/services/former-choices'
 import { createServiceLocator } from '../../core/services/locator'
+import { selectedTournamentOf } from '../../core/services/session.service'
 import { readPreference } from '../../core/storage/shell-preferences'
 import { listenForPalette } from '../../core/ui/command-palette/listen'
 import type { FeatureDescriptor } from '../../core/ui/feature'
@@ -61,15 +62,18 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const platform = createPlatformAdapter({ runtime, appConfig })
   const sqliteClient = createSqliteClient({ runtime })
   const { remote, backups, vault } = platform
+  const syncCoordinator =
+    sqliteClient && remote ? (await loadStores()).createSyncCoordinator({ remote, db: sqliteClient }) : null
+  const sync = syncCoordinator ?? undefined
   const repositoryFactory = await createRepositoryFactory({
-    ...{ apiClient, sqliteClient, remote, backups, vault },
+    ...{ apiClient, sqliteClient, remote, sync, backups, vault },
     clubLogosUrl: appConfig.clubLogosUrl,
   })
   const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
-  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient, vault })
+  const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient, sync, vault })
 
   const foundation = {
-    ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n },
+    ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n, syncCoordinator },
     repositoryFactory,
     savingRepositories,
   }
@@ -109,6 +113,10 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   await initialized
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
+  syncCoordinator?.setSources({
+    selectedTournament: () => selectedTournamentOf(services.sessionService.getState()),
+    user: () => services.authService.getState().user?.user ?? '',
+  })
   await services.saveService.start()
   shell.mount()
   listenForPalette(async () => {
@@ -126,6 +134,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   keepFormerChoices(foundation)
   // By the time that somebody has read it, the next one opens at once.
   document.fonts.ready.then(loadRest).catch(() => {})
+  syncCoordinator?.start()
   if (isUnattended()) return
   if (services.featureAccessService.canAsk(backupOperations.create, '')) {
     copyCompetitions(services)

@@ -17,7 +17,14 @@ import { createToastService } from '../../core/ui/toast/toast.service'
 interface Foundation
   extends Pick<
     Services,
-    'runtime' | 'appConfig' | 'platform' | 'apiClient' | 'sqliteClient' | 'i18n' | 'repositoryFactory'
+    | 'runtime'
+    | 'appConfig'
+    | 'platform'
+    | 'apiClient'
+    | 'sqliteClient'
+    | 'i18n'
+    | 'repositoryFactory'
+    | 'syncCoordinator'
   > {
   /** The same repositories for what can go again: their requests give up sooner. */
   savingRepositories: RepositoryFactory

@@ -16,4 +16,6 @@ export const openedDatabase = () => opened
 
 /** What goes along with a request to the page's own server. */
 export const whereOpened = (url: string) =>
-  opened && new URL(url, location.href).origin === location.origin ? { [DATABASE_HEADER]: opened } : undefined
+  opened && globalThis.location && new URL(url, location.href).origin === location.origin
+    ? { [DATABASE_HEADER]: opened }
+    : undefined

@@ -95,8 +95,17 @@ export interface HostBackups {
   openRecoveryApp(): Promise<{ ok: true }>
 }
 
-/** A refusal keeps its code on the way from the host. */
-export type RemoteAnswer<Data> = { ok: true; data: Data } | { ok: false; code: string; message: string }
+/** A refusal keeps all that the web said of it on the way from the host. */
+export interface RemoteRefusal {
+  ok: false
+  code: string
+  message: string
+  status?: number
+  reason?: string
+  lockBit?: number
+  stored?: object
+}
+export type RemoteAnswer<Data> = { ok: true; data: Data } | RemoteRefusal
 
 /** Who works at a computer that may be linked to a web edition. */
 export interface RemoteSignIn {
@@ -106,12 +115,96 @@ export interface RemoteSignIn {
   state?: SignInAnswer
 }
 
+export interface LinkDetails {
+  /** The address of the web edition, as its user has typed or copied it. */
+  baseUrl?: string
+  user?: string
+  password?: string
+  /** Of a Marwen account, in place of a login. */
+  accessToken?: string
+  email?: string
+}
+
+export type LinkStatus =
+  | { linked: false }
+  | {
+      linked: true
+      /** `revoked` where the web no longer takes this computer. */
+      online: boolean | 'revoked'
+      baseUrl: string
+      user: string
+      name: string
+      admin: boolean
+      /** Whether the account may bring new competitions to the web. */
+      canCreate: boolean
+      deviceLabel: string
+      linkedAt: string
+      lastSeenAt: string | null
+    }
+
+/** A competition as the web lists it. */
+export interface WebTournament {
+  id: number
+  code: string
+  name: string
+  from: string
+  where: string
+  roles?: string[]
+}
+
+export interface RemoteTournaments {
+  /** With whether a competition of that code is here, and when it was taken from the web. */
+  web: (WebTournament & { local: boolean; pulledAt: string | null })[]
+  localOnly: { code: string; name: string; from: string; localId: number }[]
+}
+
+export interface PulledTournament {
+  code: string
+  toId: number
+  /** Whether a competition here has got another id: pages have to start anew. */
+  isMoved: boolean
+}
+
+export interface RemoteRequest {
+  method: string
+  path: string
+  body?: unknown
+  /** The login of who has made the change, where it is not who works here now; empty where nobody had signed in. */
+  user?: string
+  /** The competition whose ids it names, which may mean others once the web works on another database. */
+  competition?: number
+  /** How many milliseconds whoever asks can wait. */
+  patience?: number
+}
+
 /** The computer's link to a web edition. */
 export interface RemoteLink {
+  status(): Promise<RemoteAnswer<LinkStatus>>
+  link(details: LinkDetails): Promise<RemoteAnswer<LinkStatus>>
   unlink(): Promise<RemoteAnswer<{ linked: false }>>
+  tournaments(): Promise<RemoteAnswer<RemoteTournaments>>
+  /** Answers nothing where somebody has typed meanwhile, so that all stays as it is. */
+  pull(
+    code: string,
+    options?: { complete?: boolean; discard?: boolean },
+  ): Promise<RemoteAnswer<PulledTournament | null>>
+  push(tournamentId: number): Promise<RemoteAnswer<PulledTournament | null>>
+  resolveCreated(tournamentId: number): Promise<RemoteAnswer<boolean>>
+  request(request: RemoteRequest): Promise<RemoteAnswer<unknown>>
   authState(): Promise<RemoteAnswer<RemoteSignIn>>
   authLogin(credentials: Credentials): Promise<RemoteAnswer<RemoteSignIn>>
   authLogout(): Promise<RemoteAnswer<RemoteSignIn>>
+  authUsers(): Promise<RemoteAnswer<RemoteUser[]>>
+}
+
+/** Somebody who can sign in here without the web. */
+export interface RemoteUser {
+  login: string
+  user: string
+  name: string
+  method: 'marwen' | 'password'
+  lastLoginAt: string | null
+  verifiedAt: string | null
 }
 
 /**

@@ -1,10 +1,9 @@
 import type { Database } from '../db/database'
-import type { Vault } from '../engine/settings/link-codes'
 import type { ApiClient } from '../http/api-client'
-import type { HostBackups, RemoteLink } from '../platform/desktop-api'
 import { makeWebBuilders } from './api'
 import { createSettingsApiRepository } from './api/settings'
 import type { Repositories, SettingsRepository } from './contracts'
+import type { HostServices } from './sqlite'
 
 /** The stores are most of the system's rules, which a browser on the web leaves to the server. */
 export const loadStores = () => import('./sqlite')
@@ -17,15 +16,7 @@ export async function createRepositoryFactory({
 }: {
   apiClient: ApiClient
   sqliteClient: Database | null
-  /** The desktop's link to a web edition. */
-  remote?: RemoteLink
-  /** Makes copies of the desktop's database. */
-  backups?: HostBackups
-  /** Seals what only this computer may read of the desktop's database. */
-  vault?: Vault
-  /** Where the desktop finds the logos of clubs. */
-  clubLogosUrl?: string
-}) {
+} & HostServices) {
   const stores = sqliteClient && (await loadStores())
   const builders = stores ? stores.makeSqliteBuilders(sqliteClient, host) : makeWebBuilders(apiClient)
   return {

@@ -10,6 +10,7 @@ import type { PrintsService } from '../pdf/prints.service'
 import type { PlatformAdapter } from '../platform/platform-adapter'
 import type { Repositories } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
+import type { SyncCoordinator } from '../repositories/linked/sync-coordinator'
 import type { AppStateService } from '../services/app-state.service'
 import type { AuthService } from '../services/auth.service'
 import type { ConfigService } from '../services/config.service'
@@ -41,6 +42,8 @@ export interface Services {
   sqliteClient: SqliteClient | null
   i18n: I18n
   repositoryFactory: RepositoryFactory
+  /** Brings changes to the web edition to which a desktop is linked; the web has none. */
+  syncCoordinator: SyncCoordinator | null
   toastService: ToastService
   appStateService: AppStateService
   /** What people type and change goes through it. */

@@ -16,6 +16,7 @@ import { registerBackupIpc } from './ipc/backup.ipc'
 import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
 import { registerModulesIpc } from './ipc/modules.ipc'
+import { registerRemoteIpc } from './ipc/remote.ipc'
 
 const END_MILLISECONDS = 30_000
 
@@ -40,7 +41,9 @@ export async function startDesktop(page: Page) {
     othersFolder: process.env.MARWEN_MODULES_FOLDER ?? join(appFolder, '../modules'),
   })
   registerModulesIpc(bridge, moduleFolders)
-  bridge.register('vault', () => createVault(dataFolder))
+  const vault = createVault(dataFolder)
+  bridge.register('vault', () => vault)
+  registerRemoteIpc(bridge, { db: dbService.database, vault })
   registerAppIpc(bridge, { dataFolder, browserVersion: () => window?.browser ?? null })
 
   const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>

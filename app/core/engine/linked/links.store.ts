@@ -47,6 +47,8 @@ export interface Refusal {
   reason?: string
   /** What stands there instead. */
   stored?: Fields
+  /** Its ids mean others on the web by now: it can only be typed anew. */
+  isOutdated?: boolean
 }
 
 /** A change that the web has refused, until somebody decides what is to become of it. */
@@ -110,6 +112,19 @@ export function createLinksStore(db: Database) {
       `SELECT * FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ? ORDER BY Id`,
       [tournamentId],
     )
+
+  /** The web's ids of those among the provisional ids in a value that have one, and the ids that have none yet. */
+  async function pairsFor(value: unknown): Promise<{ pairs: Map<number, number>; unknown: number[] }> {
+    const named = provisionalIn(value)
+    if (!named.length) return { pairs: new Map(), unknown: [] }
+    const rows = await db.query<{ Provisional: number; WebId: number }>(
+      `SELECT * FROM MwSyncPair WHERE Provisional IN (${placeholders(named)})`,
+      named,
+    )
+    const pairs = new Map(rows.map(({ Provisional, WebId }) => [Provisional, WebId]))
+    const last = await lastProvisionalId(db)
+    return { pairs, unknown: named.filter((id) => id <= last && !pairs.has(id)) }
+  }
 
   const removal = (id: number) => [
     deleteRows('MwSyncJournal', { Id: id }),
@@ -207,8 +222,8 @@ export function createLinksStore(db: Database) {
       const chosen = (await refusedRows(tournamentId)).filter(({ Choice }) => Choice)
       await db.transaction(
         chosen.flatMap((row) => {
-          if (row.Choice === 'web') return removal(row.Id)
           const { refusal } = JSON.parse(row.Data) as { refusal: Refusal }
+          if (row.Choice === 'web' || refusal.isOutdated) return removal(row.Id)
           const { args } = entryOf(row)
           const Args = textOf(refusal.stored ? overStored(args, refusal.stored) : args)
           return [
@@ -219,18 +234,7 @@ export function createLinksStore(db: Database) {
       )
     },
 
-    /** The web's ids of those among the provisional ids in a value that have one, and the ids that have none yet. */
-    async pairsFor(value: unknown): Promise<{ pairs: Map<number, number>; unknown: number[] }> {
-      const named = provisionalIn(value)
-      if (!named.length) return { pairs: new Map(), unknown: [] }
-      const rows = await db.query<{ Provisional: number; WebId: number }>(
-        `SELECT * FROM MwSyncPair WHERE Provisional IN (${placeholders(named)})`,
-        named,
-      )
-      const pairs = new Map(rows.map(({ Provisional, WebId }) => [Provisional, WebId]))
-      const last = await lastProvisionalId(db)
-      return { pairs, unknown: named.filter((id) => id <= last && !pairs.has(id)) }
-    },
+    pairsFor,
 
     async pair(pairs: ReadonlyMap<number, number>) {
       if (pairs.size) await db.transaction(pairing(pairs))
@@ -238,7 +242,7 @@ export function createLinksStore(db: Database) {
 
     /** A call as it can be made here: somebody whom it names by a provisional id may have got his own meanwhile. */
     async renewed<Given extends Args>(args: Given): Promise<Given> {
-      const { pairs } = await this.pairsFor(args)
+      const { pairs } = await pairsFor(args)
       if (!pairs.size) return args
       const ids = [...pairs.keys()]
       const standing = await db.query<{ id: number }>(

@@ -79,6 +79,7 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
       longGap: text({ description: 'Minutes behind every second group' }),
       targets: text(),
       keepOrder: flag({ description: 'Keeps the order of the former starts' }),
+      order: texts({ description: 'Those whose lots are drawn already, as the start list names them; others follow' }),
       results,
     },
   }),

@@ -208,10 +208,18 @@ async function changeRunner(db: Database, race: Race, key: string, { lap, id }: 
   await db.transaction(await relayStatements(db, race.id, { entry, sub }, runners))
 }
 
+interface Lots {
+  keepOrder?: boolean
+  random?: () => number
+  /** Those who have their lots, in the order in which they start. */
+  drawn?: readonly string[]
+}
+
 /** The rows of a phase in the order in which they start, with the time, the group and the target of each. */
-function startsOf(race: Race, settings: StartSettings, { keepOrder = false, random = Math.random }) {
+function startsOf(race: Race, settings: StartSettings, { keepOrder = false, random = Math.random, drawn = [] }: Lots) {
   if (race.id.phase !== PHASE.qualification) return startsByPool(race, settings)
-  const lots = new Map(race.ranks.map((rank) => [rank, random()]))
+  const places = new Map(drawn.map((key, index) => [key, index]))
+  const lots = new Map(race.ranks.map((rank) => [rank, places.get(rankKey(rank)) ?? drawn.length + random()]))
   const byLot = (one: RunArcheryRankRow, other: RunArcheryRankRow) => lots.get(one)! - lots.get(other)!
   const order = race.ranks.toSorted(keepOrder ? byFormerStart : byLot)
   const starts = startList(order.length, settings)
@@ -312,7 +320,7 @@ export function createStartsStore(db: Database, random = Math.random) {
       team: number,
       event: string,
       phase: number,
-      { keepOrder, results, ...given }: Fields & { keepOrder?: boolean; results?: number },
+      { keepOrder, order, results, ...given }: Fields & { keepOrder?: boolean; order?: string[]; results?: number },
     ) {
       const id = { tournamentId, team, event, phase }
       await changeRaces(db, tournamentId, async (db) => {
@@ -323,7 +331,7 @@ export function createStartsStore(db: Database, random = Math.random) {
         if (!race.ranks.length) throw refused('EMPTY', 'errors.noRunners')
         requireKnownResults(results, countResults(race))
         const now = localSqlDateTime()
-        const ranks = startsOf(race, { ...settings, start }, { keepOrder, random }).map(
+        const ranks = startsOf(race, { ...settings, start }, { keepOrder, random, drawn: order }).map(
           ({ rank, group, target, at }) => ({
             ...{ ...rank, ...startColumns(at) },
             ...{ RarGroup: group, RarTarget: target, RarLastUpdate: now },

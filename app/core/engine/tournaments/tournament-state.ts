@@ -119,27 +119,46 @@ async function insert(db: Database, table: string, rows: readonly RowValues[]) {
   for (const part of inParts(fitting)) await db.transaction(insertRows(table, part))
 }
 
+/** Settings of the installation that belong to one competition, by its id. */
+const LINKS = ['inscriptionsSync.code.', 'resultsSync.token.']
+
 /**
  * Reads what is part of no state and stands as it is: rights, credentials, links to services, the devices in use, and
- * whether the competition is the current one. Answers how to put it back.
+ * whether the competition is the current one. Answers how to put it back, be it under another id.
  */
-async function readLasting(db: Database, tournamentId: number) {
+async function readLasting(db: Database, formerId: number) {
   const parameters = await db.query<RowValues>(
-    'SELECT * FROM ModulesParameters WHERE MpTournament = ? OR MpTournament = 0 AND MpParameter IN (?, ?)',
-    [tournamentId, `inscriptionsSync.code.${tournamentId}`, `resultsSync.token.${tournamentId}`],
+    `SELECT * FROM ModulesParameters WHERE MpTournament = ? OR MpTournament = 0 AND MpParameter IN (${placeholders(LINKS)})`,
+    [formerId, ...LINKS.map((name) => name + formerId)],
   )
   const devices = await db
-    .query<{ IskDvDevice: string }>('SELECT IskDvDevice FROM IskDevices WHERE IskDvTournament = ?', [tournamentId])
+    .query<{ IskDvDevice: string }>('SELECT IskDvDevice FROM IskDevices WHERE IskDvTournament = ?', [formerId])
     .catch(noneWhereMissing)
   const [standing] = await db
-    .query<{ ToCurrent: number }>('SELECT ToCurrent FROM Tournament WHERE ToId = ?', [tournamentId])
+    .query<{ ToCurrent: number }>('SELECT ToCurrent FROM Tournament WHERE ToId = ?', [formerId])
     .catch(noneWhereMissing)
-  const lasting = parameters.filter((row) => row.MpTournament === 0 || !isOpen(row))
-  return [
-    ...insertRows('ModulesParameters', lasting),
-    ...devices.map(({ IskDvDevice }) => updateRows('IskDevices', { IskDvTournament: tournamentId }, { IskDvDevice })),
-    ...(standing ? [updateRows('Tournament', standing, { ToId: tournamentId })] : []),
-  ]
+
+  return (tournamentId: number) => {
+    const lasting = parameters.flatMap((row): RowValues[] => {
+      if (row.MpTournament !== 0) return isOpen(row) ? [] : [{ ...row, MpTournament: tournamentId }]
+      return [{ ...row, MpParameter: String(row.MpParameter).replace(/\d+$/, String(tournamentId)) }]
+    })
+    return [
+      ...insertRows('ModulesParameters', lasting),
+      ...devices.map(({ IskDvDevice }) => updateRows('IskDevices', { IskDvTournament: tournamentId }, { IskDvDevice })),
+      ...(standing ? [updateRows('Tournament', standing, { ToId: tournamentId })] : []),
+    ]
+  }
+}
+type Lasting = Awaited<ReturnType<typeof readLasting>>
+
+/** Writes a competition where nothing stands under its id. Its people get new ids where others have theirs. */
+async function write(db: Database, tables: Tables, tournamentId: number, lasting: Lasting) {
+  const ids = await idsFor(db, tables)
+  for (const [table, rows] of Object.entries(tables)) {
+    if (table in OWN) await insert(db, table, moved(table, rows, tournamentId, ids))
+  }
+  await db.transaction(lasting(tournamentId))
 }
 
 /**
@@ -156,12 +175,51 @@ export async function restoreTournamentState(db: Database, tables: Tables): Prom
   const tournamentId = standing ?? (isFree ? formerId : await takeIds(db, 'Tournament'))
   const lasting = await readLasting(db, tournamentId)
   await clearTournament(db, tournamentId)
-  const ids = await idsFor(db, tables)
-  for (const [table, rows] of Object.entries(tables)) {
-    if (table in OWN) await insert(db, table, moved(table, rows, tournamentId, ids))
-  }
-  await db.transaction(lasting)
+  await write(db, tables, tournamentId, lasting)
   return tournamentId
+}
+
+/**
+ * Puts a state in the place of the competition `formerId`, if it replaces one, under exactly the ids that it brings along: whoever has one of
+ * them gets another. Answers the new ids of the competitions that have moved, by their former ones. Call it within a
+ * transaction.
+ */
+export async function replaceTournament(db: Database, tables: Tables, formerId?: number): Promise<Map<number, number>> {
+  const tournamentId = Number(tables.Tournament![0]!.ToId)
+  const others: { id: number; tables: Tables; lasting: Lasting }[] = []
+  for (const id of await inTheWay(db, tables, formerId)) {
+    others.push({ id, tables: await readTournamentState(db, id), lasting: await readLasting(db, id) })
+  }
+  const lasting = formerId === undefined ? () => [] : await readLasting(db, formerId)
+  for (const id of [formerId ?? [], ...others.map((other) => other.id)].flat()) await clearTournament(db, id)
+  await write(db, tables, tournamentId, lasting)
+
+  const moves = new Map(formerId === undefined || formerId === tournamentId ? [] : [[formerId, tournamentId]])
+  for (const other of others) {
+    const isFree = (await tournamentCode(db, other.id)) === undefined
+    const next = isFree ? other.id : await takeIds(db, 'Tournament')
+    await write(db, other.tables, next, other.lasting)
+    moves.set(other.id, next)
+  }
+  return moves
+}
+
+/** The competitions that have an id of the state, other than the one that it replaces. */
+async function inTheWay(db: Database, tables: Tables, formerId?: number): Promise<number[]> {
+  const found = new Set([Number(tables.Tournament![0]!.ToId)])
+  for (const kind of KINDS) {
+    const [table, column] = PEOPLE[kind]
+    const ids = (tables[table] ?? []).map((row) => Number(row[column]))
+    const owner = tournamentColumns.get(table)!
+    for (let start = 0; start < ids.length; start += MOST_ASKED) {
+      const asked = ids.slice(start, start + MOST_ASKED)
+      const sql = `SELECT DISTINCT ${owner} AS id FROM ${table} WHERE ${column} IN (${placeholders(asked)})`
+      for (const { id } of await db.query<{ id: number }>(sql, asked)) found.add(id)
+    }
+  }
+  if (formerId !== undefined) found.delete(formerId)
+  const present = await Promise.all([...found].map(async (id) => (await tournamentCode(db, id)) !== undefined))
+  return [...found].filter((_id, index) => present[index])
 }
 
 /** Adds those of the rows whose key no other has. */

@@ -3,6 +3,7 @@ import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
 import type { Vault } from '../../engine/settings/link-codes'
 import type { HostBackups, RemoteLink } from '../../platform/desktop-api'
 import { buildersOf, type RepositoryBuilders } from '../contracts'
+import { createSyncCoordinator, type SyncCoordinator } from '../linked/sync-coordinator'
 import { createArchersSqliteRepository } from './archers'
 import { createAuthSqliteRepository } from './auth'
 import { createClubBadgesSqliteRepository } from './club-badges'
@@ -11,17 +12,24 @@ import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
 import { createTournamentSqliteRepository } from './tournament'
 
-export { createSettingsSqliteRepository }
+export { createSettingsSqliteRepository, createSyncCoordinator }
 
-/** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
-export const makeSqliteBuilders = (
+/** What the desktop's host offers its repositories. */
+export interface HostServices {
+  /** The desktop's link to a web edition, and what sees that changes get there. */
+  remote?: RemoteLink
+  sync?: SyncCoordinator
+  /** Makes copies of the desktop's database. */
+  backups?: HostBackups
+  /** Seals what only this computer may read of the desktop's database. */
+  vault?: Vault
+  /** Where the desktop finds the logos of clubs. */
+  clubLogosUrl?: string
+}
+
+const buildersOver = (
   sqliteClient: Database,
-  {
-    remote,
-    backups,
-    vault,
-    clubLogosUrl,
-  }: { remote?: RemoteLink; backups?: HostBackups; vault?: Vault; clubLogosUrl?: string },
+  { remote, backups, vault, clubLogosUrl }: HostServices,
 ): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   archers: () => createArchersSqliteRepository(sqliteClient),
@@ -33,3 +41,15 @@ export const makeSqliteBuilders = (
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
 })
+
+/** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */
+export function makeSqliteBuilders(sqliteClient: Database, host: HostServices): RepositoryBuilders {
+  const builders = buildersOver(sqliteClient, host)
+  const { sync } = host
+  if (!sync) return builders
+  const linked = Object.entries(builders).map(([name, build]) => {
+    const over = (db: Database) => buildersOver(db, host)[name as keyof RepositoryBuilders]!() as object
+    return [name, build && (() => sync.wrap(name, build() as object, over))]
+  })
+  return Object.fromEntries(linked) as RepositoryBuilders
+}

@@ -1,0 +1,93 @@
+import { groupBy } from '../../collections'
+import type { Database } from '../../db/database'
+import { loadState } from '../finals/bracket-state'
+import { findGroup, isOfTeams, readRules } from '../finals/group-rules'
+import { type BulkChange, selectArchers } from '../registrations/bulk-changes'
+import { readRegistrationBook } from '../registrations/registration-book.store'
+import { createRoundRobinStore } from '../round-robin/round-robin.store'
+import { readRace } from '../run-archery/race-reads'
+import { rankKey } from '../run-archery/race-rows'
+import { isoStart } from '../run-archery/start-times'
+import type { Call } from './links.store'
+
+// What some changes come to depends on what stands there, and the web may hold something else by then. They go there
+// with what they came to here: a score that is corrected on the web would seed a bracket otherwise that is shot already.
+
+type Args = readonly unknown[]
+type Settle = (db: Database, call: Call) => Promise<Call>
+
+const withSent = ({ args, ...call }: Call, sent: object): Call => ({
+  ...call,
+  args: [...args.slice(0, -1), { ...(args.at(-1) as object), ...sent }],
+})
+
+/** The whole ranking by which a bracket was drawn, as the order of one tie after the other. */
+async function ranksOf(db: Database, [tournamentId, code]: Args, team: boolean) {
+  const { main } = await loadState(db, Number(tournamentId), team, String(code))
+  const ranked = [...main.individuals].filter(([, { IndRank }]) => IndRank > 0)
+  const byRank = groupBy(ranked, ([, { IndRank }]) => IndRank)
+  return Object.fromEntries([...byRank].map(([rank, rows]) => [rank, rows.map(([id]) => id)]))
+}
+
+const drawn =
+  (team: boolean): Settle =>
+  async (db, call) =>
+    withSent(call, { order: await ranksOf(db, call.args, team) })
+
+/** By domain and name. */
+type Settling = Readonly<Record<string, Readonly<Record<string, Settle>>>>
+
+/** Run once the change is made. */
+const AFTER: Settling = {
+  brackets: { shootOff: drawn(false) },
+  teamBrackets: { shootOff: drawn(true) },
+  finals: { generateGroup: asDrawn },
+  roundRobin: { generate: withGroups },
+  runArchery: { drawStart: withLots },
+}
+
+/** Run before. */
+const BEFORE: Settling = { participants: { bulk: withArchers } }
+
+const foundIn = (settling: Settling, { domain, name }: Call) => settling[domain]?.[name]
+
+/** Whether it may come to something else on the web than here. */
+export const isOpenEnded = (call: Call) => Boolean(foundIn(AFTER, call) ?? foundIn(BEFORE, call))
+
+export const settleBefore = async (db: Database, call: Call) => (await foundIn(BEFORE, call)?.(db, call)) ?? call
+export const settleAfter = async (db: Database, call: Call) => (await foundIn(AFTER, call)?.(db, call)) ?? call
+
+async function asDrawn(db: Database, { args }: Call): Promise<Call> {
+  const { teamEvent, shotMatches } = (args[2] ?? {}) as { teamEvent?: number; shotMatches?: number }
+  const isTeam = isOfTeams(findGroup(await readRules(db, Number(args[0])), String(args[1]), { teamEvent }))
+  const order = await ranksOf(db, args, isTeam)
+  return {
+    domain: isTeam ? 'teamBrackets' : 'brackets',
+    name: 'shootOff',
+    args: [args[0], args[1], { order, shotMatches, archers: false }],
+  }
+}
+
+async function withGroups(db: Database, call: Call): Promise<Call> {
+  const [tournamentId, code] = call.args
+  const { currentGroups } = await createRoundRobinStore(db).listTeams(Number(tournamentId), String(code))
+  return withSent(call, { groups: currentGroups })
+}
+
+async function withLots(db: Database, call: Call): Promise<Call> {
+  const [tournamentId, team, event, phase] = call.args
+  const id = { tournamentId: Number(tournamentId), team: Number(team), event: String(event), phase: Number(phase) }
+  const { ranks } = await readRace(db, id)
+  const placeOf = (rank: (typeof ranks)[number]) =>
+    `${isoStart(rank.RarStartlist)} ${String(rank.RarGroup).padStart(4, '0')} ${String(rank.RarTarget).padStart(4, '0')}`
+  const order = ranks.toSorted((one, other) => (placeOf(one) < placeOf(other) ? -1 : 1)).map(rankKey)
+  return withSent(call, { order, keepOrder: false })
+}
+
+async function withArchers(db: Database, call: Call): Promise<Call> {
+  const change = call.args[1] as BulkChange
+  const meant = selectArchers(await readRegistrationBook(db, Number(call.args[0])), change.filter)
+  const enIds = meant.map(({ EnId }) => EnId)
+  // An empty list would stand for everybody.
+  return enIds.length ? withSent(call, { filter: { enIds } }) : call
+}

@@ -1,0 +1,230 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { createCompetition } from '../../../../tests/support/competition'
+import { useDatabase } from '../../../../tests/support/databases'
+import { useLinkedComputer } from '../../../../tests/support/linked-computer'
+import { useNetwork } from '../../../../tests/support/network'
+import { useWebServer } from '../../../../tests/support/web-server'
+import { insertTables } from '../../../../tests/support/whole-competition'
+import { createAccountsStore } from '../../../api/v1/features/auth/accounts.store'
+import { hashPassword } from '../../../api/v1/features/auth/passwords'
+import { withAccountTables } from '../../../api/v1/lib/account-tables'
+import type { Database } from '../../db/database'
+import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
+import { createResultsStore, webResults } from '../../engine/results/results.store'
+import { dataOf } from './web-line'
+
+const web = useDatabase('mysql')
+const here = useDatabase('sqlite')
+const server = useWebServer(web)
+const network = useNetwork(() => server.apiBaseUrl)
+const computer = useLinkedComputer(here)
+
+let password: string
+beforeAll(async () => {
+  password = await hashPassword('correct horse')
+})
+
+const signIn = (user = 'ada') => ({ baseUrl: network.address, user, password: 'correct horse' })
+
+beforeEach(async () => {
+  await network.turn('fine')
+  await insertTables(web, createCompetition({ archers: 12, individualEvents: 2, teamEvents: 1, arrows: 36 }))
+  for (const user of ['ada', 'bob']) {
+    await createAccountsStore(withAccountTables(web)).create(user, { AclUsPwd: password, AclUsAuthAdmin: 1 }, [])
+  }
+  await dataOf(computer.remote.link(signIn()))
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  await computer.sync.checkOnline()
+  computer.workAs('ada')
+})
+
+const archersIn = (db: Database) =>
+  db.query<{ QuId: number; EnCode: string; QuD1Score: number; QuScore: number }>(
+    `SELECT QuId, EnCode, QuD1Score, QuScore FROM Qualifications JOIN Entries ON EnId = QuId
+     WHERE EnTournament = 1 ORDER BY EnCode, QuSession, QuId`,
+  )
+const scoreOf = async (db: Database, id: number) => (await archersIn(db)).find(({ QuId }) => QuId === id)?.QuD1Score
+
+test('a score goes to the web and stays here, with a network or without one', async () => {
+  const [one, other] = await archersIn(here)
+  const results = computer.create('results')
+  await results.set(1, { QuId: one!.QuId, QuD1Score: 301, was: { QuD1Score: one!.QuD1Score } })
+  expect([await scoreOf(web, one!.QuId), await scoreOf(here, one!.QuId)]).toEqual([301, 301])
+
+  for (const weather of ['portal', 'gone', 'lost'] as const) {
+    await network.turn(weather)
+    const before = await scoreOf(here, other!.QuId)
+    const typed = 200 + weather.length
+    await results.set(1, { QuId: other!.QuId, QuD1Score: typed, was: { QuD1Score: before } })
+    expect([await scoreOf(here, other!.QuId), await computer.sync.countWaiting()]).toEqual([typed, 1])
+    await network.turn('fine')
+    await computer.sync.checkOnline()
+    await computer.sync.sendPending()
+    expect([await scoreOf(web, other!.QuId), await computer.sync.countWaiting()]).toEqual([typed, 0])
+  }
+  expect(await archersIn(here)).toEqual(await archersIn(web))
+})
+
+/** Registers an archer who is in no licence base, for a club of his own. */
+const newcomer = (archerCode: string, clubCode: string) => ({
+  ...{ tournamentId: 1, session: 1, archerCode, firstName: 'Jo', lastName: `Of ${archerCode}`, sex: 0 },
+  ...{ divisionCode: 'CL', ageClassCode: 'S1H', classCode: 'S1H', clubCode, clubName: `Club ${clubCode}` },
+})
+
+async function comeHome() {
+  await network.turn('fine')
+  await computer.sync.checkOnline()
+  await computer.sync.sendPending()
+}
+
+test('nobody who is registered on both sides gets the score of another', async () => {
+  const registration = computer.create('registration')
+  const results = computer.create('results')
+  await registration.upsertRegistration(newcomer('900001A', '9901'))
+  await network.turn('gone')
+  const added = []
+  for (const code of ['900002B', '900003C']) added.push(await registration.upsertRegistration(newcomer(code, '9902')))
+  expect(added.map(({ entryId }) => entryId > 2_000_000_000)).toEqual([true, true])
+  for (const [index, { entryId }] of added.entries()) {
+    await results.set(1, { QuId: entryId, QuD1Score: 300 + index, was: {} })
+  }
+  await computer.create('participants').setStatus(1, { enIds: added.map(({ entryId }) => entryId), status: 1 })
+
+  // Others go on at the desk, and the next ids are theirs. One of the archers asks there, too.
+  const desk = createRegistrationsStore(web)
+  for (const code of ['900004D', '900003C', '900005E']) await desk.upsertRegistration(newcomer(code, '9902'))
+  await comeHome()
+
+  expect(await computer.sync.conflicts()).toEqual({ items: [], unsettled: 0 })
+  const stored = await archersIn(web)
+  const scores = stored.filter(({ EnCode }) => EnCode.startsWith('90000')).map((row) => [row.EnCode, row.QuD1Score])
+  expect(scores).toEqual([
+    ['900001A', 0],
+    ['900002B', 300],
+    ['900003C', 301],
+    ['900004D', 0],
+    ['900005E', 0],
+  ])
+  expect(await archersIn(here)).toEqual(stored)
+  expect(await web.query("SELECT COUNT(*) AS clubs FROM Countries WHERE CoCode = '9902'")).toEqual([{ clubs: 1 }])
+
+  // A page that has not read again yet knows them by their former ids.
+  await results.set(1, { QuId: added[0]!.entryId, QuD1Score: 310, was: { QuD1Score: 300 } })
+  const [own] = stored.filter(({ EnCode }) => EnCode === '900002B')
+  expect([await scoreOf(web, own!.QuId), await scoreOf(here, own!.QuId)]).toEqual([310, 310])
+})
+
+test('what the web refuses steps aside, and goes again only if somebody decides so', async () => {
+  const [one, other, third] = await archersIn(here)
+  const results = computer.create('results')
+  await network.turn('gone')
+  for (const archer of [one!, other!, third!]) {
+    await results.set(1, { QuId: archer.QuId, QuD1Score: 222, was: { QuD1Score: archer.QuD1Score } })
+  }
+  const store = createResultsStore(web, webResults)
+  for (const archer of [one!, other!]) await store.set(1, { QuId: archer.QuId, QuD1Score: 111 })
+  await comeHome()
+
+  const scores = async (db: Database) => Promise.all([one!, other!, third!].map(({ QuId }) => scoreOf(db, QuId)))
+  expect(await scores(web)).toEqual([111, 111, 222])
+  const { items, unsettled } = await computer.sync.conflicts()
+  expect(unsettled).toBe(2)
+  expect(items[0]).toMatchObject({ competition: 'TEST1', refusal: { stored: { QuD1Score: 111 } } })
+  expect(items[0]!.label).toMatch(/\w/)
+  // The copy waits for the last choice, but what is typed goes out.
+  await results.set(1, { QuId: third!.QuId, QuD1Score: 223, was: { QuD1Score: 222 } })
+  expect([await scores(web), await scores(here)]).toEqual([
+    [111, 111, 223],
+    [222, 222, 223],
+  ])
+  await computer.sync.chooseConflict({ choice: 'web' })
+  await computer.sync.chooseConflict({ choice: 'local', key: items[0]!.key })
+  await computer.sync.sendPending({ choices: true })
+  expect([await scores(web), await scores(here)]).toEqual([
+    [222, 111, 223],
+    [222, 111, 223],
+  ])
+})
+
+test('finals that were shot here stand, although a score was corrected on the web', async () => {
+  const brackets = computer.create('brackets')
+  const { events } = await brackets.overview(1)
+  const code = events[0]!.code
+  await network.turn('gone')
+  const { pendingTies } = await brackets.detail(1, code)
+  const order = Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids]))
+  await brackets.shootOff(1, code, { order, shotMatches: 0 })
+  const drawn = (await brackets.detail(1, code)).finals.filter(({ FinAthlete }) => FinAthlete)
+  const [first, second] = drawn
+  const sides = [first!, second!].map(({ FinMatchNo }, side) => ({ matchNo: FinMatchNo, score: side ? 0 : 6 }))
+  await brackets.enterMatch(1, code, first!.FinMatchNo, { mode: 'result', sides } as never)
+
+  const [worst] = drawn.slice(-1)
+  await createResultsStore(web, webResults).set(1, { QuId: worst!.FinAthlete, QuD1Score: 360 })
+  await comeHome()
+  expect((await computer.sync.conflicts()).items).toEqual([])
+  const matches = (db: Database) =>
+    db.query(
+      'SELECT FinEvent, FinMatchNo, FinAthlete, FinSetScore, FinWinLose FROM Finals ORDER BY FinEvent, FinMatchNo',
+    )
+  expect(await matches(web)).toEqual(await matches(here))
+  const [winner] = await web.query('SELECT FinAthlete FROM Finals WHERE FinWinLose = 1 AND FinSetScore = 6')
+  expect(winner).toEqual({ FinAthlete: first!.FinAthlete })
+})
+
+test('who is shut out of the web keeps what he typed, and the others go on', async () => {
+  const [one, other] = await archersIn(here)
+  const results = computer.create('results')
+  await dataOf(computer.remote.authLogin({ user: 'bob', password: 'correct horse' }))
+  await network.turn('gone')
+  computer.workAs('bob')
+  await results.set(1, { QuId: one!.QuId, QuD1Score: 250 })
+  computer.workAs('ada')
+  await results.set(1, { QuId: other!.QuId, QuD1Score: 251 })
+  await web.execute("UPDATE AclUsers SET AclUsEnabled = 0 WHERE AclUsUser = 'bob'")
+  await dataOf(computer.remote.authLogout())
+  await comeHome()
+  expect([await scoreOf(web, one!.QuId), await scoreOf(web, other!.QuId)]).toEqual([one!.QuD1Score, 251])
+  expect(await computer.sync.conflicts()).toMatchObject({
+    items: [{ user: 'bob', refusal: { code: 'APP_TOKEN_INVALID' } }],
+  })
+  await computer.sync.chooseConflict({ choice: 'local' })
+  await computer.sync.sendPending({ choices: true })
+  expect(await scoreOf(web, one!.QuId)).toBe(250)
+})
+
+test('a day without a link is not lost', async () => {
+  const [one] = await archersIn(here)
+  await network.turn('gone')
+  await dataOf(computer.remote.unlink())
+  computer.workAs('')
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 260 })
+  await network.turn('fine')
+  await dataOf(computer.remote.link(signIn('bob')))
+  const refused = await computer.remote.pull('TEST1', { complete: true })
+  expect(refused).toMatchObject({ ok: false, code: 'PENDING_CHANGES' })
+  await comeHome()
+  expect([await scoreOf(web, one!.QuId), await scoreOf(here, one!.QuId)]).toEqual([260, 260])
+})
+
+test('other competitions make room for one of the web, and keep all that is theirs', async () => {
+  const rows = createCompetition({ tournamentId: 2, archers: 6, individualEvents: 2, teamEvents: 1, arrows: 36 })
+  await insertTables(web, rows)
+  // Another competition has the same ids here, and the one that was selected follows it.
+  await insertTables(here, { ...rows, Tournament: [{ ...rows.Tournament![0]!, ToCode: 'LOCAL' }] })
+  const selected = { MpModule: 'Marwen', MpTournament: 0, MpParameter: 'selectedTournamentId', MpValue: '2' }
+  await insertTables(here, { ModulesParameters: [selected] })
+  const pulled = await dataOf(computer.remote.pull('TEST2', { complete: true }))
+  expect(pulled).toEqual({ code: 'TEST2', toId: 2, isMoved: true })
+  const scores = await here.query<{ code: string; id: number; total: number }>(
+    `SELECT ToCode AS code, ToId AS id, SUM(QuScore) AS total
+     FROM Tournament JOIN Entries ON EnTournament = ToId JOIN Qualifications ON QuId = EnId
+     WHERE ToId > 1 GROUP BY ToId ORDER BY ToCode`,
+  )
+  expect(scores).toEqual([
+    { code: 'LOCAL', id: expect.any(Number), total: scores[1]!.total },
+    { code: 'TEST2', id: 2, total: scores[1]!.total },
+  ])
+  const [setting] = await here.query("SELECT MpValue FROM ModulesParameters WHERE MpParameter = 'selectedTournamentId'")
+  expect(setting).toEqual({ MpValue: String(scores[0]!.id) })
+})

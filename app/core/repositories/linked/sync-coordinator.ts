@@ -1,0 +1,372 @@
+import type { Database } from '../../db/database'
+import { labelChange } from '../../engine/linked/change-label'
+import {
+  type Choice,
+  createLinksStore,
+  type JournalEntry,
+  type LinkedCompetition,
+} from '../../engine/linked/links.store'
+import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
+import { isRepeatable } from '../../engine/operations/changes'
+import { operations } from '../../engine/operations/domains'
+import { codedError, isCoded, messageOf } from '../../errors'
+import { DATABASE_REPLACED } from '../../http/opened-database'
+import { isLost, isPassing } from '../../http/save-failures'
+import { onPageEvent } from '../../page-events'
+import type { RemoteLink } from '../../platform/desktop-api'
+import { type Fields, recordOf } from '../../records'
+import { createLinkedCalls } from './linked-calls'
+import { type Call, createWebLine, dataOf, isAway, type Online, operationOf } from './web-line'
+
+/** How often it is tried whether the web answers. */
+const PING_MILLISECONDS = 30_000
+/** What others do on the web shows here after so long, once nobody has typed for a while. */
+const REFRESH_MILLISECONDS = 5 * 60_000
+const QUIET_MILLISECONDS = 60_000
+/** What only the web knows after a change, such as new ids, is fetched once its user pauses. */
+const SOON_MILLISECONDS = 3_000
+
+/** Held by the window that sends or fetches: the others go on without it. */
+const LOCK = 'marwen-sync'
+
+export interface SyncStatus {
+  /** Whether the selected competition came from the web to which this computer is linked. */
+  linked: boolean
+  code: string
+  online: Online
+  busy: '' | 'sending' | 'refreshing'
+  /** Changes that wait to be sent, of all competitions. */
+  pending: number
+  /** Changes that the web has refused and somebody has to decide about, of all competitions. */
+  refused: number
+  /** What keeps the others from going out. */
+  lastError: { code: string; message: string; lockBit?: number } | null
+  /** When the selected competition was last fetched. */
+  refreshedAt: number | null
+}
+
+/** An older web lacks what this computer can do. */
+const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
+
+interface Options {
+  remote: RemoteLink
+  db: Database
+  locks?: Pick<LockManager, 'request'>
+}
+
+/**
+ * Sees that what is changed here in a competition of the web gets there: at once while the web answers, else later and
+ * in order. Reads stay here.
+ */
+export function createSyncCoordinator({ remote, db, locks = navigator.locks }: Options) {
+  const links = createLinksStore(db)
+  const subscribers = new Set<(status: SyncStatus) => void>()
+  const windows = new BroadcastChannel(LOCK)
+  let selectedId = () => 0
+  let currentUser = () => ''
+  let competitions: readonly LinkedCompetition[] = []
+  let busy: SyncStatus['busy'] = ''
+  let lastError: SyncStatus['lastError'] = null
+  let lastWriteAt = 0
+  const refreshedAt = new Map<number, number>()
+  /** Competitions of which the web knows more than this computer. */
+  const due = new Set<number>()
+  let soon: ReturnType<typeof setTimeout> | undefined
+  let ping: ReturnType<typeof setInterval> | undefined
+  /** Whether sending waits for its turn. */
+  let isWanted = false
+
+  const line = createWebLine(remote, (online) => {
+    notify()
+    if (online === true) sendSoon()
+  })
+  const call = createLinkedCalls({
+    ...{ db, links, line },
+    currentUser: () => currentUser(),
+    onWrite() {
+      lastWriteAt = Date.now()
+    },
+    async onKept() {
+      await changed()
+      if (line.online() === true) sendSoon()
+    },
+    onNews: async ({ id }) => fetchSoon(id),
+  })
+
+  const sum = (count: (competition: LinkedCompetition) => number) =>
+    competitions.reduce((total, competition) => total + count(competition), 0)
+
+  function status(): SyncStatus {
+    const selected = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
+    return {
+      ...{ linked: selected !== undefined, code: selected?.code ?? '', online: line.online(), busy, lastError },
+      pending: sum(({ waiting }) => waiting),
+      refused: sum(({ refused }) => refused),
+      refreshedAt: (selected && refreshedAt.get(selected.id)) ?? null,
+    }
+  }
+
+  function notify() {
+    for (const tell of subscribers) tell(status())
+  }
+
+  /** Reads what waits, which another window may have changed, and tells those who show it. */
+  async function readAgain() {
+    competitions = await links.all()
+    notify()
+  }
+
+  async function changed() {
+    windows.postMessage('changed')
+    await readAgain()
+  }
+
+  /** Does something with the web that no two windows do at once. Who does not insist leaves it to the other one. */
+  const alone = <Result>(kind: SyncStatus['busy'], work: () => Promise<Result>, insists = true) =>
+    locks.request(LOCK, { ifAvailable: !insists }, async (lock) => {
+      if (!lock) return
+      busy = kind
+      notify()
+      try {
+        return await work()
+      } finally {
+        busy = ''
+        await changed()
+      }
+    })
+
+  function fetchSoon(id: number) {
+    due.add(id)
+    clearTimeout(soon)
+    soon = setTimeout(refreshDue, SOON_MILLISECONDS)
+  }
+
+  /** Fetches the web's copy. Pages that know a competition by a former id start anew. */
+  async function pull({ id, code }: LinkedCompetition, options: { discard?: boolean } = {}) {
+    const pulled = await dataOf(remote.pull(code, options))
+    // Somebody has typed meanwhile.
+    if (!pulled) return fetchSoon(id)
+    due.delete(id)
+    refreshedAt.set(id, Date.now())
+    if (pulled.isMoved) location.reload()
+  }
+
+  const isSettled = ({ isLinked, waiting, refused }: LinkedCompetition) => isLinked && !waiting && !refused
+
+  /** Fetches what the web knows better, of competitions that have nothing to send. */
+  async function refreshDue() {
+    const ready = (await links.all()).filter((link) => due.has(link.id) && isSettled(link))
+    if (!ready.length || line.online() !== true) return
+    const fetchAll = async () => {
+      for (const link of ready) await pull(link)
+    }
+    await alone('refreshing', fetchAll, false).catch(line.noteFailure)
+  }
+
+  /** Sets a change aside, with the reason and whom it is about. */
+  async function refuse(entry: JournalEntry, { code }: LinkedCompetition, error: unknown) {
+    const { stored, reason, code: name = 'ERROR' } = recordOf(error) as Fields & { stored?: Fields; code?: string }
+    const operation = operationOf(entry as Call)
+    await links.refuse(entry, code, {
+      label: operation ? await labelChange(db, operation, entry.args) : '',
+      refusal: {
+        ...{ code: name, message: messageOf(error), stored, isOutdated: name === DATABASE_REPLACED },
+        reason: reason as string | undefined,
+      },
+    })
+  }
+
+  /** The arguments with the web's ids, where everybody whom they name has one. */
+  async function forWeb({ args }: JournalEntry, { id }: LinkedCompetition) {
+    let found = await links.pairsFor(args)
+    if (found.unknown.length) {
+      await dataOf(remote.resolveCreated(id))
+      found = await links.pairsFor(args)
+    }
+    if (found.unknown.length) throw codedError('NOT_ON_WEB', 'errors.NOT_ON_WEB')
+    return renewProvisional(args, found.pairs)
+  }
+
+  async function send(entry: JournalEntry, link: LinkedCompetition) {
+    const operation = operationOf(entry as Call)
+    if (!operation) throw codedError('NOT_FOUND', 'Route not found')
+    if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
+    const args = await forWeb(entry, link)
+    const sent = line.call({ ...(entry as Call), args }, { user: entry.user, competition: link.id })
+    const isGone = (error: unknown) => entry.wasSent && operation.method === 'DELETE' && recordOf(error).status === 404
+    const answer = await sent.catch((error) => {
+      if (!isGone(error)) throw error
+    })
+    await links.confirm(entry, pairsIn(answer, entry.created))
+  }
+
+  /** Sends one change, and answers whether the next one can go. A refused one steps aside. */
+  async function sendNext(entry: JournalEntry, link: LinkedCompetition): Promise<boolean> {
+    try {
+      await send(entry, link)
+      return true
+    } catch (error) {
+      // Who made the change no longer gets in; others may.
+      const isShutOut = isCoded(error, 'APP_TOKEN_INVALID') && entry.user !== ''
+      if (!isShutOut) line.noteFailure(error)
+      if (isLost(error)) return false
+      const isLocked = isCoded(error, 'LOCKED')
+      if (isShutOut || !(isAway(error) || isPassing(error) || isLocked || isLacking(error))) {
+        await refuse(entry, link, error)
+        return true
+      }
+      await links.putBack(entry)
+      if (isLocked) lastError = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
+      if (isLacking(error)) lastError = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
+      return false
+    }
+  }
+
+  async function sendCompetition(link: LinkedCompetition) {
+    let sent = 0
+    let entry = await links.takeNext(link.id)
+    while (entry && (await sendNext(entry, link))) {
+      sent++
+      if (sent % 10 === 0) await changed()
+      entry = await links.takeNext(link.id)
+    }
+    const [left] = sent ? await links.among([link.id]) : []
+    if (!left || !isSettled(left)) return sent
+    due.add(left.id)
+    busy = 'refreshing'
+    notify()
+    await pull(left).catch(line.noteFailure)
+    return sent
+  }
+
+  /**
+   * Sends what waits, of all competitions, and answers how many changes went out. With `choices`, what was decided about
+   * refused changes is carried out first.
+   */
+  async function sendPending({ choices = false, insists = true } = {}): Promise<number> {
+    const isReady = ({ isLinked, waiting, refused }: LinkedCompetition) =>
+      isLinked && (waiting > 0 || (choices && refused > 0))
+    if (!(await links.all()).some(isReady)) {
+      isWanted = false
+      return 0
+    }
+    const sendAll = async () => {
+      // What is added from now on is found by the loop below, or wants a turn of its own.
+      isWanted = false
+      lastError = null
+      let sent = 0
+      for (const link of (await links.all()).filter(isReady)) {
+        if (choices) await links.settle(link.id, currentUser())
+        sent += await sendCompetition(link)
+      }
+      return sent
+    }
+    return (await alone('sending', sendAll, insists)) ?? 0
+  }
+
+  /** Sends what waits, behind what is under way already. */
+  function sendSoon() {
+    if (isWanted) return
+    isWanted = true
+    sendPending().catch(line.noteFailure)
+  }
+
+  async function tick() {
+    await readAgain()
+    const own = competitions.filter(({ isLinked }) => isLinked)
+    if (!own.length || (await line.check()) !== true) return
+    await sendPending({ insists: false })
+    const selected = own.find(({ id }) => id === selectedId())
+    const isOld = selected && Date.now() - (refreshedAt.get(selected.id) ?? 0) > REFRESH_MILLISECONDS
+    if (isOld && Date.now() - lastWriteAt > QUIET_MILLISECONDS) due.add(selected.id)
+    await refreshDue()
+  }
+
+  async function conflicts() {
+    const refused = (await links.all()).filter((competition) => competition.refused)
+    const lists = refused.map(async ({ id, code }) =>
+      (await links.refusedChanges(id)).map((item) => ({ ...item, competition: code })),
+    )
+    const items = (await Promise.all(lists)).flat()
+    return { items, unsettled: items.filter(({ choice }) => !choice).length }
+  }
+
+  return {
+    /** Tells which competition the page works on, and who does. */
+    setSources(sources: { selectedTournament(): number; user(): string }) {
+      selectedId = sources.selectedTournament
+      currentUser = sources.user
+    },
+
+    /** The repository with its writes made where they belong; `over` gives the same one over another database. */
+    wrap<Repository extends object>(
+      domain: string,
+      repository: Repository,
+      over: (db: Database) => object,
+    ): Repository {
+      const declared = Object.keys(operations[domain as keyof typeof operations] ?? {})
+      const routed = declared
+        .filter((name) => name in repository)
+        .map((name) => [
+          name,
+          (...args: readonly unknown[]) => call({ repository, over }, { domain: domain as Call['domain'], name, args }),
+        ])
+      return { ...repository, ...Object.fromEntries(routed) }
+    },
+
+    status,
+    subscribe(listener: (status: SyncStatus) => void) {
+      subscribers.add(listener)
+      return () => void subscribers.delete(listener)
+    },
+    checkOnline: line.check,
+    sendPending,
+
+    /** The changes that the web has refused. */
+    conflicts,
+
+    /** Keeps what is to become of a refused change, or of all. */
+    async chooseConflict({ choice, key }: { choice: Choice | null; key?: string }) {
+      for (const { id, refused } of await links.all()) if (refused) await links.choose(id, choice, key)
+      return conflicts()
+    },
+
+    /** Gives up whatever waits, once the web has answered with its own copy. */
+    discardPending: () =>
+      alone('refreshing', async () => {
+        lastError = null
+        for (const link of await links.all()) if (link.isLinked && !isSettled(link)) await pull(link, { discard: true })
+      }),
+
+    /** Fetches the news of the web for the selected competition. */
+    refresh: () =>
+      alone('refreshing', async () => {
+        const link = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
+        if (link) await pull(link)
+      }),
+
+    /** How many changes the web does not have yet, of one competition or of all. */
+    async countWaiting(tournamentId?: number) {
+      const found = await (tournamentId === undefined ? links.all() : links.among([tournamentId]))
+      return found.reduce((total, { waiting, refused }) => total + waiting + refused, 0)
+    },
+
+    async start() {
+      if (ping) return
+      const again = () => tick().catch(line.noteFailure)
+      windows.onmessage = () => readAgain()
+      onPageEvent('marwen:remote-sync-changed', again)
+      window.addEventListener('online', again)
+      ping = setInterval(again, PING_MILLISECONDS)
+      await again()
+    },
+
+    /** Lets go of everything, as a page does that is closed. */
+    stop() {
+      clearInterval(ping)
+      clearTimeout(soon)
+      windows.close()
+    },
+  }
+}
+export type SyncCoordinator = ReturnType<typeof createSyncCoordinator>

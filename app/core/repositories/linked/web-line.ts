@@ -1,0 +1,76 @@
+import type { Operation } from '../../engine/operations/declare'
+import { type Api, operations } from '../../engine/operations/domains'
+import { codedError, isCoded } from '../../errors'
+import { isLost } from '../../http/save-failures'
+import type { RemoteAnswer, RemoteLink, RemoteRequest } from '../../platform/desktop-api'
+import { makeWebBuilders } from '../api'
+import { createRemoteApiClient } from './remote-client'
+
+/** A call of a declared operation. */
+export interface Call {
+  domain: keyof Api
+  name: string
+  args: readonly unknown[]
+}
+export type Functions = Record<string, (...args: readonly unknown[]) => Promise<unknown>>
+
+export const operationOf = ({ domain, name }: Pick<Call, 'domain' | 'name'>) =>
+  (operations[domain] as Record<string, Operation> | undefined)?.[name]
+
+/** Null until it was tried; `revoked` where the web no longer takes who works here. */
+export type Online = boolean | 'revoked' | null
+
+/** What the host answered, out of the envelope in which a refusal keeps all that is said of it. */
+export async function dataOf<Data>(asked: Promise<RemoteAnswer<Data>>): Promise<Data> {
+  const answer = await asked
+  if (answer.ok) return answer.data
+  const { ok, code, message, ...fields } = answer
+  throw codedError(code, message || 'Marwen web error.', fields)
+}
+
+/** Whether a request has changed nothing, since it did not get in. */
+export const isAway = (error: unknown) =>
+  ['OFFLINE', 'NOT_LINKED', 'APP_TOKEN_INVALID'].some((code) => isCoded(error, code))
+
+/** The line to the web edition, as far as it is known to hold. */
+export function createWebLine(remote: RemoteLink, onChange: (online: Online) => void) {
+  let online: Online = null
+
+  function set(next: Online) {
+    if (next === online) return
+    online = next
+    onChange(next)
+  }
+
+  /** Notes from a failure whether the web answers. */
+  function noteFailure(error: unknown) {
+    if (isCoded(error, 'APP_TOKEN_INVALID')) set('revoked')
+    else if (isAway(error) || isLost(error)) set(false)
+  }
+
+  return {
+    online: () => online,
+    noteFailure,
+
+    /** Has the web do something, as one of its own pages would ask for it. */
+    async call({ domain, name, args }: Call, context: Pick<RemoteRequest, 'user' | 'competition' | 'patience'>) {
+      const repository = makeWebBuilders(createRemoteApiClient({ remote, ...context }))[domain]!() as object
+      const answer = await (repository as Functions)[name]!(...args)
+      // Another person's token says nothing of who works here.
+      if (context.user === undefined || online !== 'revoked') set(true)
+      return answer
+    },
+
+    async check() {
+      try {
+        await dataOf(remote.request({ method: 'GET', path: '/app/me' }))
+        set(true)
+      } catch (error) {
+        if (isAway(error) || isLost(error)) noteFailure(error)
+        else set(true)
+      }
+      return online
+    },
+  }
+}
+export type WebLine = ReturnType<typeof createWebLine>

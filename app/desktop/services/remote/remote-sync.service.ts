@@ -1,0 +1,254 @@
+import type { Database } from '../../../core/db/database'
+import type { MwSyncTournamentRow, TournamentRow } from '../../../core/db/schema'
+import { deleteRows, updateRows, upsertRow } from '../../../core/db/statements'
+import { createLinksStore } from '../../../core/engine/linked/links.store'
+import { mirrorTournament, pendingChanges, type Snapshot, tablesOf } from '../../../core/engine/linked/mirror.store'
+import { pairPeople } from '../../../core/engine/linked/paired-people'
+import type { Vault } from '../../../core/engine/settings/link-codes'
+import { buildTournamentExport } from '../../../core/engine/tournament-files/tournament-export'
+import { codeOf } from '../../../core/engine/tournaments/tournament-code'
+import { readTournamentState } from '../../../core/engine/tournaments/tournament-state'
+import { codedError } from '../../../core/errors'
+import { DATABASE_HEADER } from '../../../core/http/opened-database'
+import { withBytes } from '../../../core/node/rows-in-json'
+import type {
+  LinkDetails,
+  PulledTournament,
+  RemoteAnswer,
+  RemoteLink,
+  RemoteRequest,
+  WebTournament,
+} from '../../../core/platform/desktop-api'
+import { normalizeBaseUrl } from './base-url'
+import { createLinkTokens, notLinked } from './link-tokens'
+import { createSignIn, type Issued, loginKey } from './sign-in'
+import { askWeb, dataIn, isRevoked, type WebRequest } from './web-calls'
+
+/** One screen's write or read; longer, and whoever types would wait for a network that is gone. */
+const REQUEST_MILLISECONDS = 20_000
+
+/** How often it is noted that the web has answered. */
+const SEEN_MILLISECONDS = 60_000
+
+interface Options {
+  db: Database
+  vault: Vault
+  deviceName: string
+}
+
+/** What each operation answers, before the bridge wraps it. */
+type Answers = {
+  [Name in keyof RemoteLink]: RemoteLink[Name] extends (...args: infer Args) => Promise<RemoteAnswer<infer Data>>
+    ? (...args: Args) => Promise<Data>
+    : never
+}
+
+/** The computer's link to a web edition. Its tokens never leave the host. */
+export function createRemoteSyncService({ db, vault, deviceName }: Options) {
+  const tokens = createLinkTokens(db, vault)
+  const signIn = createSignIn(db, tokens, deviceName)
+  let seenAt = 0
+
+  /** Asks the linked web edition, as who works here unless somebody else is named. */
+  async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
+    const link = await tokens.requireLink()
+    const token = await tokens.tokenOf(user ?? (await signIn.currentUser()))
+    const answer = await askWeb<Data>(link.BaseUrl, { ...request, token })
+    // The disk takes longer for it than the web for most answers.
+    if (Date.now() - seenAt > SEEN_MILLISECONDS) {
+      seenAt = Date.now()
+      await db.transaction([updateRows('MwSyncRemote', { LastSeenAt: new Date(seenAt).toISOString() }, { Id: 1 })])
+    }
+    return { ...answer, baseUrl: link.BaseUrl }
+  }
+
+  async function status() {
+    const link = await tokens.link()
+    if (!link) return { linked: false as const }
+    const online = await ask({ method: 'GET', path: '/app/me', patience: REQUEST_MILLISECONDS }).then(
+      () => true,
+      (error) => isRevoked(error) && ('revoked' as const),
+    )
+    return {
+      ...{ linked: true as const, online, baseUrl: link.BaseUrl, user: link.UserName, name: link.DisplayName },
+      ...{ admin: Boolean(link.IsAdmin), canCreate: Boolean(link.CanCreate), deviceLabel: link.DeviceLabel },
+      ...{ linkedAt: link.LinkedAt, lastSeenAt: link.LastSeenAt },
+    }
+  }
+
+  /** The competition on the web as it is now; nothing where the computer has it already. */
+  async function fetchSnapshot(code: string, { complete = false, tag = '', source = '' } = {}) {
+    const path = `/app/sync/tournaments/${encodeURIComponent(code)}?complete=${Number(complete)}`
+    const { envelope, headers, baseUrl } = await ask<Snapshot>({ method: 'GET', path, tag, source })
+    if (!envelope) return
+    const origin = { baseUrl, source: headers.get(DATABASE_HEADER) ?? '', tag: headers.get('ETag') ?? '' }
+    return { snapshot: envelope.data, origin }
+  }
+
+  const linkOf = async (code: string): Promise<MwSyncTournamentRow | undefined> =>
+    (
+      await db.query<MwSyncTournamentRow>(
+        `SELECT MwSyncTournament.* FROM MwSyncTournament LEFT JOIN Tournament ON ToId = RemoteToId
+         WHERE UPPER(Tournament.ToCode) = ? OR MwSyncTournament.ToCode = ?`,
+        [code, code],
+      )
+    )[0]
+
+  async function webTournaments() {
+    const answer = await ask<{ items: WebTournament[] }>({ method: 'GET', path: '/app/tournaments' })
+    return dataIn(answer).items
+  }
+
+  /** The code under which the web has a competition now: somebody may have changed it on either side. */
+  async function codeThere(code: string, { RemoteToId, ToCode }: MwSyncTournamentRow) {
+    const found = (await webTournaments()).find(({ id }) => id === RemoteToId)
+    return codeOf(found?.code ?? ToCode ?? code)
+  }
+
+  const highestIn = async (tournamentId: number) => {
+    const sql = 'SELECT COALESCE(MAX(Id), 0) AS id FROM MwSyncJournal WHERE RemoteToId = ?'
+    return (await db.query<{ id: number }>(sql, [tournamentId]))[0]!.id
+  }
+
+  /**
+   * Puts the web's competition in the place of the one here. What is typed while it is fetched wins: then all stays as it
+   * is. `complete` takes whatever has the code by now, with its pictures; `discard` gives up what waited for the web,
+   * once that has answered.
+   */
+  async function pull(given: string, { complete = false, discard = false } = {}): Promise<PulledTournament | null> {
+    const code = codeOf(given)
+    const link = await linkOf(code)
+    const highest = link ? await highestIn(link.RemoteToId) : 0
+    if (highest && !discard) throw pendingChanges()
+    const isHere = !complete && link && (await tokens.requireLink()).BaseUrl === link.BaseUrl
+    // Whoever has written here since has another copy than the web.
+    const tag = isHere && !link.Writes ? link.Tag : ''
+    const fetched = isHere
+      ? await fetchSnapshot(await codeThere(code, link), { tag, source: link.Source })
+      : await fetchSnapshot(code, { complete: true })
+    if (!fetched) return { code, toId: link!.RemoteToId, isMoved: false }
+    if (isHere && fetched.snapshot.tournament.id !== link.RemoteToId) {
+      throw codedError('TOURNAMENT_NOT_FOUND', 'Aucune compétition avec ce code sur ce Marwen.', { status: 404 })
+    }
+    return db.exclusive(async (db) => {
+      const [standing] = link
+        ? await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE ToCode = ?', [link.ToCode])
+        : []
+      if (link && standing?.Writes !== link.Writes) return null
+      if (discard && link) {
+        const waiting = 'SELECT Id FROM MwSyncJournal WHERE RemoteToId = ? AND Id <= ?'
+        const params = [link.RemoteToId, highest]
+        await db.transaction([
+          { sql: `DELETE FROM MwSyncConflict WHERE RowKey + 0 IN (${waiting})`, params },
+          { sql: 'DELETE FROM MwSyncJournal WHERE RemoteToId = ? AND Id <= ?', params },
+        ])
+      }
+      return mirrorTournament(db, fetched.snapshot, fetched.origin)
+    })
+  }
+
+  return {
+    status,
+
+    async link({ baseUrl: typed, user = '', password = '', accessToken, email = '' }: LinkDetails) {
+      const baseUrl = normalizeBaseUrl(typed)
+      const deviceLabel = `Marwen desktop · ${deviceName}`
+      const body = accessToken ? { accessToken, deviceLabel } : { user, password, deviceLabel }
+      const issued = dataIn(await askWeb<Issued>(baseUrl, { method: 'POST', path: '/app/desktop-link', body }))
+      const login = accessToken ? email : user
+      if (password && login) {
+        await signIn.remember(baseUrl, loginKey(accessToken ? 'marwen' : 'password', login), password, issued)
+      }
+      const now = new Date().toISOString()
+      const row = {
+        ...{ Id: 1, BaseUrl: baseUrl, UserName: issued.user.user, DisplayName: issued.user.name ?? '' },
+        ...{ IsAdmin: Number(issued.user.authAdmin ?? false), CanCreate: Number(issued.canCreate ?? false) },
+        ...{ TokenId: issued.tokenId, Token: await tokens.seal(issued.token), TokenEncrypted: 1 },
+        ...{ DeviceLabel: deviceLabel, LinkedAt: now, LastSeenAt: now },
+      }
+      await db.transaction([upsertRow(db.dialect, 'MwSyncRemote', row, ['Id'])])
+      return status()
+    },
+
+    /** What was typed for the web stays here, and goes out once the computer is linked again. */
+    async unlink() {
+      const link = await tokens.link()
+      const people = await signIn.forgetAll()
+      await db.transaction([deleteRows('MwSyncRemote', { Id: 1 })])
+      if (link) {
+        const sealed = [link, ...people.filter(({ TokenId }) => TokenId !== link.TokenId)]
+        // Without a network this takes long, and nobody waits for it.
+        Promise.all(sealed.map((one) => signIn.revoke(link.BaseUrl, one))).catch(() => {})
+      }
+      return { linked: false as const }
+    },
+
+    async tournaments() {
+      const web = await webTournaments()
+      const local = await db.query<TournamentRow>('SELECT * FROM Tournament ORDER BY ToWhenFrom DESC, ToId DESC')
+      const links = await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament')
+      const { BaseUrl } = await tokens.requireLink()
+      const pulled = links.filter((link) => link.BaseUrl === BaseUrl)
+      const codes = web.map(({ code }) => codeOf(code))
+      const isThere = ({ ToId, ToCode }: TournamentRow) =>
+        codes.includes(codeOf(ToCode)) ||
+        web.some(({ id }) => id === ToId && pulled.some((link) => link.RemoteToId === id))
+      return {
+        web: web.map(({ id, code, name, from, where, roles = [] }) => ({
+          ...{ id, code: codeOf(code), name, from, where, roles },
+          local: local.some((row) => codeOf(row.ToCode) === codeOf(code)),
+          pulledAt: pulled.find((link) => link.RemoteToId === id)?.PulledAt ?? null,
+        })),
+        localOnly: local
+          .filter((row) => !isThere(row))
+          .map(({ ToId, ToCode, ToName, ToWhenFrom }) => ({
+            ...{ code: codeOf(ToCode), name: ToName, from: ToWhenFrom.slice(0, 10), localId: ToId },
+          })),
+      }
+    },
+
+    pull,
+
+    /** Sends a competition that was made here to the web, which is then the one to give ids. */
+    async push(tournamentId: number) {
+      const data = await buildTournamentExport(db, tournamentId, { complete: true })
+      const body = JSON.stringify({ data }, withBytes)
+      const { code } = dataIn(await ask<{ code: string }>({ method: 'POST', path: '/app/sync/tournaments', body }))
+      return pull(code, { complete: true })
+    },
+
+    /** Finds out who of those that were added here has got which id on the web by now. */
+    async resolveCreated(tournamentId: number) {
+      const [link] = await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE RemoteToId = ?', [
+        tournamentId,
+      ])
+      if (!link) throw notLinked()
+      const fetched = await fetchSnapshot(await codeThere(link.ToCode, link), { source: link.Source })
+      if (!fetched) return false
+      return db.exclusive(async (db) => {
+        const links = createLinksStore(db)
+        const here = await readTournamentState(db, tournamentId)
+        const people = Object.values(here).flat()
+        const { pairs: known } = await links.pairsFor(people.flatMap(({ EnId, CoId, TiId }) => [EnId, CoId, TiId]))
+        const pairs = pairPeople(here, tablesOf(fetched.snapshot), known)
+        await links.pair(pairs)
+        return pairs.size > 0
+      })
+    },
+
+    /** Passes on what the page's web repositories ask for, and answers the web's whole envelope. */
+    async request({ method, path, body, user, competition, patience = REQUEST_MILLISECONDS }: RemoteRequest) {
+      const [link] = competition
+        ? await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE RemoteToId = ?', [competition])
+        : []
+      const asked = { method, path, body, source: link?.Source, patience }
+      return (await ask(asked, user)).envelope
+    },
+
+    authState: signIn.authState,
+    authLogin: signIn.authLogin,
+    authLogout: signIn.authLogout,
+    authUsers: signIn.authUsers,
+  } satisfies Answers
+}
+export type RemoteSyncService = ReturnType<typeof createRemoteSyncService>

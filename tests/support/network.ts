@@ -1,0 +1,72 @@
+import { once } from 'node:events'
+import { createServer, request, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll } from 'vitest'
+
+/**
+ * What befalls requests on their way: all goes well, nobody is there, a hall's network asks for its own sign-in, or the
+ * answer is lost although the request arrived.
+ */
+export type Weather = 'fine' | 'gone' | 'portal' | 'lost'
+
+/** A network between a computer and a server, in which things go wrong. */
+export async function createNetwork(target: () => string, port = 0) {
+  let weather: Weather = 'fine'
+  let server: Server
+  const open = async (wanted: number) => {
+    server = createServer((incoming, outgoing) => {
+      const fate = weather
+      if (fate === 'portal') {
+        outgoing.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome! Please sign in.</h1>')
+        return
+      }
+      const passed = request(
+        new URL(incoming.url!, target()),
+        { method: incoming.method, headers: incoming.headers },
+        (answer) => {
+          if (fate === 'lost') {
+            answer.resume()
+            answer.on('end', () => outgoing.destroy())
+            return
+          }
+          outgoing.writeHead(answer.statusCode!, answer.headers)
+          answer.pipe(outgoing)
+        },
+      )
+      passed.on('error', () => outgoing.destroy())
+      incoming.pipe(passed)
+    })
+    await once(server.listen(wanted, '127.0.0.1'), 'listening')
+    return (server.address() as AddressInfo).port
+  }
+  const close = async () => {
+    server.closeAllConnections()
+    await new Promise((done) => server.close(done))
+  }
+  const own = await open(port)
+  return {
+    address: `http://127.0.0.1:${own}`,
+    async turn(next: Weather) {
+      if (weather === 'gone' && next !== 'gone') await open(own)
+      if (weather !== 'gone' && next === 'gone') await close()
+      weather = next
+    },
+    close: async () => weather === 'gone' || close(),
+  }
+}
+export type Network = Awaited<ReturnType<typeof createNetwork>>
+
+/** The same for the tests of a file or of the `describe` around the call. */
+export function useNetwork(target: () => string) {
+  let network: Network
+  beforeAll(async () => {
+    network = await createNetwork(target)
+  })
+  afterAll(() => network.close())
+  return {
+    get address() {
+      return network.address
+    },
+    turn: (weather: Weather) => network.turn(weather),
+  }
+}
