@@ -7,9 +7,12 @@ import { markAsBuilt } from './stamp.mjs'
 
 const PROGRAMS = { desktop: 'desktop/main.js', web: 'web/server.js' }
 
-/** Who waits for a version that never answers sees nothing of Marwen. */
-const TRIAL_MILLISECONDS = 20_000
+/** Who waits for a version that never answers sees nothing of Marwen. The desktop's has to open a browser first. */
+const TRIAL_MILLISECONDS = { desktop: 60_000, web: 20_000 }
 const PAUSE_MILLISECONDS = 100
+
+/** Whoever has the desktop's page open in a browser of his own can go on with it. */
+const TAKES_OVER = { MARWEN_TAKES_OVER: '1' }
 
 const hasEnded = ({ exitCode, signalCode }) => exitCode !== null || signalCode !== null
 
@@ -45,8 +48,8 @@ export function runEdition(edition) {
   /** Its end is that of all; nobody's while one version takes the place of the other. */
   let current = start()
 
-  function start(notice = {}) {
-    const env = { ...process.env, MARWEN_STARTER: '1', ...notice }
+  function start(changes = {}) {
+    const env = { ...process.env, MARWEN_STARTER: '1', ...changes }
     const child = fork(`${versions.live}/${PROGRAMS[edition]}`, process.argv.slice(2), { env })
     running.add(child)
     child.on('message', (message) => {
@@ -67,7 +70,7 @@ export function runEdition(edition) {
   }
 
   async function answers(child, health) {
-    const giveUpAt = Date.now() + TRIAL_MILLISECONDS
+    const giveUpAt = Date.now() + TRIAL_MILLISECONDS[edition]
     while (!hasEnded(child) && Date.now() < giveUpAt) {
       if (health ? await isHealthy(health) : child.isUp) return !hasEnded(child)
       await pause(PAUSE_MILLISECONDS)
@@ -84,9 +87,10 @@ export function runEdition(edition) {
     } catch ({ code, message, backupDir, rolledBack }) {
       return { code, message, backupDir, rolledBack }
     }
-    const next = start()
+    const next = start(TAKES_OVER)
     if (await answers(next, health)) {
       versions.keep()
+      versions.clear()
       current = next
       return {}
     }
@@ -101,7 +105,7 @@ export function runEdition(edition) {
       await Promise.all([...running].map((child) => once(child, 'exit')))
       process.exit()
     }
-    if (!current) current = hasEnded(former) ? start({ MARWEN_NOT_UPDATED: outcome.code }) : former
+    if (!current) current = hasEnded(former) ? start({ ...TAKES_OVER, MARWEN_NOT_UPDATED: outcome.code }) : former
     // It may end at this very moment.
     if (!hasEnded(former)) former.send(outcome, () => {})
   }

@@ -89,6 +89,13 @@ export function createExchange(dist = `${root}/dist`) {
     }
   }
 
+  /** Removes what an update has left but for the record of its steps. */
+  function clear() {
+    for (const name of fs.readdirSync(workspace)) {
+      if (name !== 'progress.json') fs.rmSync(`${workspace}/${name}`, { recursive: true, force: true })
+    }
+  }
+
   /** Ends a trial that failed. Whatever cuts this off, the next start goes on with it. */
   function putBack() {
     const former = `${workspace}/${readRecord()?.former || 'none'}`
@@ -107,5 +114,5 @@ export function createExchange(dist = `${root}/dist`) {
     return age < LONGEST_TRIAL && isRunning(readRecord()?.pid ?? process.pid)
   }
 
-  return { live, begin, keep, putBack, isBusy, isCutOff: () => fs.existsSync(record) && !isBusy() }
+  return { live, begin, keep, clear, putBack, isBusy, isCutOff: () => fs.existsSync(record) && !isBusy() }
 }

@@ -12,6 +12,8 @@ export interface ReleaseInfo {
   notes: string[]
   environmentName: string
   source: string
+  /** Where the host looks for newer ones; the web's page is told otherwise. */
+  updateBaseUrl?: string
 }
 
 export interface EnvironmentConfig {

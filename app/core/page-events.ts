@@ -12,7 +12,7 @@ interface PageEvents {
   /** The present screen is to be opened again. */
   'marwen:route-retry': undefined
   /** Something that menu or header show has changed. */
-  'marwen:shell-meta-changed': undefined
+  'marwen:shell-meta-changed': { newVersion: string } | undefined
   'marwen:open-command-palette': undefined
   /** The browser has got a file to keep: its name, and what to say of it first. */
   'marwen:file-saved': { name: string; title?: string }

@@ -1,7 +1,7 @@
 import events from 'node:events'
 import { join } from 'node:path'
 import { appFolder } from '../../core/node/app-folder'
-import { askForExchange, offerHandOver, onStarterGone } from '../../core/node/starter'
+import { offerHandOver, onStarterGone, tryBeside } from '../../core/node/starter'
 import { once } from '../../core/once'
 import { createConfigReader } from './config/config'
 import { createDatabases } from './config/databases'
@@ -51,7 +51,7 @@ const ownHost = { '0.0.0.0': '127.0.0.1', '::': '[::1]' }[place.host] ?? place.h
 offerHandOver(async (prepared) => {
   // What has begun is still answered here.
   server.server.close()
-  const outcome = await askForExchange({ prepared, health: `http://${ownHost}:${place.port}/api/v1/health` })
+  const outcome = await tryBeside(prepared, `http://${ownHost}:${place.port}/api/v1/health`)
   if (outcome.code) await events.once(server.server.listen(place), 'listening')
   else end()
   return outcome

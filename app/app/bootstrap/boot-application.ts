@@ -66,7 +66,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     sqliteClient && remote ? (await loadStores()).createSyncCoordinator({ remote, db: sqliteClient }) : null
   const sync = syncCoordinator ?? undefined
   const repositoryFactory = await createRepositoryFactory({
-    ...{ apiClient, sqliteClient, remote, sync, backups, vault },
+    ...{ apiClient, sqliteClient, appConfig, remote, sync, backups, vault },
     clubLogosUrl: appConfig.clubLogosUrl,
   })
   const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })

@@ -13,6 +13,7 @@ import { createInscriptionsSyncService } from '../../core/services/inscriptions-
 import { createLiveService } from '../../core/services/live.service'
 import { createResultsSyncService } from '../../core/services/results-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
+import { createUpdateService } from '../../core/services/update.service'
 import type { Services } from '../../core/ui/services'
 import { ownModules } from '../../modules'
 import type { createServices } from './services'
@@ -32,6 +33,7 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       entryPrivacyRepository: repositoryFactory.create('entryPrivacy'),
     }),
   })
+  const updateService = createUpdateService({ ...services, updateRepository: repositoryFactory.create('update') })
   return {
     archersService: repositoryFactory.create('archers'),
     inscriptionsSync,
@@ -61,7 +63,8 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       discover: () => discoverInstalledModules({ ...services, own: ownModules }),
       ...createInstalledModulesSettings(services),
     },
-    shellHealthService: createShellHealthService(services),
+    updateService,
+    shellHealthService: createShellHealthService({ ...services, updateService }),
     dbConsistencyService: createDbConsistencyService(services),
     ...(services.runtime === 'web' && {
       ianseoAuthService: createIanseoAuthService({

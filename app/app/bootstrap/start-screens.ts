@@ -6,6 +6,7 @@ import { initLockToggles } from '../../core/ui/lock/lock-toggle'
 import type { ServiceLocator } from '../../core/ui/services'
 // Opened while the network is away, when nothing more can be loaded.
 import '../../core/ui/unsaved/unsaved-list'
+import { followUpdates } from './follow-updates'
 import { joinModules } from './join-modules'
 import { createScreenServices } from './screen-services'
 import type { createServices } from './services'
@@ -17,6 +18,7 @@ export function startScreens(
   routes: RouteRecord[],
 ) {
   locator.registerAll(createScreenServices(services))
+  followUpdates({ ...services, updateService: locator.get('updateService') })
   initLockToggles(services)
   const commandPalette = createCommandPalette({ routes, router: locator.get('router'), ...services })
   locator.register('commandPalette', commandPalette).mount()

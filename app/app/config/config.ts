@@ -20,7 +20,7 @@ export function createEnvironmentConfig({
   return {
     apiBaseUrl: page.apiBaseUrl || './api/v1',
     authBaseUrl: page.authBaseUrl || '',
-    updateBaseUrl: page.updateBaseUrl || '',
+    updateBaseUrl: release.updateBaseUrl || page.updateBaseUrl || '',
     assistantBaseUrl: page.assistantBaseUrl || '',
     inscriptionsBaseUrl: page.inscriptionsBaseUrl || '',
     resultsBaseUrl: page.resultsBaseUrl || '',

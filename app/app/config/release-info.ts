@@ -32,7 +32,7 @@ export function normalizeReleaseInfo(value: unknown): ReleaseInfo {
 
 async function askHost(): Promise<ReleaseInfo> {
   const info = await window.desktopAPI!.app.getInfo()
-  return normalizeReleaseInfo({
+  const release = normalizeReleaseInfo({
     appName: info.appName,
     version: info.appVersion,
     buildChannel: info.buildChannel || info.updateChannel,
@@ -42,6 +42,7 @@ async function askHost(): Promise<ReleaseInfo> {
     environmentName: info.environmentName,
     source: 'desktop-runtime',
   })
+  return { ...release, updateBaseUrl: info.updateBaseUrl }
 }
 
 async function readFile(): Promise<ReleaseInfo> {

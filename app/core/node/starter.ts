@@ -13,14 +13,15 @@ export interface Outcome {
   rolledBack?: boolean
 }
 
-/** Has the version in the folder `prepared` tried in this one's place. */
+/** Has the version in the folder `prepared` tried in this one's place. Where this process ends, nobody answers. */
 export type HandOver = (prepared: string) => Promise<Outcome>
 
 let ownHandOver: HandOver | undefined
 
-/** Each program knows by itself how it steps aside. */
-export function offerHandOver(handOver: HandOver) {
+/** Each program knows by itself how it steps aside. Answers whether another version can take its place. */
+export function offerHandOver(handOver: HandOver): boolean {
   if (hasStarter) ownHandOver = handOver
+  return hasStarter
 }
 /** Nothing where no other version can take this one's place. */
 export const findHandOver = () => ownHandOver
@@ -36,11 +37,12 @@ export function onStarterGone(end: () => void) {
 /** Tells that this version works, as far as it can tell. */
 export const tellUp = () => hasStarter && process.send!({ isUp: true })
 
-/**
- * Asks for another version in this one's place. `health` is the address where it has to answer; without one, this process
- * ends first.
- */
-export function askForExchange(exchange: { prepared: string; health?: string }): Promise<Outcome> {
-  process.send!(exchange)
-  return new Promise((resolve) => process.once('message', (outcome) => resolve(outcome as Outcome)))
-}
+/** Has another version tried beside this process, which has to answer at the address `health`. */
+export const tryBeside = (prepared: string, health: string): Promise<Outcome> =>
+  new Promise((resolve) => {
+    process.once('message', (outcome) => resolve(outcome as Outcome))
+    process.send!({ prepared, health })
+  })
+
+/** Has another version tried once this process has ended. */
+export const tryAfter = (prepared: string) => new Promise((sent) => process.send!({ prepared }, sent))

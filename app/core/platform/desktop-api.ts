@@ -17,6 +17,8 @@ import type { SentTournament, TournamentToImport } from '../engine/tournament-fi
 import type { ImportPreview } from '../engine/tournament-files/tournament-importer'
 import type { FileContent } from '../files'
 import type { ModuleFolder } from '../modules/bridge/discovery'
+import type { Fields } from '../records'
+import type { DesktopUpdateStatus } from '../updates/desktop-status'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {
@@ -36,6 +38,8 @@ export interface HostInfo {
   releaseNotes: unknown[]
   environmentName: string | null
   releaseSource: string
+  /** Whose versions the host installs. */
+  updateBaseUrl: string
 }
 
 export interface DatabaseHealth {
@@ -251,6 +255,11 @@ export interface DesktopApi {
     saveDialog(options?: SaveDialogOptions): Promise<SaveDialogResult>
   }
   backup: HostBackups
+  updates: {
+    getStatus(): Promise<DesktopUpdateStatus>
+    /** Closes Marwen and opens the newer version, where there is one. */
+    install(manifest?: Fields): Promise<DesktopUpdateStatus>
+  }
   vault: Vault
   remote?: RemoteLink
 }

@@ -1,5 +1,7 @@
 import type { AppConfig, Runtime } from '../config'
 import type { Vault } from '../engine/settings/link-codes'
+import type { Fields } from '../records'
+import type { DesktopUpdateStatus } from '../updates/desktop-status'
 import type {
   DatabaseHealth,
   HostBackups,
@@ -31,6 +33,9 @@ export interface PlatformAdapter {
   openFileDialog(options?: OpenDialogOptions): Promise<OpenDialogResult | null>
   saveFileDialog(options?: SaveDialogOptions): Promise<SaveDialogResult | null>
   openExternal(url: string): Promise<{ ok: true; url: string }>
+  /** On the desktop, which its host can exchange for a newer version. */
+  getDesktopUpdateStatus?(): Promise<DesktopUpdateStatus>
+  installDesktopUpdate?(manifest: Fields): Promise<DesktopUpdateStatus>
   /** On the desktop, whose host makes copies of its database. */
   backups?: HostBackups
   /** On the desktop, whose host keeps the key. */
@@ -52,6 +57,8 @@ function createDesktopPlatformAdapter(): PlatformAdapter {
     openFileDialog: async (options = {}) => bridge().files.openDialog(options),
     saveFileDialog: async (options = {}) => bridge().files.saveDialog(options),
     openExternal: async (url) => bridge().app.openExternal(url),
+    getDesktopUpdateStatus: async () => bridge().updates.getStatus(),
+    installDesktopUpdate: async (manifest) => bridge().updates.install(manifest),
     backups: window.desktopAPI?.backup,
     vault: window.desktopAPI?.vault,
     remote: window.desktopAPI?.remote,

@@ -4,6 +4,8 @@ import type { ClubBadge, ClubBadgeList } from '../engine/club-badges/badge-list'
 import { type Api, operations } from '../engine/operations/domains'
 import type { SettingsStore } from '../engine/settings/settings.store'
 import type { TournamentFilesApi } from '../engine/tournament-files/tournament-files.operations'
+import type { UpdateManifest } from '../updates/manifest'
+import type { UpdateProgress } from '../updates/progress'
 import type { AuthRepository } from './auth.contract'
 
 /**
@@ -21,6 +23,7 @@ export interface Repositories extends Omit<Api, 'archers' | 'clubBadges' | 'sess
   settings: SettingsRepository
   session: SessionRepository
   tournament: TournamentRepository
+  update: UpdateRepository
 }
 /** An edition names what it lacks. */
 export type RepositoryBuilders = { [Name in keyof Repositories]: (() => Repositories[Name]) | undefined }
@@ -76,6 +79,23 @@ export interface ShellSessionState {
   TourId?: number | string
   TourCode?: string
   selectedSessionOrder?: number | string
+}
+
+/** What an installation itself knows of its version. */
+export interface UpdateRecord {
+  currentVersion: string
+  availableVersion: string | null
+  channelName: string
+  updatedAt: string | null
+}
+
+export interface UpdateRepository {
+  getUpdateState(): Promise<UpdateRecord>
+  /** On the web, where the server installs what it has downloaded, or what a browser has brought. */
+  stageWebUpdate?(release: { packageUrl?: string; version?: string; filename?: string }): Promise<object>
+  applyWebUpdate?(manifest: UpdateManifest): Promise<{ ok: boolean; message?: string }>
+  /** Never fails. */
+  getUpdateProgress?(): Promise<UpdateProgress>
 }
 
 type SessionApi = Api['session']

@@ -18,7 +18,7 @@ export async function createRepositoryFactory({
   sqliteClient: Database | null
 } & HostServices) {
   const stores = sqliteClient && (await loadStores())
-  const builders = stores ? stores.makeSqliteBuilders(sqliteClient, host) : makeWebBuilders(apiClient)
+  const builders = stores ? stores.makeSqliteBuilders(sqliteClient, host) : makeWebBuilders(apiClient, host.appConfig)
   return {
     /** The parameters that something keeps under a module name of its own. */
     settingsOf: (moduleName: string): SettingsRepository =>

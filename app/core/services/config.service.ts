@@ -1,5 +1,6 @@
 import type { AppConfig, EnvironmentConfig } from '../config'
 import type { PlatformAdapter } from '../platform/platform-adapter'
+import { createUpdateConfig } from '../updates/update-config'
 
 /** Where services read how the page is configured and what it runs on. */
 export const createConfigService = ({
@@ -13,6 +14,7 @@ export const createConfigService = ({
 }) => ({
   getAppConfig: () => appConfig,
   getEnvironmentConfig: () => environmentConfig,
+  getUpdateConfig: () => createUpdateConfig(environmentConfig),
   getPlatformInfo: () => platform.getAppInfo(),
 })
 

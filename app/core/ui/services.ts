@@ -28,6 +28,7 @@ import type { SaveService } from '../services/save.service'
 import type { SessionService } from '../services/session.service'
 import type { SettingsService } from '../services/settings.service'
 import type { ShellHealthService } from '../services/shell-health.service'
+import type { UpdateService } from '../services/update.service'
 import type { CommandPalette } from './command-palette/command-palette'
 import type { Router } from './router/router'
 import type { ToastService } from './toast/toast.service'
@@ -71,6 +72,7 @@ export interface Services {
   /** Those that this installation has, and which of them it uses. */
   installedModules: InstalledModulesSettings & { discover(): Promise<DiscoveredModule[]> }
   shellHealthService: ShellHealthService
+  updateService: UpdateService
   dbConsistencyService: DbConsistencyService
   router: Router
   commandPalette: CommandPalette

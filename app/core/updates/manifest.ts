@@ -21,25 +21,6 @@ const textIn = (record: Fields, ...names: string[]) =>
 export const versionIn = (manifest: Fields) => textIn(manifest, 'version', 'latest')?.trim()
 export const packageIn = (manifest: Fields) => textIn(manifest, 'packageUrl', 'url', 'feedUrl')?.trim()
 
-/** The update server's addresses. */
-export function createUpdateConfig({
-  updateBaseUrl,
-  updateChannel = 'stable',
-}: {
-  updateBaseUrl: string
-  updateChannel?: string
-}) {
-  const base = updateBaseUrl.replace(/\/$/, '')
-  return {
-    /** Empty where none is known: nobody is asked then. */
-    updateBaseUrl: base,
-    manifestUrl: (target: string = 'web', channel: string = updateChannel || 'stable') =>
-      `${base}/api/manifest.php?target=${encodeURIComponent(target)}&channel=${encodeURIComponent(channel)}`,
-    publishUrl: base && `${base}/api/release-publish.php`,
-  }
-}
-export type UpdateConfig = ReturnType<typeof createUpdateConfig>
-
 const THIS_MACHINE = ['localhost', '127.0.0.1', '[::1]']
 
 /**

@@ -13,6 +13,10 @@ type CreateGroup<Group> = (gone: AbortSignal) => Group
 export function createBridgeHost() {
   const groups = new Map<string, CreateGroup<Methods>>()
   const pages = new Map<AbortController, WebSocket>()
+  let noteUse = () => {}
+  const used = new Promise<void>((resolve) => {
+    noteUse = resolve
+  })
   /** How often pages were cut off. One that was asleep then connects with an older number. */
   let generation = 0
 
@@ -21,6 +25,8 @@ export function createBridgeHost() {
 
   return {
     mostBytes: MOST_BYTES,
+    /** Settles once a page has got an answer. */
+    used,
 
     register<Name extends keyof DesktopApi>(name: Name, create: CreateGroup<DesktopApi[Name]>) {
       groups.set(name, create as unknown as CreateGroup<Methods>)
@@ -63,6 +69,7 @@ export function createBridgeHost() {
           const method = channels.get(channel)
           if (!method) throw new Error(`The desktop host has no channel ${channel}`)
           socket.send(pack([id, await method(...args)]))
+          noteUse()
         } catch (error) {
           socket.send(pack([id, null, messageOf(error), isCoded(error) ? error.code : '']))
         }

@@ -11,6 +11,7 @@ export interface BrowserWindow {
   browser: string
   /** Brings the window to the front. */
   show(): Promise<void>
+  close(): Promise<unknown>
   /** Settles when the last window is closed. */
   closed: Promise<null>
 }
@@ -64,6 +65,7 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
 
   return {
     browser: product,
+    close: () => send('Browser.close'),
     async show() {
       const window = await send<ScreenWindow | undefined>('Browser.getWindowForTarget', { targetId })
       if (!window) {

@@ -22,9 +22,11 @@ const ANSWER_MILLISECONDS = 30_000
  */
 export async function startSingleHost<Server>(dataFolder: string, start: (record: HostRecord) => Promise<Server>) {
   const file = join(dataFolder, 'host.json')
-  const key = randomBytes(24).toString('base64url')
+  const last = readRecord(file)
+  // After an update, pages in a browser of the user's own go on.
+  const key = (process.env.MARWEN_TAKES_OVER && last.key) || randomBytes(24).toString('base64url')
 
-  for (let port = readRecord(file).port ?? FIRST_PORT; ; port++) {
+  for (let port = last.port ?? FIRST_PORT; ; port++) {
     try {
       const server = await start({ port, key })
       writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })

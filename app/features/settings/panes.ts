@@ -48,6 +48,13 @@ export const SETTINGS_PANES: SettingsPane[] = [
     load: () => import('./preferences.view'),
   },
   {
+    id: 'updates',
+    name: (t) => t('settings.nav.updates', 'Updates'),
+    note: (t) => t('settings.nav.updatesNote', 'Version, new releases'),
+    isFor: (access) => access.ownsInstallation(),
+    load: () => import('./updates.view'),
+  },
+  {
     id: 'data',
     name: (t) => t('settings.nav.data', 'Data & storage'),
     note: (t) => t('settings.nav.dataNote', 'Preferences as a file'),

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSyn
 import { dirname } from 'node:path'
 import { PAGE_SETTINGS, type PageConfig } from '../../../core/config'
 import { syncFolder } from '../../../core/node/sync-folder'
+import { UPDATE_BASE_URL } from '../../../core/updates/update-config'
 
 export interface TenantConnection {
   /** The driver, a colon, and what it connects to: `mysql:host=…;port=…;dbname=…;charset=…` or `sqlite:<file>`. */
@@ -37,9 +38,10 @@ function parse(file: string): LocalConfig {
   }
 }
 
-/** The page signs people in at the account server that this server asks about them, unless told otherwise. */
+/** The page asks the account server and the update server that this server knows, unless told otherwise. */
 function pageConfigOf(given: PageConfig = {}): PageConfig {
-  const config: PageConfig = { authBaseUrl: process.env.MARWEN_AUTH_BASE_URL, ...given }
+  const { MARWEN_AUTH_BASE_URL: authBaseUrl, MARWEN_UPDATE_BASE_URL: updateBaseUrl = UPDATE_BASE_URL } = process.env
+  const config: PageConfig = { authBaseUrl, updateBaseUrl, ...given }
   return Object.fromEntries(PAGE_SETTINGS.map((name) => [name, config[name]]))
 }
 

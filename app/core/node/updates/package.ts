@@ -51,13 +51,14 @@ function entriesOf(file: string) {
 
 /** Down to the disk: what has taken over must outlast a power cut, and nobody waits for it now. */
 async function unpack(file: string, folder: string) {
-  await mkdir(folder, { recursive: true })
-  for (const [name, bytes] of entriesOf(file)) {
+  const write = async ([name, bytes]: [string, Uint8Array]) => {
     const path = join(folder, name)
     if (relative(folder, path).split(sep)[0] === '..') throw unreadable()
     await mkdir(name.endsWith('/') ? path : dirname(path), { recursive: true })
     if (!name.endsWith('/')) await writeFile(path, bytes, { flush: true })
   }
+  await mkdir(folder, { recursive: true })
+  await Promise.all(entriesOf(file).map(write))
 }
 
 /** The first folder of that name, each one before what it holds. */

@@ -37,12 +37,19 @@ export const readTrusted = async (address: string): Promise<Fields> =>
   parseRecord(await (await open(address, MANIFEST)).text())
 
 /** Writes what is behind an address straight to a file, and leaves none where it does not come whole. */
-export async function downloadTrusted(address: string, file: string) {
+export async function downloadTrusted(address: string, file: string, onProgress = (_percent: number) => {}) {
   await mkdir(dirname(file), { recursive: true })
   await rm(file, { force: true })
   try {
-    const { body } = await open(address, PACKAGE)
-    await pipeline(body ? Readable.fromWeb(body as ReadableStream) : Readable.from([]), createWriteStream(file))
+    const { body, headers } = await open(address, PACKAGE)
+    const size = Number(headers.get('content-length'))
+    let received = 0
+    const source = body ? Readable.fromWeb(body as ReadableStream) : Readable.from([])
+    source.on('data', ({ length }) => {
+      received += length
+      onProgress((100 * received) / size)
+    })
+    await pipeline(source, createWriteStream(file))
   } catch (error) {
     await rm(file, { force: true })
     throw error

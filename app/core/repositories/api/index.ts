@@ -1,3 +1,4 @@
+import type { AppConfig } from '../../config'
 import { ianseoLoginOperations } from '../../engine/access/ianseo-login.operations'
 import { archerFileOperations } from '../../engine/archers/archer-files.operations'
 import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
@@ -10,9 +11,10 @@ import { askingFor, createApiTwin } from './operations'
 import { createRegistrationApiRepository } from './registration'
 import { createSessionApiRepository } from './session'
 import { createSettingsApiRepository } from './settings'
+import { createUpdateApiRepository } from './update'
 
 /** The repositories of the web edition: operations of its API, and what some of them do besides. */
-export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
+export const makeWebBuilders = (apiClient: ApiClient, appConfig: Partial<AppConfig> = {}): RepositoryBuilders => ({
   ...buildersOf((domain) => createApiTwin(apiClient, domain)),
   archers: () => ({ ...createApiTwin(apiClient, 'archers'), ...askingFor(apiClient, archerFileOperations) }),
   auth: () => createAuthApiRepository({ apiClient }),
@@ -26,4 +28,5 @@ export const makeWebBuilders = (apiClient: ApiClient): RepositoryBuilders => ({
     ...askingFor(apiClient, tournamentFileOperations),
   }),
   session: () => createSessionApiRepository({ apiClient }),
+  update: () => createUpdateApiRepository({ appConfig, apiClient }),
 })

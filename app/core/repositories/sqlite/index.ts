@@ -1,3 +1,4 @@
+import type { AppConfig } from '../../config'
 import type { Database } from '../../db/database'
 import { PRIVACY_MODULE } from '../../engine/registrations/entry-privacy'
 import type { Vault } from '../../engine/settings/link-codes'
@@ -11,6 +12,7 @@ import { createStoreTwin } from './operations'
 import { createSessionSqliteRepository } from './session'
 import { createSettingsSqliteRepository } from './settings'
 import { createTournamentSqliteRepository } from './tournament'
+import { createUpdateSqliteRepository } from './update'
 
 export { createSettingsSqliteRepository, createSyncCoordinator }
 
@@ -25,11 +27,13 @@ export interface HostServices {
   vault?: Vault
   /** Where the desktop finds the logos of clubs. */
   clubLogosUrl?: string
+  /** Tells the running version. */
+  appConfig?: Partial<AppConfig>
 }
 
 const buildersOver = (
   sqliteClient: Database,
-  { remote, backups, vault, clubLogosUrl }: HostServices,
+  { remote, backups, vault, clubLogosUrl, appConfig = {} }: HostServices,
 ): RepositoryBuilders => ({
   ...buildersOf((domain) => createStoreTwin(sqliteClient, domain)),
   archers: () => createArchersSqliteRepository(sqliteClient),
@@ -40,6 +44,7 @@ const buildersOver = (
   settings: () => createSettingsSqliteRepository({ sqliteClient, vault }),
   tournament: () => createTournamentSqliteRepository(sqliteClient, backups),
   session: () => createSessionSqliteRepository({ sqliteClient }),
+  update: () => createUpdateSqliteRepository({ appConfig, sqliteClient }),
 })
 
 /** The repositories of the desktop edition: the stores over the local database, and what some of them do besides. */

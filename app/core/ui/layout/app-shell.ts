@@ -60,6 +60,7 @@ export function createAppShell(options: AppShellOptions) {
   let isCollapsed = chosen === '1' || (chosen !== '0' && viewport.matches)
   const openGroups = new Set(readPreference(OPEN_GROUPS)?.split(' '))
   let route = routes[0]!
+  let newVersion = ''
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
 
@@ -76,6 +77,7 @@ export function createAppShell(options: AppShellOptions) {
     return {
       runtime,
       version: appConfig.appVersion,
+      newVersion,
       currentUser: state.authenticated ? state.user : null,
       ...navConditionsOf(options),
     }
@@ -191,7 +193,10 @@ export function createAppShell(options: AppShellOptions) {
       drawBars()
     })
     onPageEvent('marwen:settings-changed', drawBars)
-    onPageEvent('marwen:shell-meta-changed', drawBars)
+    onPageEvent('marwen:shell-meta-changed', (change) => {
+      newVersion = change?.newVersion ?? newVersion
+      drawBars()
+    })
     onPageEvent('marwen:auth-changed', drawBars)
   }
 

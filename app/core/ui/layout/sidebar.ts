@@ -1,4 +1,5 @@
 import foldIcon from 'lucide-static/icons/chevron-down.svg?raw'
+import updateIcon from 'lucide-static/icons/circle-arrow-up.svg?raw'
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { Runtime } from '../../config'
 import type { SignedInUser } from '../../engine/access/sign-in-state'
@@ -15,6 +16,8 @@ import { renderBrandMark } from './brand-mark'
 export interface ShellMeta extends NavConditions {
   runtime: Runtime
   version: string
+  /** One that this user can install. */
+  newVersion?: string
   currentUser: SignedInUser | null
 }
 
@@ -48,7 +51,7 @@ type Section = ReturnType<typeof sectionsOf>[number]
 export function renderShellSidebar(options: SidebarOptions): Html {
   const { routes, i18n, featureAccessService, activePath, isSidebarCollapsed, isMobileViewport, shellMeta } = options
   const { openGroups = new Set() } = options
-  const { runtime, version, currentUser } = shellMeta
+  const { runtime, version, newVersion, currentUser } = shellMeta
 
   const listed = offeredRoutes(routes, featureAccessService, shellMeta)
     .filter(({ visibleInNav }) => visibleInNav)
@@ -83,6 +86,14 @@ export function renderShellSidebar(options: SidebarOptions): Html {
       </div>`
   }
 
+  function updateLink(version: string) {
+    const label = i18n.t('shell.newVersion', { version }, 'Update to {version}')
+    return html`
+      <a class="shell-nav__item" href="#/settings?section=updates" data-tooltip="${label}">
+        ${icon(updateIcon, { size: 24, className: 'mw-icon shell-nav__icon' })}<span class="shell-nav__label">${label}</span>
+      </a>`
+  }
+
   const toggleLabel = isSidebarCollapsed
     ? i18n.t('shell.openMenu', 'Open menu')
     : i18n.t('shell.collapseMenu', 'Collapse menu')
@@ -100,6 +111,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
           html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-role="sidebar-toggle" aria-label="${toggleLabel}" title="${toggleLabel}">${icon(menuIcon)}</button>`
         }
       </div>
+      ${newVersion && html`<div class="shell-nav__update">${updateLink(newVersion)}</div>`}
       <div class="shell-nav__sections">
         ${sectionsOf(listed, i18n).map(section)}
       </div>

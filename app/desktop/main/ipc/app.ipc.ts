@@ -12,13 +12,17 @@ interface AppIpcOptions {
   /** Holds the release's description, where that is not the running one's. */
   releaseFolder?: string
   dataFolder: string
+  updateBaseUrl: string
   /** The browser that shows the window, null where the host opened none. */
   browserVersion(): string | null
 }
 
-export function registerAppIpc(host: BridgeHost, { releaseFolder, dataFolder, browserVersion }: AppIpcOptions) {
+export function registerAppIpc(
+  host: BridgeHost,
+  { releaseFolder, dataFolder, updateBaseUrl, browserVersion }: AppIpcOptions,
+) {
   host.register('app', () => ({
-    getInfo: async () => ({ ...describeRelease(releaseFolder), browserVersion: browserVersion() }),
+    getInfo: async () => ({ ...describeRelease(releaseFolder), updateBaseUrl, browserVersion: browserVersion() }),
     getDataPath: async () => dataFolder,
     async openExternal(url) {
       if (!URL.canParse(url) || !OPENED.includes(new URL(url).protocol)) {
@@ -31,7 +35,7 @@ export function registerAppIpc(host: BridgeHost, { releaseFolder, dataFolder, br
   }))
 }
 
-function describeRelease(folder?: string): Omit<HostInfo, 'browserVersion'> {
+function describeRelease(folder?: string): Omit<HostInfo, 'browserVersion' | 'updateBaseUrl'> {
   const release = readRelease(folder)
   const text = (...sources: unknown[]) => String(sources.find(Boolean))
   const appName = text(release.appName, APP_NAME)

@@ -20,7 +20,7 @@ beforeEach(() => {
     },
   } as BridgeHost
   registerFilesIpc(host)
-  registerAppIpc(host, { releaseFolder: folder, dataFolder: '/data', browserVersion: () => null })
+  registerAppIpc(host, { releaseFolder: folder, dataFolder: '/data', updateBaseUrl: '', browserVersion: () => null })
   api = groups as unknown as DesktopApi
 })
 afterEach(() => {
