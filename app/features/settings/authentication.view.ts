@@ -10,6 +10,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { ServiceLocator } from '../../core/ui/services'
+import { bindIanseoCard, ianseoAround, ianseoCard } from './ianseo-card'
 import { paneHeader } from './pane-parts'
 import { readSignInSettings, type SignInSettings } from './sign-in-settings'
 
@@ -18,12 +19,22 @@ type Change = Partial<Pick<SignInSettings, 'enabled' | 'marwenLogin'>> & { user?
 export async function createViewModel(locator: ServiceLocator) {
   const apiClient = locator.get('apiClient')
   const isDesktop = locator.get('runtime') === 'desktop'
+  const ianseo = isDesktop ? null : locator.get('ianseoAuthService')
+  const readSettings = async () => (isDesktop ? null : await readSignInSettings(apiClient))
+  /** Who may not know how Ianseo signs people in sees no more of it. */
+  const readIanseo = () => ianseo?.initialize().catch(() => {})
+  // Reading the settings may turn sign-in on, since Ianseo asks for one.
+  const settings = await readSettings()
+  await readIanseo()
   return {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     isDesktop,
     /** Nothing for those who may not change them. */
-    settings: isDesktop ? null : await readSignInSettings(apiClient),
+    settings,
+    ianseo,
+    readSettings,
+    readIanseo,
     change: (change: Change) => dataOf(apiClient.post<SignInSettings>('/auth/settings', change)),
   }
 }
@@ -66,7 +77,7 @@ const renderMarwenAccount = ({ marwenLogin }: SignInSettings, { i18n: { t } }: V
 function renderCards(vm: ViewModel) {
   const { settings, isDesktop, i18n } = vm
   const { t } = i18n
-  if (settings) return html`${renderSignIn(settings, vm)}${renderMarwenAccount(settings, vm)}`
+  if (settings) return html`${renderSignIn(settings, vm)}${renderMarwenAccount(settings, vm)}${ianseoCard(vm)}`
   const text = isDesktop
     ? t('settings.auth.desktop', 'The desktop app has a single local user: there is no authentication to set here.')
     : t('settings.auth.loadFailed', 'Could not read the authentication settings (administrators only).')
@@ -104,17 +115,23 @@ function askWhoSignsIn({ i18n, change }: ViewModel) {
   })
 }
 
-const askToTurnOff = ({ i18n }: ViewModel) =>
-  openConfirmDialog({
+function askToTurnOff(vm: ViewModel) {
+  const { i18n } = vm
+  const message = i18n.t(
+    'settings.auth.marwen.confirmOff',
+    'Turn authentication off? It is less secure: anyone who opens Marwen gets every right, without signing in.',
+  )
+  const alsoIanseo =
+    ianseoAround(vm)?.userAuthEnabled &&
+    i18n.t('settings.auth.marwen.confirmOffIanseo', 'Ianseo’s login is turned off too ($CFG->USERAUTH = false).')
+  return openConfirmDialog({
     i18n,
     danger: true,
     title: i18n.t('settings.auth.turnOff.title', 'Turn sign-in off?'),
-    message: i18n.t(
-      'settings.auth.marwen.confirmOff',
-      'Turn authentication off? It is less secure: anyone who opens Marwen gets every right, without signing in.',
-    ),
+    message: alsoIanseo ? `${message}\n\n${alsoIanseo}` : message,
     confirmLabel: i18n.t('settings.auth.turnOff.confirm', 'Turn it off'),
   })
+}
 
 export function bind(pane: HTMLElement, vm: ViewModel) {
   const { i18n, toastService } = vm
@@ -133,8 +150,15 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
     } catch (error) {
       toastService.error(error as Error)
     }
+    await vm.readIanseo()
     redraw(pane, render(vm))
   }
+
+  bindIanseoCard(pane, vm, async () => {
+    vm.settings = await vm.readSettings()
+    await vm.readIanseo()
+    redraw(pane, render(vm))
+  })
 
   on(pane, 'change', '[data-role=auth-enabled]', ({ checked }) => {
     if (checked) {
