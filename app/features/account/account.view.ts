@@ -2,8 +2,9 @@ import './account.css'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import type { ManagedAccount } from '../../core/repositories/auth.contract'
 import { find, on, redraw } from '../../core/ui/dom'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { pageHeader } from '../../core/ui/page-header'
 import { roleName } from '../../core/ui/people/role-names'
 import { signInOff } from '../../core/ui/people/sign-in-off'
@@ -23,14 +24,15 @@ const isClosed = (vm: ViewModel): vm is ClosedAccounts => !('state' in vm)
 function renderClosed({ isSignInOff, router, i18n: { t } }: ClosedAccounts): Html {
   return html`
     <div class="mw-page">
+      ${pageHeader({ title: t('account.admin.title', 'Users and ACL') })}
       ${
         isSignInOff
           ? signInOff(t, router)
-          : html`
-            <section class="mw-card">
-              <h1 class="mw-card__title">${t('account.notAllowed.title', 'Not available')}</h1>
-              <p>${t('account.notAllowed.body', 'You need user administration rights to open this screen.')}</p>
-            </section>`
+          : emptyState({
+              icon: renderIcon('account'),
+              title: t('account.notAllowed.title', 'Not available'),
+              text: t('account.notAllowed.body', 'You need user administration rights to open this screen.'),
+            })
       }
     </div>`
 }

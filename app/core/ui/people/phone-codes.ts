@@ -20,7 +20,7 @@ export const endOfCode = () => Date.now() + CODE_SECONDS * 1000
 
 /** A picture for phones, as large as its surroundings let it be. */
 export const phoneQr = (text: string): Html =>
-  html`<div class="mw-phone-code" data-value="${text}">${createQrSvg(text, { cellSize: 4, margin: 2 })}</div>`
+  html`<div class="mw-phone-code">${createQrSvg(text, { cellSize: 4, margin: 2 })}</div>`
 
 /** The same with the code as it is read aloud. */
 export const phoneCode = (text: string, code: string): Html => html`

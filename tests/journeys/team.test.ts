@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { type CompanionApp, pairCompanionApp } from '../support/companion-app'
+import { createCompetition, insertCompetition } from '../support/competition'
+import { useMarwenServices } from '../support/marwen-services'
+import { expectAccessible } from './support/accessibility'
+import { useEdition } from './support/edition'
+import { openScreen } from './support/screens'
+
+const NAMES = ['Ada Nord', 'Ben Sud', 'Cleo Est', 'Dan Ouest', 'Eve Centre']
+const tokenOf = (name: string) => name.slice(0, 3)
+useMarwenServices(
+  Object.fromEntries(
+    NAMES.map((name, index) => {
+      const sub = tokenOf(name)
+      return [sub, { sub, email: `${sub}@club.fr`, licence: `123456${index}A`, name }]
+    }),
+  ),
+)
+
+const { openPage, withDatabase } = useEdition('web', { signIn: true, onMariaDb: true })
+
+const LAPTOP = { viewport: { width: 1366, height: 768 } }
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+const OWNER = { user: 'owner', name: 'Olga', password: 'gold in the centre' }
+const ORGANIZER = { user: 'ORGANISER', name: 'Anna', password: 'gold in the blue' }
+
+async function ask(page: Page, method: string, path: string, data: object) {
+  const response = await page.request.fetch(new URL(`api/v1${path}`, page.url()).href, { method, data })
+  const answer = await response.json()
+  if (!answer.ok) throw new Error(answer.error.message)
+  return answer.data
+}
+
+async function signIn(page: Page, account: typeof OWNER) {
+  await ask(page, 'POST', '/auth/login', account)
+  await page.reload()
+  await page.locator('.app-shell__main h1').waitFor()
+}
+
+beforeAll(async () => {
+  const page = await openPage()
+  await ask(page, 'POST', '/auth/setup', OWNER)
+  await withDatabase(async (db) => {
+    await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
+    await createSettingsStore(db).setSetting('locale', 'en')
+    await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
+  })
+  await ask(page, 'POST', '/auth/users', { ...ORGANIZER, enabled: true, isNew: true })
+  await ask(page, 'PUT', `/tournaments/1/roles/${ORGANIZER.user}`, { roles: ['organizer'], name: ORGANIZER.name })
+})
+
+test('an organiser builds a team of phones, and each next request goes by the rights of that moment', async () => {
+  const page = await openPage(PHONE)
+  await signIn(page, ORGANIZER)
+  await openScreen(page, '/team?tournamentId=1', 'Team & devices')
+
+  /** Scans what the screen shows, as whoever holds that Marwen account. */
+  async function scan(name: string) {
+    const code = (await page.locator('[data-role=spoken]').textContent())!.replace(' ', '')
+    const qr = `marwen-join:${code}@${new URL('.', page.url()).href}`
+    return pairCompanionApp(qr, { accessToken: tokenOf(name), deviceLabel: `Phone of ${name}` })
+  }
+  const refusalOf = (request: Promise<unknown>) =>
+    request.then(
+      () => 'none',
+      ({ code }) => code,
+    )
+  const card = (name: string) => page.getByRole('row', { name })
+
+  const invitation = page.getByRole('region', { name: 'Invite' })
+  await invitation.getByLabel('Scoring').check()
+  await invitation.getByLabel('Read only').check()
+  await page.getByRole('button', { name: 'Show the QR code' }).tap()
+  const apps: CompanionApp[] = []
+  for (const name of NAMES) apps.push(await scan(name))
+  const [ada, ben, cleo] = apps as [CompanionApp, CompanionApp, CompanionApp]
+  // Who joins appears by himself.
+  await page.getByRole('status').filter({ hasText: NAMES[4] }).waitFor()
+  await expectAccessible(page)
+
+  // Lost.
+  await card('Ada Nord').getByRole('button', { name: 'Unpair' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Unpair' }).tap()
+  await card('Ada Nord').getByText('No phone yet').waitFor()
+  expect(await refusalOf(ada.competitions())).toBe('APP_TOKEN_INVALID')
+
+  // Removed, with a code of his own in the pocket, and taken back.
+  await card('Ben Sud').getByRole('button', { name: 'Personal QR' }).tap()
+  await page.getByRole('heading', { name: 'Personal invitation: Ben Sud' }).waitFor()
+  const again = () => scan('Ben Sud')
+  await card('Ben Sud').getByRole('button', { name: 'Remove' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await card('Ben Sud').waitFor({ state: 'detached' })
+  expect([await refusalOf(ben.cards(1, { quId: 10_001 })), await refusalOf(again())]).toEqual([
+    'APP_FORBIDDEN',
+    'INVITATION_INVALID',
+  ])
+  await page.getByText('Add by name or licence number').tap()
+  await page.getByLabel('Name or licence number').fill('1234561a')
+  await page.keyboard.press('Enter')
+  await card('1234561A').waitFor()
+  expect(await refusalOf(ben.cards(1, { quId: 10_001 }))).toBe('none')
+
+  // One role fewer, while the phone sends without a pause.
+  const refusals: string[] = []
+  const score = () => refusalOf(cleo.score(1, 10_002, 1, ['9', '9', '8']))
+  async function sendOn() {
+    while (refusals.at(-1) !== 'APP_FORBIDDEN') refusals.push(await score())
+  }
+  const sending = sendOn()
+  await expect.poll(() => refusals.length).toBeGreaterThan(2)
+  await card('Cleo Est').getByLabel('Scoring').uncheck()
+  await sending
+  expect(new Set(refusals)).toEqual(new Set(['none', 'APP_FORBIDDEN']))
+  expect([await score(), await refusalOf(cleo.cards(1, { quId: 10_002 }))]).toEqual(['APP_FORBIDDEN', 'none'])
+})
+
+test.each([
+  ['a laptop', LAPTOP],
+  ['a phone', PHONE],
+])('whoever runs the installation reads and reaches all about its people on %s', async (_device, options) => {
+  const page = await openPage(options)
+  await signIn(page, OWNER)
+  for (const [address, heading] of [
+    ['/team?tournamentId=1', 'Team & devices'],
+    ['/profile', OWNER.name],
+    ['/account', 'Users and ACL'],
+  ] as const) {
+    await openScreen(page, address, heading)
+    await expectAccessible(page)
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(options.viewport.width)
+  }
+  await page.getByRole('tab', { name: 'Roles and rights' }).click()
+  await page.getByLabel('Organizer · Dashboard').waitFor()
+  await expectAccessible(page)
+})
