@@ -16,7 +16,14 @@ const { openPage, withDatabase } = useEdition('web')
 let page: Page
 
 beforeAll(async () => {
-  page = await openPage()
+  page = await openPage({ serviceWorkers: 'block' })
+  // Some screens are about services elsewhere.
+  await page.route('**/page-config.js', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `MARWEN_CONFIG = { resultsBaseUrl: 'https://online.example', liveBaseUrl: 'https://online.example' }`,
+    }),
+  )
   await page.getByRole('heading', { level: 1 }).waitFor()
   await withDatabase(async (db) => {
     await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')

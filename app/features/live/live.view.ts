@@ -203,14 +203,16 @@ function renderNone(vm: LiveViewModel): Html {
 
 const renderContent = (vm: LiveViewModel): Html => {
   const { isLinked, hasCodeMismatch } = vm.link()
-  const { problem } = vm.shown
+  // Below what it is about, which does not move away from under the thumb.
+  const problem =
+    vm.shown.problem &&
+    html`<p class="mw-alert mw-alert--danger" role="alert">${icon(warningIcon)}${vm.shown.problem}</p>`
   return html`
     <div class="mw-stack live">
-      ${problem && html`<p class="mw-alert mw-alert--danger" role="alert">${icon(warningIcon)}${problem}</p>`}
       ${
         isLinked
-          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${renderLinks(vm)}${renderDetails(vm)}`
-          : renderNone(vm)
+          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${problem}${renderLinks(vm)}${renderDetails(vm)}`
+          : html`${renderNone(vm)}${problem}`
       }
     </div>`
 }

@@ -8,7 +8,7 @@ export const speakerFeature: FeatureDescriptor = {
   navSection: 'primary',
   navGroup: 'day',
   navOrder: 64,
-  iconName: 'live',
+  iconName: 'speaker',
   requiredFeature: 'results',
   requiresTournament: true,
   load: () => import('./speaker.view'),

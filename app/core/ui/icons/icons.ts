@@ -13,6 +13,7 @@ import grid from 'lucide-static/icons/layout-grid.svg?raw'
 import checkedList from 'lucide-static/icons/list-checks.svg?raw'
 import tasks from 'lucide-static/icons/list-todo.svg?raw'
 import medal from 'lucide-static/icons/medal.svg?raw'
+import megaphone from 'lucide-static/icons/megaphone.svg?raw'
 import monitor from 'lucide-static/icons/monitor-play.svg?raw'
 import printer from 'lucide-static/icons/printer.svg?raw'
 import puzzle from 'lucide-static/icons/puzzle.svg?raw'
@@ -52,6 +53,7 @@ const DRAWINGS = {
   devices,
   finals: trophy,
   awards: medal,
+  speaker: megaphone,
   display: monitor,
   records: rising,
   'final-report': signedPaper,
