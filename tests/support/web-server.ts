@@ -17,6 +17,7 @@ export const configWith = (changes: Partial<ApiConfig>): ApiConfig => ({
   recoveryReset: '',
   dbTenants: {},
   page: {},
+  release: {},
   host: '127.0.0.1',
   port: 0,
   ...changes,

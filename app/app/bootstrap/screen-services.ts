@@ -11,6 +11,7 @@ import { createIanseoAuthService } from '../../core/services/ianseo-auth.service
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
 import { createLiveService } from '../../core/services/live.service'
+import { createReleaseService } from '../../core/services/release.service'
 import { createResultsSyncService } from '../../core/services/results-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
 import { createUpdateService } from '../../core/services/update.service'
@@ -64,6 +65,7 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       ...createInstalledModulesSettings(services),
     },
     updateService,
+    releaseService: createReleaseService(services),
     shellHealthService: createShellHealthService({ ...services, updateService }),
     dbConsistencyService: createDbConsistencyService(services),
     ...(services.runtime === 'web' && {

@@ -5,12 +5,12 @@ import { type Fields, recordOf } from '../records'
 /** Holds what the running release brought along. */
 export const releaseFolder = join(import.meta.dirname, '../..')
 
-const RELEASE_INFO = 'app/config/release-info.json'
+export const releaseInfoFile = (folder: string) => join(folder, 'app/config/release-info.json')
 
 /** What describes a release; nothing where that cannot be read: it still starts. */
 export function readRelease(folder = releaseFolder): Fields {
   try {
-    return recordOf(JSON.parse(readFileSync(join(folder, RELEASE_INFO), 'utf8')))
+    return recordOf(JSON.parse(readFileSync(releaseInfoFile(folder), 'utf8')))
   } catch {
     return {}
   }

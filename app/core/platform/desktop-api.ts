@@ -19,6 +19,7 @@ import type { FileContent } from '../files'
 import type { ModuleFolder } from '../modules/bridge/discovery'
 import type { Fields } from '../records'
 import type { DesktopUpdateStatus } from '../updates/desktop-status'
+import type { ReleasePayload, ReleaseResult } from '../updates/release'
 
 /** What the desktop host tells about itself and the release that it runs. */
 export interface HostInfo {
@@ -261,6 +262,10 @@ export interface DesktopApi {
     install(manifest?: Fields): Promise<DesktopUpdateStatus>
   }
   vault: Vault
+  /** In development alone. */
+  release?: {
+    run(payload: Partial<ReleasePayload>): Promise<ReleaseResult>
+  }
   remote?: RemoteLink
 }
 

@@ -2,6 +2,7 @@ import type { AppConfig, Runtime } from '../config'
 import type { Vault } from '../engine/settings/link-codes'
 import type { Fields } from '../records'
 import type { DesktopUpdateStatus } from '../updates/desktop-status'
+import type { ReleasePayload, ReleaseResult } from '../updates/release'
 import type {
   DatabaseHealth,
   HostBackups,
@@ -36,6 +37,8 @@ export interface PlatformAdapter {
   /** On the desktop, which its host can exchange for a newer version. */
   getDesktopUpdateStatus?(): Promise<DesktopUpdateStatus>
   installDesktopUpdate?(manifest: Fields): Promise<DesktopUpdateStatus>
+  /** On a desktop in development, which makes the releases. */
+  runRelease?(payload: Partial<ReleasePayload>): Promise<ReleaseResult>
   /** On the desktop, whose host makes copies of its database. */
   backups?: HostBackups
   /** On the desktop, whose host keeps the key. */
@@ -59,6 +62,7 @@ function createDesktopPlatformAdapter(): PlatformAdapter {
     openExternal: async (url) => bridge().app.openExternal(url),
     getDesktopUpdateStatus: async () => bridge().updates.getStatus(),
     installDesktopUpdate: async (manifest) => bridge().updates.install(manifest),
+    runRelease: window.desktopAPI?.release?.run,
     backups: window.desktopAPI?.backup,
     vault: window.desktopAPI?.vault,
     remote: window.desktopAPI?.remote,

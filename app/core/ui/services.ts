@@ -23,6 +23,7 @@ import type { InscriptionsSyncService } from '../services/inscriptions-sync.serv
 import type { LiveService } from '../services/live.service'
 import type { createServiceLocator } from '../services/locator'
 import type { OnboardingService } from '../services/onboarding.service'
+import type { ReleaseService } from '../services/release.service'
 import type { ResultsSyncService } from '../services/results-sync.service'
 import type { SaveService } from '../services/save.service'
 import type { SessionService } from '../services/session.service'
@@ -73,6 +74,7 @@ export interface Services {
   installedModules: InstalledModulesSettings & { discover(): Promise<DiscoveredModule[]> }
   shellHealthService: ShellHealthService
   updateService: UpdateService
+  releaseService: ReleaseService
   dbConsistencyService: DbConsistencyService
   router: Router
   commandPalette: CommandPalette

@@ -21,6 +21,7 @@ import { registerBackupIpc } from './ipc/backup.ipc'
 import { registerDbIpc } from './ipc/db.ipc'
 import { registerFilesIpc } from './ipc/files.ipc'
 import { registerModulesIpc } from './ipc/modules.ipc'
+import { registerReleaseIpc } from './ipc/release.ipc'
 import { registerRemoteIpc } from './ipc/remote.ipc'
 import { registerUpdatesIpc } from './ipc/updates.ipc'
 
@@ -68,6 +69,7 @@ export async function startDesktop(page: Page) {
   const { MARWEN_NOT_UPDATED: failure, MARWEN_UPDATE_BASE_URL: updateBaseUrl = UPDATE_BASE_URL } = process.env
   const updates = { isInstalled, currentVersion: versionOf(), updateBaseUrl, createUpdater, failure }
   registerUpdatesIpc(bridge, createDesktopUpdateService(updates))
+  if (!isInstalled) registerReleaseIpc(bridge, join(appFolder, '..'))
   registerAppIpc(bridge, { updateBaseUrl, dataFolder, browserVersion: () => window?.browser ?? null })
 
   const { server, address } = await startSingleHost(dataFolder, ({ port, key }) =>

@@ -51,6 +51,12 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /update/stage': OWNER,
   'POST /update/apply': OWNER,
 
+  'GET /release/info': OWNER,
+  'POST /release/validate': OWNER,
+  'POST /release/build': OWNER,
+  'POST /release/package': OWNER,
+  'POST /release/publish': OWNER,
+
   'GET /admin/remote-db-config.get': OWNER,
   'POST /admin/remote-db-config.save': OWNER,
   'POST /admin/remote-db-test': OWNER,

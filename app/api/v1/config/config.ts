@@ -11,6 +11,19 @@ export interface TenantConnection {
   pass: string
 }
 
+/** How releases are made of the installed version; hardly any server does that. */
+export interface ReleaseConfig {
+  enabled?: boolean
+  updatePublishUrl?: string
+  /** Never leaves the server but for the update site. */
+  publishToken?: string
+  product?: string
+  channel?: string
+  packagePrefix?: string
+  /** Paths that stay here, besides those that always do. */
+  exclude?: string[]
+}
+
 export interface ApiConfig {
   /** The local file that overrides the built-in values. */
   file: string
@@ -21,6 +34,7 @@ export interface ApiConfig {
   dbTenants: Readonly<Record<string, TenantConnection>>
   /** What everybody who opens the page may know. */
   page: PageConfig
+  release: ReleaseConfig
   /** No database is chosen yet: whoever opens the server first sets it up. */
   isFirstRun?: boolean
   host: string
@@ -52,6 +66,7 @@ const configOf = (file: string, local: LocalConfig): ApiConfig => ({
   dbTenants: local.dbTenants ?? {},
   isFirstRun: !local.dbTenants,
   page: pageConfigOf(local.page),
+  release: local.release ?? {},
   host: local.host ?? '127.0.0.1',
   port: local.port ?? 8080,
 })

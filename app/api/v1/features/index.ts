@@ -27,6 +27,7 @@ import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
 import { qualifications } from './registrations/qualifications.routes'
 import { answerRegistrations } from './registrations/registrations'
+import { release } from './release/release.routes'
 import { roles } from './roles/roles.routes'
 import { setup } from './setup/setup.routes'
 import { answerPublication } from './tournaments/federation-file'
@@ -61,6 +62,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
 export const routes: Route[] = [
   ...setup,
   ...update,
+  ...release,
   ...auth,
   ...profile,
   ...roles,

@@ -52,10 +52,10 @@ export async function requireAdminIfAny(request: ApiRequest) {
 
 /** What only an administrator may do, even while sign-in is off: it concerns the accounts as well. */
 export const byAdministrator =
-  <Answer>(handle: (request: ApiRequest) => Answer) =>
-  async (request: ApiRequest): Promise<Awaited<Answer>> => {
+  <Args extends readonly unknown[], Answer>(handle: (request: ApiRequest, ...args: Args) => Answer) =>
+  async (request: ApiRequest, ...args: Args): Promise<Awaited<Answer>> => {
     await requireAdminIfAny(request)
-    return await handle(request)
+    return await handle(request, ...args)
   }
 
 /**
