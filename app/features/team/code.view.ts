@@ -7,20 +7,18 @@ import { installQrValue, localWarning, marwenBaseUrl, phoneCode, phoneQr } from 
 import { roleName } from '../../core/ui/people/role-names'
 import { TEAM_ROLES, type TeamViewModel } from './team.vm'
 
-const HOUR = 3600
-
 export const rolesText = ({ roles, chief }: Held, { t }: I18n) =>
   roles.map((role) => roleName(role, t, chief)).join(', ')
 
 /** How long the code on show still holds. */
 export function countdown({ view, i18n }: TeamViewModel): string {
   const { t } = i18n
-  const { endsAt } = view.shown!
-  const seconds = Math.max(0, Math.round((endsAt - Date.now()) / 1000))
-  if (seconds > HOUR) {
-    const date = new Date(endsAt).toLocaleDateString(i18n.getLocale(), { day: 'numeric', month: 'long' })
+  const { endsAt = 0, lastDay } = view.shown!
+  if (lastDay) {
+    const date = new Date(`${lastDay}T00:00`).toLocaleDateString(i18n.getLocale(), { day: 'numeric', month: 'long' })
     return t('team.invite.validUntil', { date }, 'Valid until {date}')
   }
+  const seconds = Math.max(0, Math.round((endsAt - Date.now()) / 1000))
   const [min, sec] = [Math.floor(seconds / 60), String(seconds % 60).padStart(2, '0')]
   return t('team.invite.expiresIn', { min, sec }, 'Expires in {min} min {sec} s')
 }
@@ -110,12 +108,14 @@ export function renderAdd(vm: TeamViewModel, isOpen: boolean): Html {
           )}
         </ul>
         ${licence && html`<button class="mw-btn mw-btn--secondary">${t('team.add.byLicence', { licence }, 'Add licence {licence}')}</button>`}
-        <p class="mw-muted">${t('team.add.hint', 'The person signs in with the Marwen account that carries this licence.')}</p>
+        ${vm.canInvite && html`<p class="mw-muted">${t('team.add.hint', 'The person signs in with the Marwen account that carries this licence.')}</p>`}
       </form>`,
   )
 }
 
-export const renderInstallation = ({ i18n: { t } }: TeamViewModel): Html =>
+/** By its address alone, the app finds the installation of whoever holds a Marwen account. */
+export const renderInstallation = ({ canInvite, i18n: { t } }: TeamViewModel): Html | false =>
+  canInvite &&
   foldOut(
     { id: 'team-install', title: t('team.install.title', 'Address of this installation for Pellick') },
     html`

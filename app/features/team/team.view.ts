@@ -1,5 +1,6 @@
 import './team.css'
 import type { TeamMember } from '../../core/engine/access/team.operations'
+import { sendPageEvent } from '../../core/page-events'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, leavingOf, on, redraw } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
@@ -71,8 +72,19 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   }
   const confirmed = (title: string, message: string, confirmLabel: string) =>
     openConfirmDialog({ i18n, title, message, confirmLabel, danger: true })
-  const confirmedRemoval = ({ name }: TeamMember) =>
-    confirmed(name, t('team.confirmRemove', 'Remove this person from the competition?'), t('team.remove', 'Remove'))
+  /** Whoever ends his own right to manage the team could not take that back. */
+  const endsOwnRight = ({ user }: TeamMember, role = 'organizer') =>
+    user === vm.user && !vm.isOwner && role === 'organizer'
+  const confirmedRemoval = (member: TeamMember, role?: string) =>
+    confirmed(
+      member.name,
+      endsOwnRight(member, role)
+        ? t('team.confirmOwn', 'This is you: you will no longer manage this team, and cannot take that back.')
+        : t('team.confirmRemove', 'Remove this person from the competition?'),
+      t('team.remove', 'Remove'),
+    )
+  /** The screen is closed to whoever has just lost that right. */
+  const leaveIf = (isOver: boolean) => isOver && sendPageEvent('marwen:route-retry')
 
   on(container, 'change', '[name=filter]', ({ value }) => {
     view.filter = value
@@ -102,12 +114,16 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   on(container, 'change', '[name=role]', async (chip) => {
     const member = memberOf(chip)
     const { value: role, checked } = chip
-    if (!checked && vm.isLastRole(member, role) && !(await confirmedRemoval(member))) return draw()
+    const isAsked = !checked && (vm.isLastRole(member, role) || endsOwnRight(member, role))
+    if (isAsked && !(await confirmedRemoval(member, role))) return draw()
     await vm.tick(member.user, role, checked)
+    leaveIf(!checked && endsOwnRight(member, role))
   })
   on(container, 'click', '[data-role=remove]', async (button) => {
     const member = memberOf(button)
-    if (await confirmedRemoval(member)) await vm.remove(member.user)
+    if (!(await confirmedRemoval(member))) return
+    await vm.remove(member.user)
+    leaveIf(endsOwnRight(member))
   })
   on<HTMLElement>(container, 'click', '[data-unpair]', async (button) => {
     const { unpair = '' } = button.dataset
@@ -148,7 +164,7 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   })
 
   const clock = setInterval(() => {
-    if (!view.shown) return
+    if (!view.shown?.endsAt) return
     if (view.shown.endsAt <= Date.now()) vm.hideCode(true)
     else find(container, 'countdown').textContent = countdown(vm)
   }, 1000)

@@ -23,8 +23,10 @@ interface Shown extends Held {
   name?: string
   /** Pairs a phone with that person's account, rather than inviting him. */
   isPairing?: boolean
-  /** By this computer's clock. */
-  endsAt: number
+  /** By this computer's clock, which may be wrong. */
+  endsAt?: number
+  /** By the server's, for what holds until the competition is over. */
+  lastDay?: string
   /** The phones that were there before it. */
   known: ReadonlySet<string>
 }
@@ -114,14 +116,14 @@ export async function createTeamViewModel(locator: ServiceLocator) {
 
   function show(code: Pick<Shown, 'code' | 'qr' | 'roles' | 'chief'> & Partial<Shown>) {
     const known = new Set(state.items.flatMap(({ devices }) => devices.map(({ id }) => id)))
-    view.shown = { endsAt: endOfCode(), known, ...code }
+    view.shown = { known, ...code }
     view.hasEnded = false
   }
 
   async function invite(asked: Held & { licence?: string }, name?: string) {
     const { code, roles, chief, expiresAt } = await service.invite(tournamentId, asked)
-    const endsAt = asked.licence ? Date.parse(expiresAt.replace(' ', 'T')) : endOfCode()
-    show({ code, qr: invitationQrValue(marwenBaseUrl(), code), roles, chief, name, endsAt })
+    const end = asked.licence ? { lastDay: expiresAt.slice(0, 10) } : { endsAt: endOfCode() }
+    show({ code, qr: invitationQrValue(marwenBaseUrl(), code), roles, chief, name, ...end })
   }
 
   return {
@@ -160,7 +162,15 @@ export async function createTeamViewModel(locator: ServiceLocator) {
     pairingCode: ({ user, name, roles, chief }: TeamMember) =>
       run(async () => {
         const { code } = await service.createPairingCode({ user })
-        show({ code, qr: pairingQrValue(marwenBaseUrl(), code), roles, chief, name, isPairing: true })
+        show({
+          code,
+          qr: pairingQrValue(marwenBaseUrl(), code),
+          roles,
+          chief,
+          name,
+          isPairing: true,
+          endsAt: endOfCode(),
+        })
       }),
     hideCode(hasEnded = false) {
       view.shown = undefined

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../core/collections'
 import type { Database, Statement } from '../../../../core/db/database'
 import { folded } from '../../../../core/db/folded'
 import type { AclUserFeaturesRow, AclUsersRow } from '../../../../core/db/schema'
@@ -157,9 +158,10 @@ export function createAccountsStore(db: Database) {
     async listUsers(): Promise<(Account & { rules: StoredRule[] })[]> {
       const accounts = await db.query<AclUsersRow>('SELECT * FROM AclUsers ORDER BY AclUsUser')
       const rules = await db.query<AclUserFeaturesRow>('SELECT * FROM AclUserFeatures ORDER BY AclUFPattern')
+      const rulesOf = groupBy(rules, ({ AclUFUser }) => folded(AclUFUser))
       return accounts.map((row) => ({
         ...accountOf(row),
-        rules: rules.filter((rule) => folded(rule.AclUFUser) === folded(row.AclUsUser)).map(ruleOf),
+        rules: (rulesOf.get(folded(row.AclUsUser)) ?? []).map(ruleOf),
       }))
     },
 
