@@ -112,7 +112,12 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
     /** Empty where the competition is not linked, and for whoever may not publish it. */
     async getStoredToken(tournamentId: number) {
       if (!baseUrl) return ''
-      return (await settings.getAllSettings())[settingOf(tournamentId)] ?? ''
+      try {
+        return (await settings.getAllSettings())[settingOf(tournamentId)] ?? ''
+      } catch (error) {
+        console.warn('[results-sync] failed to read stored token', error)
+        return ''
+      }
     },
 
     storeToken: (tournamentId: number, token: string) => settings.setSetting(settingOf(tournamentId), token.trim()),

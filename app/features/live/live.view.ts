@@ -173,7 +173,7 @@ function renderDetails(vm: LiveViewModel): Html {
   return foldOut(
     { id: 'live-details', title: t('live.section.technical', 'Technical details') },
     html`
-      <dl class="live-facts">${facts.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value || '—'}</dd></div>`)}</dl>
+      <dl class="mw-facts">${facts.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value || '—'}</dd></div>`)}</dl>
       ${
         vm.mayWrite &&
         html`

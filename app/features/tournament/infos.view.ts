@@ -59,7 +59,7 @@ export function infosView(vm: TournamentViewModel): TournamentView {
         </header>
         ${
           rows.length > 0 &&
-          html`<dl class="tournament-facts">${rows.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value?.trim() || '—'}</dd></div>`)}</dl>`
+          html`<dl class="mw-facts">${rows.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value?.trim() || '—'}</dd></div>`)}</dl>`
         }
       </section>`
   }

@@ -117,6 +117,13 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     expect(new Set(distances)).toEqual(new Set(['60', '70']))
   })
 
+  test('where only para archers have shot, the file is theirs', async () => {
+    await store(({ Divisions }) => {
+      for (const division of Divisions) division.DivIsPara = 1
+    })
+    expect(await createPublicationStore(db).checkFftaResults(1)).toMatchObject({ level: 'SP', exported: 16 })
+  })
+
   test('a finals group changes nobody’s place in the own event', async () => {
     await store(({ Events, EventClass: links }) => {
       Events.push({ ...Events[0]!, EvCode: 'MIX', EvEventName: 'Mixed', EvProgr: 9 })

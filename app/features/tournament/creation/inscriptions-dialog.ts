@@ -57,7 +57,7 @@ function renderCompetition(found: CompetitionExport, i18n: I18n): Html {
   const { t } = i18n
   const { sessions = [], epreuves = [] } = found.competition ?? {}
   return html`
-    <dl class="tournament-facts">${factsOf(found, i18n).map(([label, value]) => html`<div><dt>${label}</dt><dd>${value || '–'}</dd></div>`)}</dl>
+    <dl class="mw-facts">${factsOf(found, i18n).map(([label, value]) => html`<div><dt>${label}</dt><dd>${value || '–'}</dd></div>`)}</dl>
     ${renderList(
       t('tournaments.inscriptions.sessions', 'Sessions'),
       sessions.map(({ name, sessionDate, startsAt, currentEntries = 0, maxPlaces = 0 }) =>
