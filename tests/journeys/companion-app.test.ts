@@ -1,6 +1,8 @@
+import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createGreffeStore, readDesk } from '../../app/core/engine/greffe/greffe.store'
+import { writeAmount } from '../../app/core/engine/greffe/money'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { type CompanionApp, pairCompanionApp } from '../support/companion-app'
 import { createCompetition, insertCompetition } from '../support/competition'
@@ -44,16 +46,18 @@ test('phones and browsers score, correct, compare and collect at once, and none 
 
   /** What stood on a card when somebody marked it as compared, as his phone showed it. */
   const compared = new Set<string>()
+  let isOver = false
   const cardIn = (archer: number, { arrows }: { arrows: string[] }) => `${archer}: ${arrows}`
   async function scoreOnPhone(app: CompanionApp, seed: number) {
     const random = createRandom(seed)
     const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
-    for (let round = 0; round < 15; round++) {
+    while (!isOver) {
       const archer = pick(ARCHERS)
       const [distance] = (await app.check(1, archer, 1)).distances
       if (distance.checked) compared.add(cardIn(archer, distance))
       const arrows = Array.from({ length: 12 }, () => pick(KEYS))
       if (random() < 0.7) await app.score(1, archer, 1, arrows)
+      await setTimeout(100)
     }
   }
 
@@ -66,11 +70,15 @@ test('phones and browsers score, correct, compare and collect at once, and none 
     }
   }
 
-  /** As the desk's screen does. */
-  const collectInBrowser = (page: Page, id: string) =>
-    ask(page, 'PUT', `/tournaments/1/greffe/payments/${id}`, {
-      payment: { amountCents: balanceCents / 20, payer: { kind: 'club', key: club } },
-    })
+  async function collectInBrowser(colleague: Page) {
+    const page = await openPage({ ...PHONE, storageState: await colleague.context().storageState() })
+    await openScreen(page, '/greffe', 'Registration desk')
+    await page.getByRole('button', { name: 'Clubs' }).tap()
+    await page.locator('[data-role=list] button').filter({ hasText: 'To pay' }).first().tap()
+    await page.getByLabel('Amount').fill(writeAmount(balanceCents / 20))
+    await page.getByRole('button', { name: 'Collect for the club' }).tap()
+    await page.getByText('Payment recorded.').waitFor()
+  }
 
   async function scoreInBrowser(page: Page, target: string) {
     const tabs = page.getByRole('navigation', { name: 'ZedazIre' })
@@ -89,14 +97,16 @@ test('phones and browsers score, correct, compare and collect at once, and none 
     }
   }
 
+  const phones = apps.map((app, index) => scoreOnPhone(app, index + 1))
   await Promise.all([
-    ...apps.map((app, index) => scoreOnPhone(app, index + 1)),
     ...apps.map(collectOnPhone),
+    ...[owner, judge].map(collectInBrowser),
     scoreInBrowser(owner, '1'),
     scoreInBrowser(judge, '2'),
-    collectInBrowser(owner, 'browser1'),
-    collectInBrowser(judge, 'browser2'),
-  ])
+  ]).finally(() => {
+    isOver = true
+  })
+  await Promise.all(phones)
 
   for (const archer of ARCHERS) {
     const [{ distances }] = await apps[0]!.cards(1, { quId: archer })
