@@ -1,10 +1,13 @@
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { LOGO_SETTINGS } from '../../app/core/engine/settings/settings'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
+import { createCompetition, insertCompetition } from '../support/competition'
 import { benchRatio } from './support/ratio'
 import { markFirstScreen } from './support/shown'
 
@@ -81,5 +84,43 @@ describe('on the web', () => {
     const kilobytes = bytes / 1000
     console.log(`Until the first screen shows: ${kilobytes.toFixed(0)} KB (at most ${MOST_KILOBYTES})`)
     expect(kilobytes).toBeLessThanOrEqual(MOST_KILOBYTES)
+  })
+  describe('over a network of 2 Mbit/s', () => {
+    let page: Page
+    let address: string
+    /** As little to be compressed as an image. */
+    const logo = (bytes: number) => `data:image/png;base64,${randomBytes(bytes).toString('base64')}`
+
+    beforeAll(async () => {
+      page = await openPage({ serviceWorkers: 'block' })
+      address = new URL('/', page.url()).href
+      await withDatabase((db) => insertCompetition(db, createCompetition({ archers: 40 })))
+      await markFirstScreen(page)
+      const session = await page.context().newCDPSession(page)
+      const speed = (2 * 1000 * 1000) / 8
+      await session.send('Network.emulateNetworkConditions', {
+        ...{ offline: false, latency: 10 },
+        downloadThroughput: speed,
+        uploadThroughput: speed,
+      })
+      await openWith(0)
+    }, 60_000)
+
+    /** Answers when the first screen stood, with logos of that size. */
+    async function openWith(bytes: number) {
+      await page.goto('about:blank')
+      await withDatabase((db) =>
+        createSettingsStore(db).setMany(LOGO_SETTINGS.map((name) => [name, bytes ? logo(bytes) : ''] as const)),
+      )
+      await page.goto(address)
+      await page.getByRole('heading', { level: 1 }).waitFor()
+      return page.evaluate(() => performance.getEntriesByName('shown')[0]!.startTime)
+    }
+
+    benchRatio('Opening a page that the browser knows, with three logos of 300 KB against none', {
+      atMost: 1.1,
+      work: () => openWith(300_000),
+      baseline: () => openWith(0),
+    })
   })
 })
