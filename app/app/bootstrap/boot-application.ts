@@ -42,6 +42,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   const runtime = detectRuntime()
   registerServiceWorker({ runtime })
   followNewRelease()
+  onPageEvent('marwen:database-replaced', () => location.reload())
 
   const apiClient = createApiClient(createEnvironmentConfig())
   const passGates = approachGates({ runtime, apiClient })
@@ -100,10 +101,7 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   onPageEvent('marwen:auth-refresh', async () =>
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
   )
-  onPageEvent('marwen:database-replaced', () => {
-    services.saveService.giveUp()
-    location.reload()
-  })
+  onPageEvent('marwen:database-replaced', services.saveService.giveUp)
   onPageEvent('marwen:file-saved', ({ name, title }) =>
     services.toastService.success({
       title,

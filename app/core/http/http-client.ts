@@ -63,7 +63,11 @@ async function answerTo(patience: number, method: string, url: string, content: 
 
   const refusal: Refusal = (await response.json().catch(() => null)) ?? {}
   if (refusal.error?.code === 'LOCKED') sendPageEvent('mw:lock-refused', { bit: refusal.error.lockBit })
-  if (refusal.error?.code === DATABASE_REPLACED) sendPageEvent('marwen:database-replaced')
+  if (refusal.error?.code === DATABASE_REPLACED) {
+    sendPageEvent('marwen:database-replaced')
+    // The page starts anew: nobody waits for an answer any more.
+    return new Promise<never>(() => {})
+  }
   // The session has ended meanwhile.
   if (refusal.error?.code === 'AUTH_REQUIRED') sendPageEvent('marwen:auth-refresh')
   throw refusedRequest(url, response.status, refusal)
