@@ -134,4 +134,6 @@ export function bind(pane: HTMLElement, { settingsService }: ViewModel) {
     density: settingsService.setDensity,
   }
   on(pane, 'change', '[type=radio]', ({ name, value }) => choose[name]!(value))
+  // Somebody else may have chosen since the page was opened; that shows all over it.
+  settingsService.read().catch(() => {})
 }
