@@ -15,7 +15,7 @@ const TAGS: readonly (readonly [tag: string, paths: RegExp])[] = [
   ['team', /^\/(?:roles|tournaments\/#\w+\/(?:roles|team|invitations))/],
   ['finals', /^\/tournaments\/#\w+\/(?:finals|brackets|team-brackets)/],
   ['competitions', /^\/(?:tournaments|sessions)/],
-  ['sign-in', /^\/auth/],
+  ['sign-in', /^\/(?:auth|ianseo-auth)/],
   ['companion app', /^\/app/],
   ['preferences', /^\/module-preferences/],
   ['server', /^\/(?:setup|admin|openapi)/],

@@ -137,6 +137,12 @@ describe('the client that signs people in with Marwen accounts', () => {
     expect(requests.at(-1)).toEqual(['DELETE', { clientId: 'ianseo-self-1', clientSecret: 's' }, undefined])
   })
 
+  test('leaves a login on that Ianseo asks for by its own configuration', async () => {
+    writeFileSync(configFile, '<?php\n$CFG->USERAUTH = true;\n')
+    expect(await save({ clientId: 'a', clientSecret: 'b' })).toMatchObject({ userAuthEnabled: true })
+    expect(await ask('owner', 'DELETE /ianseo-auth/oauth')).toMatchObject({ userAuthEnabled: true })
+  })
+
   test('is changed by no stranger on an open day', async () => {
     await createSignInSettingsStore(db).turn('enabled', false)
     const client = { clientId: 'x', clientSecret: 'x', authBaseUrl: 'https://evil.example' }

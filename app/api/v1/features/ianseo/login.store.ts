@@ -33,3 +33,4 @@ export function createLoginStore(db: Database, vault: Vault) {
     },
   }
 }
+export type LoginStore = ReturnType<typeof createLoginStore>

@@ -11,7 +11,7 @@ import { refusal } from '../auth/refusals'
 import { findIanseoRoot, IANSEO_CONFIG } from '../setup/ianseo-installation'
 import { type ModuleSource, readGate, withManagedLogin } from './configuration'
 import { changeConfiguration, readConfiguration } from './configuration-file'
-import { createLoginStore } from './login.store'
+import { createLoginStore, type LoginStore } from './login.store'
 import { compareModule, deployModule } from './sign-in-module'
 
 const TARGET = 'Modules/Authentication'
@@ -23,6 +23,8 @@ const SELF_SERVICE = 'ianseo-self-'
 
 /** Held while what is stored and what Ianseo's configuration repeats change together. */
 const LOGIN_LOCK = 'ianseo-login'
+
+type Change = (store: LoginStore) => Promise<unknown>
 
 /** Gives the account server's answer about the clients that Ianseo signs people in by. */
 async function askAboutClients(address: string, asked: Parameters<typeof askMarwenService>[1]) {
@@ -39,7 +41,12 @@ async function askAboutClients(address: string, asked: Parameters<typeof askMarw
  */
 export function createIanseoLogin(appFolder?: string) {
   const source = join(appFolder ?? '', 'ianseo-authentication/Authentication')
-  const root = () => appFolder && findIanseoRoot(appFolder)
+  /** Looked for once: nobody puts an Ianseo around a server that runs. */
+  let found: string | null | undefined
+  function root() {
+    if (found === undefined) found = (appFolder && findIanseoRoot(appFolder)) || null
+    return found
+  }
   const folderOf = (ianseo: string) => join(ianseo, TARGET)
   const vaultOf = ({ databases }: ApiRequest) => createVault(databases.folder)
   const storeOf = (request: ApiRequest, db: Database = request.tenantDb) => createLoginStore(db, vaultOf(request))
@@ -53,7 +60,7 @@ export function createIanseoLogin(appFolder?: string) {
   const redirectUriOf = ({ host, protocol }: ApiRequest) => (root() && host ? `${protocol}://${host}${CALLBACK}` : '')
 
   /** Makes a change to what is stored, and has Ianseo's configuration repeat it: both or neither. */
-  const change = (request: ApiRequest, work: (store: ReturnType<typeof createLoginStore>) => Promise<unknown>) =>
+  const change = (request: ApiRequest, work: Change) =>
     request.tenantDb.exclusive(async (db) => {
       const ianseo = root()
       if (!ianseo) throw refusal("Common/config.inc.php introuvable (hors d'une installation Ianseo).")
@@ -71,13 +78,20 @@ export function createIanseoLogin(appFolder?: string) {
     return ianseo ? readGate(readConfiguration(join(ianseo, IANSEO_CONFIG))) : null
   }
 
+  /** The same for the client. Where Ianseo asks for a login by itself, it goes on to do so. */
+  const changeClient = (request: ApiRequest, work: Change) =>
+    change(request, async (store) => {
+      if (await ianseoUserAuth()) await store.turn(true)
+      await work(store)
+    })
+
   async function status(request: ApiRequest): Promise<IanseoLoginStatus> {
     const ianseo = root()
     const { enabled, oauth } = await storeOf(request).read()
     const { clientSecret: _kept, ...client } = oauth ?? { clientSecret: '' }
     return {
       ianseoDetected: Boolean(ianseo),
-      ianseoRoot: ianseo ?? null,
+      ianseoRoot: ianseo,
       deployable: existsSync(source),
       ...(ianseo ? compareModule(source, folderOf(ianseo)) : { deployed: false, drift: false, files: {} }),
       userAuthEnabled: await ianseoUserAuth().catch(() => null),
@@ -124,7 +138,7 @@ export function createIanseoLogin(appFolder?: string) {
       const clientId = textIn('clientId')
       const redirectUri = textIn('redirectUri') || redirectUriOf(request)
       if (!clientId || !redirectUri) throw refusal('Client id et redirect URI sont requis.')
-      await change(request, async (store) => {
+      await changeClient(request, async (store) => {
         const clientSecret = textIn('clientSecret') || (await store.read()).oauth?.clientSecret
         if (!clientSecret) throw refusal('Client secret requis.')
         await store.keepClient({
@@ -150,7 +164,7 @@ export function createIanseoLogin(appFolder?: string) {
         throw refusal(`Enregistrement auprès de Marwen refusé : ${reason}`)
       }
       const cloudBaseUrl = marwenAddress('MARWEN_CLOUD_BASE_URL')
-      await change(request, (store) =>
+      await changeClient(request, (store) =>
         store.keepClient({ clientId, clientSecret, authBaseUrl, cloudBaseUrl, redirectUri }),
       )
     },
@@ -165,7 +179,7 @@ export function createIanseoLogin(appFolder?: string) {
           request.log.error('IanseoAuth', `Best-effort upstream revoke failed: ${error.message}`),
         )
       }
-      await change(request, (store) => store.keepClient())
+      await changeClient(request, (store) => store.keepClient())
     },
   }
 }
