@@ -7,6 +7,7 @@ import { beursaultFeature } from '../../features/beursault/beursault.feature'
 import { dashboardFeature } from '../../features/dashboard/dashboard.feature'
 import { designFeature } from '../../features/design/design.feature'
 import { devicesFeature } from '../../features/devices/devices.feature'
+import { devtoolsFeature } from '../../features/devtools/devtools.feature'
 import { displayFeature } from '../../features/display/display.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalReportFeature } from '../../features/final-report/final-report.feature'
@@ -20,6 +21,7 @@ import { profileFeature } from '../../features/profile/profile.feature'
 import { recordsFeature } from '../../features/records/records.feature'
 import { registrationsFeature } from '../../features/registrations/registrations.feature'
 import { participantsFeature } from '../../features/registrations/tools/participants.feature'
+import { releaseFeature } from '../../features/release/release.feature'
 import { resultsFeature } from '../../features/results/results.feature'
 import { division1Feature } from '../../features/round-robin/division-1.feature'
 import { roundRobinFeature } from '../../features/round-robin/round-robin.feature'
@@ -63,6 +65,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   accountFeature,
   profileFeature,
   settingsFeature,
+  devtoolsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
-  ...(import.meta.env.MODE === 'production' ? [] : [designFeature]),
+  ...(import.meta.env.MODE === 'production' ? [] : [releaseFeature, designFeature]),
 ]

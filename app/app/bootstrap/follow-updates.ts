@@ -12,11 +12,13 @@ type Followed = Pick<
 
 /** Shows in the menu that there is a newer version, to those who can install it. Nobody else's page asks for one. */
 export function followUpdates(services: Followed) {
-  const { updateService, featureAccessService, configService } = services
+  const { updateService, featureAccessService, configService, platform } = services
   if (isUnattended()) return
 
   async function look() {
-    const isAsked = featureAccessService.ownsInstallation() && configService.getUpdateConfig().updateBaseUrl !== ''
+    const desktop = await platform.getDesktopUpdateStatus?.()
+    const hasServer = configService.getUpdateConfig().updateBaseUrl !== ''
+    const isAsked = hasServer && featureAccessService.ownsInstallation() && desktop?.supported !== false
     const { hasUpdate, availableVersion } = await updateService.refresh({ includeRemote: isAsked })
     sendPageEvent('marwen:shell-meta-changed', { newVersion: (isAsked && hasUpdate && availableVersion) || '' })
   }
