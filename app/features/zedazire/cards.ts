@@ -29,13 +29,14 @@ function changeDistance(card: DistanceCard, change: QualificationScore, counting
     const status = hits < arrowCount(card) ? (hits ? 'partial' : 'empty') : 'complete'
     return { ...card, arrowString, score, hits, gold, xnine, status, confirmed: confirm === true }
   }
-  return {
+  const typed: DistanceCard = {
     ...card,
     ...(score !== undefined && { score: Number(score), status: 'complete' }),
     ...(gold !== undefined && { gold: Number(gold) }),
     ...(xnine !== undefined && { xnine: Number(xnine) }),
-    confirmed: confirm === true || card.confirmed,
   }
+  const isCorrected = (['score', 'gold', 'xnine'] as const).some((name) => typed[name] !== card[name])
+  return { ...typed, confirmed: confirm === true || (card.confirmed && !isCorrected) }
 }
 
 /** A card as it is once a change is stored. */

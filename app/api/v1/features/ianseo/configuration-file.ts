@@ -1,4 +1,14 @@
-import { chmodSync, chownSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { syncFolder } from '../../../../core/node/sync-folder'
 import { refusal } from '../auth/refusals'
@@ -35,8 +45,10 @@ function shareAs(file: string, like: string) {
  * Changes Ianseo's configuration, which is whole at every moment: without it, Ianseo stands still. The former one is
  * kept in `backupFolder`, where the server alone reads it.
  */
-export function changeConfiguration(file: string, backupFolder: string, change: (configuration: string) => string) {
-  const former = readConfiguration(file)
+export function changeConfiguration(path: string, backupFolder: string, change: (configuration: string) => string) {
+  const former = readConfiguration(path)
+  // Some installations keep it elsewhere, and have a link in its place.
+  const file = realpathSync(path)
   const text = change(former)
   if (text === former) return
   try {

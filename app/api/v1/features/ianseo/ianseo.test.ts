@@ -1,4 +1,14 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -60,7 +70,12 @@ test('its login is turned on once the module stands there, and off again', async
 
 test('the former configuration lies where the server alone reads it, and the new one where Ianseo does', async () => {
   cpSync(source, join(ianseo, 'Modules/Authentication'), { recursive: true })
+  // It may lie elsewhere, with a link in its place.
+  const elsewhere = join(data, 'settings.php')
+  renameSync(configFile, elsewhere)
+  symlinkSync(elsewhere, configFile)
   await turn(true)
+  expect(readFileSync(elsewhere, 'latin1')).toContain('$CFG->USERAUTH = true;')
   const copy = join(data, 'ianseo-config.inc.php')
   expect([readFileSync(copy, 'latin1'), statSync(copy).mode & 0o777]).toEqual([CONFIG, 0o600])
   expect(statSync(configFile).mode & 0o777).toBe(0o644)

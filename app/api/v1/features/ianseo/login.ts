@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { isAbsolute, join, relative } from 'node:path'
 import type { Database } from '../../../../core/db/database'
 import type { IanseoLoginStatus, OAuthClient } from '../../../../core/engine/access/ianseo-login.operations'
 import { createVault } from '../../../../core/node/vault'
@@ -53,7 +53,7 @@ export function createIanseoLogin(appFolder?: string) {
 
   const moduleSource = (ianseo: string): ModuleSource => {
     const path = relative(ianseo, source).replaceAll('\\', '/')
-    const isBelowIanseo = !path.startsWith('..')
+    const isBelowIanseo = !path.startsWith('..') && !isAbsolute(path)
     return { path: isBelowIanseo ? path : source, isBelowIanseo }
   }
 
