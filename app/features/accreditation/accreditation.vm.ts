@@ -93,6 +93,13 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
   const pictures = createPictures((ids) => service.people(tournamentId, { photos: true, ids }))
 
+  const tellFailure = (error: unknown) =>
+    toastService.error(
+      isCoded(error, 'CHANGED_MEANWHILE')
+        ? t('acc.changedMeanwhile', 'Somebody else has changed this in the meantime. Save again to replace it.')
+        : failureText(error, i18n),
+    )
+
   /** Shows what a write has answered, and says what it has done. */
   async function run(write: Promise<AccreditationState>, done?: string) {
     try {
@@ -100,7 +107,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       if (done) toastService.success(done)
       return true
     } catch (error) {
-      toastService.error(failureText(error, i18n))
+      tellFailure(error)
       return false
     }
   }
@@ -126,6 +133,18 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     return { ...clean, logo: clean.logo && state.badges.logo !== '' }
   }
 
+  /** What is changed here replaces what stands there now: its user has been told of it. */
+  function seeStored() {
+    const { badges } = state
+    for (const [zone, draft] of place.areaNames) draft.was = badges.areaNames[zone]!
+    for (const [code, draft] of place.categories) {
+      const stored = badges.categories.find((category) => category.code === code)
+      if (!stored) continue
+      const { areas, ...fields } = draft.values
+      draft.was = { ...partOf(stored, fields), areas: partOf(stored.areas, areas ?? {}) }
+    }
+  }
+
   const printRun = () => planPrintRun(state.people, state.badges.cards, place.print)
 
   async function readWithPhotos(people: readonly Person[]): Promise<Person[]> {
@@ -141,7 +160,8 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     return read
   }
 
-  let isSavingCard = false
+  /** What its user waits for, so that a second press does nothing. */
+  let busyWith: 'card' | 'print' | undefined
   let scans = 0
   let verdict: Verdict = { state: 'waiting' }
 
@@ -158,7 +178,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     shownOptions,
     printRun,
     mayWrite: competition.may(badgeOperations.saveCard),
-    isSavingCard: () => isSavingCard,
+    busyWith: () => busyWith,
     verdict: () => verdict,
 
     newCard(type: CardType) {
@@ -183,9 +203,9 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     /** Keeps the editor open where the model is refused. */
     async saveCard() {
       const { editor } = place
-      if (!editor || isSavingCard) return
+      if (!editor || busyWith) return
       const { options, ...card } = editor
-      isSavingCard = true
+      busyWith = 'card'
       draw()
       try {
         const badges = await service.saveCard(tournamentId, { ...card, options: shownOptions(options) })
@@ -195,13 +215,9 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       } catch (error) {
         // Whoever saves again means to replace what he has just been told of.
         if (isCoded(error) && error.stored) editor.was = { ...editor.was, ...recordOf(error.stored) }
-        toastService.error(
-          isCoded(error, 'CHANGED_MEANWHILE')
-            ? t('acc.changedMeanwhile', 'Somebody else has changed this model. Save again to replace it.')
-            : failureText(error, i18n),
-        )
+        tellFailure(error)
       } finally {
-        isSavingCard = false
+        busyWith = undefined
         draw()
       }
     },
@@ -240,30 +256,32 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       const [names, changes] = [new Map(areaNames), new Map(categories)]
       const namesOf = (which: 'name' | 'was') =>
         Object.fromEntries([...names].map(([zone, draft]) => [zone, draft[which]]))
-      const isNamed =
-        !names.size ||
-        (await run(service.saveAreaNames(tournamentId, { names: namesOf('name'), was: { names: namesOf('was') } })))
-      if (!isNamed) return
+      const list = [...changes].map(([code, { values, was }]) => ({ code, ...values, was }))
+      const isSaved =
+        (!names.size ||
+          (await run(
+            service.saveAreaNames(tournamentId, { names: namesOf('name'), was: { names: namesOf('was') } }),
+          ))) &&
+        (await run(
+          service.saveCategories(tournamentId, { categories: list }),
+          t('acc.catsSaved', 'Colours and zones saved.'),
+        ))
+      await competition.refresh().catch(() => {})
+      if (!isSaved) return seeStored()
       // What was typed meanwhile stays.
       for (const [zone, draft] of names) if (areaNames.get(zone) === draft) areaNames.delete(zone)
-      const list = [...changes].map(([code, { values, was }]) => ({ code, ...values, was }))
-      const isSaved = await run(
-        service.saveCategories(tournamentId, { categories: list }),
-        t('acc.catsSaved', 'Colours and zones saved.'),
-      )
-      if (!isSaved) return
       for (const [code, draft] of changes) if (categories.get(code) === draft) categories.delete(code)
-      await competition.refresh()
+      draw()
     },
 
-    /** Goes on with the next who has none, where those are listed. */
+    /** Goes on with the next who has none, where those are listed. Whoever was looked up stays, with the photo. */
     savePhoto(person: Person, photo: string) {
       for (const { id, photoTime } of startsOf(state.people, person.id)) pictures.keep(id, photo, photoTime)
       const saving = saveService.save('badges', 'setPhoto', [tournamentId, person.id, { photo }], {
         label: `${nameOf(person)} · ${t('acc.photo', 'Photo')}`,
         onStored: () => toastService.success(t('acc.photoSaved', 'Photo saved.')),
       })
-      if (place.photos.filter === 'missing') {
+      if (place.photos.filter === 'missing' && !place.photos.search.trim()) {
         const next = filterPeople(state.people, { withoutPhoto: true }).find(({ id }) => id !== person.id)
         if (next) place.photos.id = next.id
       }
@@ -289,6 +307,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
     /** Makes a document for each model, since cards of different sizes never share a sheet. */
     async print() {
+      if (busyWith) return
       const { groups, type } = printRun()
       const ids = groups.flatMap(({ people }) => people.map(({ id }) => id))
       const printed = groups.map(({ card, people }) =>
@@ -296,17 +315,20 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
           readWithPhotos(people),
         ),
       )
+      busyWith = 'print'
+      draw()
       try {
         await Promise.all(printed)
+        place.printed = { ids, type }
+        toastService.info(
+          t('acc.print.done', 'PDF ready. Once printed, mark them as printed to find the missing ones next time.'),
+        )
       } catch (error) {
         toastService.error(failureText(error, i18n))
-        return
+      } finally {
+        busyWith = undefined
+        draw()
       }
-      place.printed = { ids, type }
-      draw()
-      toastService.info(
-        t('acc.print.done', 'PDF ready. Once printed, mark them as printed to find the missing ones next time.'),
-      )
     },
 
     markPrinted() {
@@ -336,6 +358,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
           PATIENCE_MILLISECONDS,
           'No answer',
         )
+        if (result.found) pictures.keep(result.person.id, result.person.photo, result.person.photoTime)
         tell({ state: 'known', result })
         navigator.vibrate?.(result.found && result.allowed ? BUZZ.granted : BUZZ.refused)
         await readGate().catch(() => {})

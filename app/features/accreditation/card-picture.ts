@@ -1,5 +1,5 @@
 import type { CardOptions } from '../../core/engine/badges/card-options'
-import { type BadgeItem, type DrawingContext, drawCard } from '../../core/engine/badges/drawing'
+import { type BadgeItem, type DrawingContext, drawCard, zoneSquares } from '../../core/engine/badges/drawing'
 import type { Person } from '../../core/engine/badges/people'
 import { cardElements, findTemplate } from '../../core/engine/badges/templates'
 import type { Translate } from '../../core/i18n/i18n'
@@ -11,7 +11,6 @@ import { createQrSvg } from '../../core/ui/qr'
 // A card as it is printed, drawn in millimetres so that it fits wherever it stands.
 
 const ANCHORS = ['start', 'middle', 'end']
-const ZONE_GAP = 1.5
 
 interface Line {
   x: number
@@ -32,21 +31,19 @@ const line = ({ x, y, w, h, text, size, color, bold, align = 0 }: Line): Html =>
     <text x="${(w * align) / 2}" y="${h / 2}" font-size="${size}" font-weight="${bold ? 700 : 400}" fill="#${color}" text-anchor="${ANCHORS[align]}" dominant-baseline="central">${text}</text>
   </svg>`
 
-function zones({ x, y, w, h, zones, align, fill }: BadgeItem & { kind: 'zones' }, allZones: string): Html {
-  const label = { y, h, color: 'FFFFFF', bold: true, align: 1 }
+function zones(item: BadgeItem & { kind: 'zones' }, allZones: string): Html {
+  const { x, y, w, h, zones, fill } = item
+  const look = { color: 'FFFFFF', bold: true, align: 1 }
   if (zones[0] === '*') {
     return html`
       <rect x="${x}" y="${y}" width="${w}" height="${h}" rx="${h / 2}" fill="#${fill}" />
-      ${line({ ...label, x, w, text: allZones, size: 0.45 * h })}`
+      ${line({ ...look, x, y, w, h, text: allZones, size: 0.45 * h })}`
   }
-  const run = zones.length * h + (zones.length - 1) * ZONE_GAP
-  const start = x + (align === 1 ? Math.max(0, (w - run) / 2) : 0)
-  return html`${zones.map((zone, index) => {
-    const left = start + index * (h + ZONE_GAP)
-    return html`
-      <rect x="${left}" y="${y}" width="${h}" height="${h}" rx="1" fill="#${fill}" />
-      ${line({ ...label, x: left, w: h, text: zone, size: 0.6 * h })}`
-  })}`
+  return html`${zoneSquares(item).map(
+    ({ zone, ...square }) => html`
+      <rect x="${square.x}" y="${square.y}" width="${square.w}" height="${square.h}" rx="1" fill="#${fill}" />
+      ${line({ ...look, ...square, text: zone, size: 0.6 * square.h })}`,
+  )}`
 }
 
 function draw(item: BadgeItem, t: Translate): Html | false {

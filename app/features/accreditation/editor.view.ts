@@ -103,7 +103,7 @@ export function renderEditor(editor: Editor, vm: AccreditationViewModel): Html {
         ${step(4, t('acc.step.who', 'For whom, on what paper'), who)}
         <div class="mw-row mw-row--end">
           <button class="mw-btn mw-btn--secondary" type="button" data-role="cancel-card">${t('common.cancel', 'Cancel')}</button>
-          <button class="mw-btn mw-btn--primary" type="button" data-role="save-card" ${vm.isSavingCard() && html`aria-busy="true"`}>${t('acc.save', 'Save the model')}</button>
+          <button class="mw-btn mw-btn--primary" type="button" data-role="save-card" ${vm.busyWith() === 'card' && html`aria-busy="true"`}>${t('acc.save', 'Save the model')}</button>
         </div>
       </div>
       <figure class="acc-preview">

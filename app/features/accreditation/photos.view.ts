@@ -122,7 +122,7 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
         <span class="acc-oval"></span>
       </div>
       ${vm.mayWrite && renderActions(person)}
-      <p class="mw-muted" role="status">${cameraText(problem, t)} ${cameraProblem() === 'insecure' && t('acc.camera.file', '“From a file” opens the phone’s own camera.')}</p>
+      <p class="mw-muted" role="status">${cameraText(problem, t)}${cameraProblem() === 'insecure' && html` ${t('acc.camera.file', '“From a file” opens the phone’s own camera.')}`}</p>
       <p class="mw-muted">${t('acc.photoHint', 'Face centred in the frame, plain background. The photo is cropped to 3:4 and compressed for printing.')}</p>`
   }
 

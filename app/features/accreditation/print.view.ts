@@ -57,7 +57,7 @@ export function renderPrint(vm: AccreditationViewModel): Html {
       <div class="mw-toolbar">
         <strong role="status">${t('acc.print.count', { n: count }, '{n} to print')}</strong>
         ${without > 0 && html`<span class="mw-muted">${t('acc.print.noCard', { n: without }, '{n} without a model for their category')}</span>`}
-        <button class="mw-btn mw-btn--primary" type="button" data-role="print-cards" ${!count && html`disabled`}>${icon(printIcon)}${t('acc.print.go', 'Make the PDF')}</button>
+        <button class="mw-btn mw-btn--primary" type="button" data-role="print-cards" ${!count && html`disabled`} ${vm.busyWith() === 'print' && html`aria-busy="true"`}>${icon(printIcon)}${t('acc.print.go', 'Make the PDF')}</button>
         ${vm.mayWrite && printed && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="mark-printed">${t('acc.print.mark', { n: printed.ids.length }, 'Mark these {n} as printed')}</button>`}
       </div>
     </section>

@@ -145,6 +145,12 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     expect((await store.state(1)).stats).toEqual({ people: 6, photos: 0, printed: 0 })
   })
 
+  test('take photos from several desks at once', async () => {
+    const ids = competition.Entries.map(({ EnId }) => EnId)
+    await Promise.all([...ids, ...ids, ...ids].map((id) => store.setPhoto(1, id, { photo: JPEG })))
+    expect((await store.state(1)).stats.photos).toBe(6)
+  })
+
   test.each([
     [{ photo: 'AA AA' }, 1, 'BAD_PHOTO'],
     [{ photo: 'data:image/png;base64,' }, 1, 'BAD_PHOTO'],

@@ -123,13 +123,16 @@ interface Caller {
 
 /** Badges and bibs, their photos, and the gates that they open, as Ianseo keeps them. */
 export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
-  /** Writes what follows from what is stored, alone, and answers all that the screen shows. */
+  const alone = <Answer>(tournamentId: number, work: (db: Database) => Promise<Answer>) =>
+    db.exclusive(work, `badges/${tournamentId}`)
+
+  /** Writes what follows from what is stored, and answers all that the screen shows. */
   const change = (tournamentId: number, statementsFor: (db: Database) => Promise<Statement[]>) =>
-    db.exclusive(async (db) => {
+    alone(tournamentId, async (db) => {
       const statements = await statementsFor(db)
       if (statements.length) await db.transaction(statements)
       return readState(db, tournamentId)
-    }, `badges/${tournamentId}`)
+    })
 
   async function person(db: Database, tournamentId: number, enId: number, photos = false): Promise<Person> {
     const [found] = await readPeople(db, tournamentId, { photos, ids: [enId] })
@@ -180,7 +183,7 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
 
     /** Keeps a photo for all starts of an archer. Badges that were printed before it are out of date. */
     setPhoto: (tournamentId: number, enId: number, { photo = '' }: { photo?: string }) =>
-      db.exclusive(async (db) => {
+      alone(tournamentId, async (db) => {
         const PhPhoto = photoIn(photo)
         const ids = await startsOf(db, tournamentId, enId)
         const PhPhotoEntered = localSqlDateTime()
@@ -196,7 +199,7 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
       }),
 
     deletePhoto: (tournamentId: number, enId: number) =>
-      db.exclusive(async (db) => {
+      alone(tournamentId, async (db) => {
         await db.transaction([withoutPhotos(await startsOf(db, tournamentId, enId))])
         return person(db, tournamentId, enId)
       }),

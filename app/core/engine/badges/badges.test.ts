@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cleanOptions, DEFAULT_OPTIONS } from './card-options'
 import { isDark, PALETTE } from './colors'
-import { type DrawingContext, drawCard, formatCategory, formatName } from './drawing'
+import { type DrawingContext, drawCard, formatCategory, formatName, zoneSquares } from './drawing'
 import { ianseoElements } from './ianseo-cards'
 import { cardFor, filterPeople, matchScan, type Person, qrText } from './people'
 import { sheetLayout } from './sheet'
@@ -125,6 +125,17 @@ test('draws what a card shows of somebody', () => {
       item.kind === 'zones' ? { zones: ['*'] } : item.kind === 'text' && item.text === place ? { text: '' } : {},
     ),
   )
+})
+
+test('keeps the squares of many zones within their box', () => {
+  const box = { kind: 'zones', x: 4, y: 112, w: 60, h: 12, fill: '' } as const
+  expect(zoneSquares({ ...box, zones: ['0', '1'] })).toMatchObject([
+    { x: 4, w: 12 },
+    { x: 17.5, h: 12 },
+  ])
+  expect(zoneSquares({ ...box, zones: ['0', '1'], align: 1 })[0]!.x).toBe(21.25)
+  const last = zoneSquares({ ...box, zones: [...'01234567'] }).at(-1)!
+  expect(last.x + last.w).toBeCloseTo(64)
 })
 
 test('turns dark text white on a dark fill, and leaves all other colours', () => {

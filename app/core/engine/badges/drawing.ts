@@ -122,6 +122,19 @@ function itemsOf(element: CardElement, person: Drawn, context: DrawingContext): 
   return [...(fill ? [{ ...box, kind: 'rect', fill } as const] : []), textItem(textOf(person, content, context))]
 }
 
+/** Between the squares of two zones. */
+const ZONE_GAP = 1.5
+
+/** A square for each zone, as high as their box unless that is too narrow: what stands beside them is scanned. */
+export function zoneSquares({ x, y, w, h, zones, align }: Extract<BadgeItem, { kind: 'zones' }>) {
+  const gaps = (zones.length - 1) * ZONE_GAP
+  const side = Math.min(h, (w - gaps) / zones.length)
+  const start = x + (align === 1 ? (w - zones.length * side - gaps) / 2 : 0)
+  return zones.map((zone, index) => ({
+    ...{ zone, x: start + index * (side + ZONE_GAP), y: y + (h - side) / 2, w: side, h: side },
+  }))
+}
+
 /** Somebody's card, from back to front. */
 export const drawCard = (elements: readonly CardElement[], person: Drawn, context: DrawingContext): BadgeItem[] =>
   elements.flatMap((element) => itemsOf(element, person, context))

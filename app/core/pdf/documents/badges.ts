@@ -1,7 +1,6 @@
-import type { BadgeItem, Box } from '../../engine/badges/drawing'
+import { type BadgeItem, type Box, zoneSquares } from '../../engine/badges/drawing'
 import type { SheetLayout } from '../../engine/badges/sheet'
 import type { Translate } from '../../i18n/i18n'
-import { createQrSvg } from '../../ui/qr'
 import {
   type Alignment,
   type Block,
@@ -10,6 +9,7 @@ import {
   type Shape,
   type TextStyle,
 } from '../description'
+import { qrSquares } from './qr-code'
 import { MM } from './text-width'
 
 /** A line's height, and the letters' widths, as parts of the type size. */
@@ -18,8 +18,6 @@ const DRAWN_LINE = 1.17
 const LETTER = { bold: 0.6, regular: 0.54 }
 const SMALLEST = 4
 const ALIGNMENTS: Alignment[] = ['left', 'center', 'right']
-/** Between the squares of two zones. */
-const ZONE_GAP = 1.5
 
 const points = (millimetres: number) => Math.round(millimetres * MM * 100) / 100
 
@@ -58,18 +56,16 @@ function imageNodes(box: Box, src: string, placeholder: boolean, photoLabel: str
 }
 
 function zoneNodes(item: BadgeItem & { kind: 'zones' }, allZones: string): Block[] {
-  const { x, y, w, h, zones, size = 14, align, fill } = item
+  const { w, h, zones, size = 14, fill } = item
   const color = `#${fill}`
   const look = { color: '#FFFFFF', bold: true, alignment: 'center' } as const
   if (zones[0] === '*') {
     return [shapeAt(item, { color, r: 3 }), textIn(item, allZones, fitSize(allZones, 14, w, h, true), look)]
   }
-  const run = zones.length * h + (zones.length - 1) * ZONE_GAP
-  const start = x + (align === 1 ? Math.max(0, (w - run) / 2) : 0)
-  return zones.flatMap((zone, index) => {
-    const square = { x: start + index * (h + ZONE_GAP), y, w: h, h }
-    return [shapeAt(square, { color, r: 2 }), textIn(square, zone, Math.min(size, 0.7 * h * MM), look)]
-  })
+  return zoneSquares(item).flatMap((square) => [
+    shapeAt(square, { color, r: 2 }),
+    textIn(square, square.zone, Math.min(size, 0.7 * square.h * MM), look),
+  ])
 }
 
 /** What a card's item looks like on the sheet, with the card's corner at `left` and `top`. */
@@ -87,8 +83,9 @@ function nodesFor(item: BadgeItem, left: number, top: number, t: Translate): Blo
       return imageNodes(placed, placed.src, placed.placeholder ?? false, t('acc.photo', 'Photo'))
     case 'qr': {
       const { x, y, w, h, text } = placed
-      const svg = createQrSvg(text, { margin: 0 }).toString()
-      return text ? [{ svg, width: points(Math.min(w, h)), absolutePosition: { x: points(x), y: points(y) } }] : []
+      // Badges get worn.
+      const code = () => qrSquares(text, { side: points(Math.min(w, h)), level: 'M' }, t)
+      return text ? [{ canvas: [code()], absolutePosition: { x: points(x), y: points(y) } }] : []
     }
     case 'zones':
       return placed.zones.length ? zoneNodes(placed, t('acc.allZones', 'All areas')) : []

@@ -8,11 +8,11 @@ const SHOWN = 40
 /** A code with its corner at a place, in points. A text that no code can hold is named. */
 export function qrSquares(
   text: string,
-  { x = 0, y = 0, side }: { x?: number; y?: number; side: number },
+  { x = 0, y = 0, side, level = 'L' }: { x?: number; y?: number; side: number; level?: 'L' | 'M' },
   t: Translate,
 ) {
   try {
-    const rows = qrMatrix(text, 'L').map((row) => row.map(Number).join(''))
+    const rows = qrMatrix(text, level).map((row) => row.map(Number).join(''))
     return { type: 'squares', x, y, side: side / rows.length, rows, color: '#000000' } satisfies Pattern
   } catch {
     const start = text.length > SHOWN ? `${text.slice(0, SHOWN)}…` : text
