@@ -4,7 +4,7 @@ import { type CardType, cleanOptions, DEFAULT_OPTIONS } from '../../core/engine/
 import type { CardModel } from '../../core/engine/badges/cards.store'
 import type { DrawingContext } from '../../core/engine/badges/drawing'
 import type { ScanResult } from '../../core/engine/badges/gate.store'
-import { filterPeople, identityOf, type Person } from '../../core/engine/badges/people'
+import { filterPeople, type Person } from '../../core/engine/badges/people'
 import { planPrintRun } from '../../core/engine/badges/print-run'
 import { templatesFor } from '../../core/engine/badges/templates'
 import { isCoded } from '../../core/errors'
@@ -14,8 +14,10 @@ import { recordOf } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { createPictures } from './pictures'
-import { type CategoryDraft, type Editor, editorOf, placeOf } from './place'
+import { type Editor, editorOf, placeOf } from './place'
 import { nameOf } from './texts'
+import { startsOf, UNSAVED, withMarks, withPhoto } from './unsaved-people'
+import { createZoneDrafts } from './zone-drafts'
 
 /** Whoever stands at a gate does not wait longer. */
 const PATIENCE_MILLISECONDS = 8_000
@@ -38,27 +40,6 @@ const SAMPLE: Person = {
   ...{ division: 'CL', klass: 'S1F', category: 'CLS1F', categoryLabel: 'Recurve - Senior 1' },
   ...{ isAthlete: true, color: '1F4E9E', areas: [true, true, true], star: false, session: 1, target: '12A' },
   ...{ printed: '', bibPrinted: '', hasPhoto: false, photoTime: '', retake: false, photo: '' },
-}
-
-/** Those who share a photo: the starts of one archer. */
-function startsOf(people: readonly Person[], enId: number) {
-  const shown = people.find(({ id }) => id === enId)
-  return shown ? people.filter((person) => identityOf(person) === identityOf(shown)) : []
-}
-
-function withPhoto(people: readonly Person[], enId: number) {
-  const starts = new Set(startsOf(people, enId))
-  return people.map((person) => (starts.has(person) ? { ...person, hasPhoto: true, printed: '' } : person))
-}
-
-/** Those of the values that have these names. */
-const partOf = (values: object, named: object) =>
-  Object.fromEntries(Object.entries(values).filter(([name]) => Object.hasOwn(named, name)))
-
-const withMarks = (people: readonly Person[], ids: readonly number[], type: unknown) => {
-  const marked = new Set(ids)
-  const mark = type === 'Q' ? 'bibPrinted' : 'printed'
-  return people.map((person) => (marked.has(person.id) ? { ...person, [mark]: 'now' } : person))
 }
 
 export async function createAccreditationViewModel(locator: ServiceLocator) {
@@ -91,6 +72,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
   const place = placeOf(tournamentId)
   const readGate = () => refreshPart(async () => ({ gate: await service.gateSituation(tournamentId) }))
 
+  const drafts = createZoneDrafts(place, () => state.badges, draw)
   const pictures = createPictures((ids) => service.people(tournamentId, { photos: true, ids }))
 
   const tellFailure = (error: unknown) =>
@@ -133,18 +115,6 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     return { ...clean, logo: clean.logo && state.badges.logo !== '' }
   }
 
-  /** What is changed here replaces what stands there now: its user has been told of it. */
-  function seeStored() {
-    const { badges } = state
-    for (const [zone, draft] of place.areaNames) draft.was = badges.areaNames[zone]!
-    for (const [code, draft] of place.categories) {
-      const stored = badges.categories.find((category) => category.code === code)
-      if (!stored) continue
-      const { areas, ...fields } = draft.values
-      draft.was = { ...partOf(stored, fields), areas: partOf(stored.areas, areas ?? {}) }
-    }
-  }
-
   const printRun = () => planPrintRun(state.people, state.badges.cards, place.print)
 
   async function readWithPhotos(people: readonly Person[]): Promise<Person[]> {
@@ -171,6 +141,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
   return {
     ...competition,
+    ...drafts,
     place,
     pictures,
     context,
@@ -224,65 +195,30 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
     deleteCard: ({ type, number }: CardModel) => run(service.deleteCard(tournamentId, type, number)),
 
-    /** With what was changed here and not saved yet. */
-    areaNames: () => state.badges.areaNames.map((name, zone) => place.areaNames.get(zone)?.name ?? name),
-
-    nameArea(zone: number, name: string) {
-      const was = place.areaNames.get(zone)?.was ?? state.badges.areaNames[zone]!
-      place.areaNames.set(zone, { name, was })
-      draw()
-    },
-
-    /** The same of colours and zones. */
-    categories: () =>
-      state.badges.categories.map((category) => {
-        const { areas, ...values } = place.categories.get(category.code)?.values ?? {}
-        return { ...category, ...values, areas: category.areas.map((isOpen, zone) => areas?.[zone] ?? isOpen) }
-      }),
-
-    changeCategory(code: string, { areas = {}, ...fields }: CategoryDraft['values']) {
-      const stored = state.badges.categories.find((category) => category.code === code)!
-      const { values, was } = place.categories.get(code) ?? { values: {}, was: {} }
-      place.categories.set(code, {
-        values: { ...values, ...fields, areas: { ...values.areas, ...areas } },
-        was: { ...partOf(stored, fields), ...was, areas: { ...partOf(stored.areas, areas), ...was.areas } },
-      })
-      draw()
-    },
-
     /** Saves what was changed of colours, zones and their names, and nothing else. */
     async saveCategories() {
-      const { areaNames, categories } = place
-      const [names, changes] = [new Map(areaNames), new Map(categories)]
-      const namesOf = (which: 'name' | 'was') =>
-        Object.fromEntries([...names].map(([zone, draft]) => [zone, draft[which]]))
-      const list = [...changes].map(([code, { values, was }]) => ({ code, ...values, was }))
+      const { names, categories, forget } = drafts.changes()
       const isSaved =
-        (!names.size ||
-          (await run(
-            service.saveAreaNames(tournamentId, { names: namesOf('name'), was: { names: namesOf('was') } }),
-          ))) &&
+        (!names || (await run(service.saveAreaNames(tournamentId, names)))) &&
         (await run(
-          service.saveCategories(tournamentId, { categories: list }),
+          service.saveCategories(tournamentId, { categories }),
           t('acc.catsSaved', 'Colours and zones saved.'),
         ))
       await competition.refresh().catch(() => {})
-      if (!isSaved) return seeStored()
-      // What was typed meanwhile stays.
-      for (const [zone, draft] of names) if (areaNames.get(zone) === draft) areaNames.delete(zone)
-      for (const [code, draft] of changes) if (categories.get(code) === draft) categories.delete(code)
-      draw()
+      if (isSaved) forget()
+      else drafts.seeStored()
     },
 
     /** Goes on with the next who has none, where those are listed. Whoever was looked up stays, with the photo. */
     savePhoto(person: Person, photo: string) {
-      for (const { id, photoTime } of startsOf(state.people, person.id)) pictures.keep(id, photo, photoTime)
+      const starts = startsOf(state.people, person.id)
+      for (const { id } of starts) pictures.keep(id, photo, UNSAVED)
       const saving = saveService.save('badges', 'setPhoto', [tournamentId, person.id, { photo }], {
         label: `${nameOf(person)} · ${t('acc.photo', 'Photo')}`,
         onStored: () => toastService.success(t('acc.photoSaved', 'Photo saved.')),
       })
       if (place.photos.filter === 'missing' && !place.photos.search.trim()) {
-        const next = filterPeople(state.people, { withoutPhoto: true }).find(({ id }) => id !== person.id)
+        const next = filterPeople(state.people, { withoutPhoto: true }).find((other) => !starts.includes(other))
         if (next) place.photos.id = next.id
       }
       draw()

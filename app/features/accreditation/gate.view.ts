@@ -1,15 +1,13 @@
 import type { Person } from '../../core/engine/badges/people'
-import { find, on, redraw, whileShown } from '../../core/ui/dom'
+import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { takeScans } from '../../core/ui/scanned-field'
 import { renderCameras } from '../../core/ui/scanner/camera-choice'
 import { type CameraScanner, createCameraScanner, type ScannerState } from '../../core/ui/scanner/camera-scanner'
 import type { AccreditationViewModel } from './accreditation.vm'
 import { face, inColor } from './photos.view'
 import { writeAddress } from './place'
 import { cameraText, nameOf } from './texts'
-
-/** In which fields typing stays. */
-const FIELDS = 'input, select, textarea'
 
 function renderHolder(person: Person, vm: AccreditationViewModel): Html {
   const { t } = vm.i18n
@@ -179,9 +177,6 @@ export function bindGate(content: HTMLElement, vm: AccreditationViewModel) {
     goOn()
   })
   on<HTMLElement>(content, 'click', '[data-role=gate-camera] [data-camera]', ({ dataset }) => start(dataset.camera))
-  whileShown<KeyboardEvent>(content, document, 'keydown', ({ key, ctrlKey, metaKey, altKey, target }) => {
-    const isTyped = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
-    if (place.tab === 'gate' && isTyped && !(target as Element).matches(FIELDS)) field()?.focus({ preventScroll: true })
-  })
+  takeScans(content, () => (place.tab === 'gate' ? field() : undefined))
   return draw
 }

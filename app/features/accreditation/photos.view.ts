@@ -72,21 +72,28 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
     )
   }
 
-  /** Reads the photos of those who stand in the window, or nearly. */
-  const inView = new IntersectionObserver(
+  /** The tiles that stand in the window, or nearly. */
+  const inSight = new Set<Element>()
+  const sight = new IntersectionObserver(
     (entries) => {
-      const ids = new Set(
-        entries.flatMap(({ isIntersecting, target }) => {
-          const tile = target.querySelector<HTMLElement>('[data-photo-of]')
-          return isIntersecting && tile ? [Number(tile.dataset.photoOf)] : []
-        }),
-      )
-      if (ids.size) pictures.want(vm.state.people.filter(({ id }) => ids.has(id)))
+      for (const { isIntersecting, target } of entries) {
+        if (isIntersecting) inSight.add(target)
+        else inSight.delete(target)
+      }
+      wantPhotos()
     },
     { rootMargin: '200px' },
   )
+
+  function wantPhotos() {
+    const ids = new Set(
+      Array.from(inSight, (tile) => Number(tile.querySelector<HTMLElement>('[data-photo-of]')?.dataset.photoOf)),
+    )
+    pictures.want(vm.state.people.filter(({ id }) => ids.has(id) || id === place.photos.id))
+  }
+
   leavingOf(content).addEventListener('abort', () => {
-    inView.disconnect()
+    sight.disconnect()
     camera?.stop()
   })
 
@@ -135,14 +142,13 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
     const list = find(content, 'people')
     const drawn = tiles.draw(people.map((person) => [person.id, tile(person)]))
     setChildren(list, drawn)
-    for (const element of drawn) inView.observe(element)
+    for (const element of drawn) sight.observe(element)
     redraw(
       find(content, 'nobody'),
       html`${!people.length && html`<p class="mw-muted">${t('acc.nobody', 'Nobody here.')}</p>`}`,
     )
-    const person = selected()
-    if (person) pictures.want([person])
-    redraw(find(content, 'person'), renderPerson(person))
+    redraw(find(content, 'person'), renderPerson(selected()))
+    wantPhotos()
   }
 
   function stop() {

@@ -1,4 +1,5 @@
-import { on, whileShown } from '../../core/ui/dom'
+import { on } from '../../core/ui/dom'
+import { TEXTS, takeScans } from '../../core/ui/scanned-field'
 
 interface Desk {
   search: HTMLInputElement
@@ -12,8 +13,6 @@ interface Desk {
   /** Opens the next in the list, or the one before. */
   openNext: (step: 1 | -1) => void
 }
-
-const TEXTS = 'input:not([type=checkbox], [type=radio]), textarea'
 
 /**
  * Keeps the desk ready for a barcode reader, which types wherever the focus is, and lets a keyboard do all: Enter opens
@@ -78,15 +77,7 @@ export function keepFocus(container: HTMLElement, { search, detail, openLicence,
     back()
   })
 
-  // Outside of texts, letters and digits can only be meant for the search.
-  whileShown<KeyboardEvent>(container, document, 'keydown', (event) => {
-    const { key, ctrlKey, metaKey, altKey, target } = event
-    const isTyped = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
-    const isElsewhere = target !== document.body && !container.contains(target as Node)
-    if (!isTyped || isElsewhere || (target as Element).matches(TEXTS)) return
-    search.focus({ preventScroll: true })
-    search.select()
-  })
+  takeScans(container, () => search)
 
   container.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest('button')
