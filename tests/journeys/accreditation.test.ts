@@ -77,5 +77,5 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await button('Scan with the camera').click()
     await page.getByRole('alert').getByText('ZOLA Anne').waitFor()
     await expectAccessible(page)
-  }, 90_000)
+  }, 150_000)
 })

@@ -9,7 +9,7 @@ import { bindCategories, renderCategories } from './categories.view'
 import { bindEditor, renderEditor } from './editor.view'
 import { bindGate, renderGate } from './gate.view'
 import { bindPhotos, renderPhotos } from './photos.view'
-import { type Tab, writeAddress } from './place'
+import type { Tab } from './place'
 import { bindPrint, renderPrint } from './print.view'
 
 export { createAccreditationViewModel as createViewModel } from './accreditation.vm'
@@ -78,11 +78,7 @@ export function bind(container: HTMLElement, vm: AccreditationViewModel) {
     for (const drawPart of parts) drawPart?.()
   }
 
-  on<HTMLElement>(content, 'click', '[data-tab]', ({ dataset }) => {
-    vm.place.tab = dataset.tab as Tab
-    writeAddress(vm.place)
-    vm.draw()
-  })
+  on<HTMLElement>(content, 'click', '[data-tab]', ({ dataset }) => vm.open(dataset.tab as Tab))
 
   for (const drawPart of parts) drawPart?.()
   vm.onChange(container, draw)

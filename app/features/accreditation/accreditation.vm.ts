@@ -14,7 +14,7 @@ import { recordOf } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { createPictures } from './pictures'
-import { type Editor, editorOf, placeOf } from './place'
+import { type Editor, editorOf, placeOf, type Tab, writeAddress } from './place'
 import { nameOf } from './texts'
 import { startsOf, UNSAVED, withMarks, withPhoto } from './unsaved-people'
 import { createZoneDrafts } from './zone-drafts'
@@ -46,26 +46,29 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const printsService = locator.get('printsService')
   const service = locator.get('repositoryFactory').create('badges')
-  const competition = await followCompetition(
-    locator,
-    async (tournamentId) => {
-      const [tournament, badges, people, gate] = await Promise.all([
-        tournamentService.getTournamentById(tournamentId),
-        service.state(tournamentId),
-        service.people(tournamentId),
-        service.gateSituation(tournamentId),
-      ])
-      return { tournament, badges, people, gate }
+  async function readAll(tournamentId: number) {
+    const [tournament, badges, people, gate] = await Promise.all([
+      tournamentService.getTournamentById(tournamentId),
+      service.state(tournamentId),
+      service.people(tournamentId),
+      service.gateSituation(tournamentId),
+    ])
+    return { tournament, badges, people, gate }
+  }
+  const competition = await followCompetition(locator, readAll, {
+    // A gate has no need of everybody.
+    readAgain: async (tournamentId) => {
+      if (placeOf(tournamentId).tab !== 'gate') return readAll(tournamentId)
+      const [badges, gate] = await Promise.all([service.state(tournamentId), service.gateSituation(tournamentId)])
+      return { badges, gate }
     },
-    {
-      unsaved: {
-        badges: {
-          setPhoto: ({ people }, _id, enId) => ({ people: withPhoto(people, enId) }),
-          markPrinted: ({ people }, _id, { ids = [], type }) => ({ people: withMarks(people, ids, type) }),
-        },
+    unsaved: {
+      badges: {
+        setPhoto: ({ people }, _id, enId) => ({ people: withPhoto(people, enId) }),
+        markPrinted: ({ people }, _id, { ids = [], type }) => ({ people: withMarks(people, ids, type) }),
       },
     },
-  )
+  })
   if (!competition) return null
   const { i18n, state, tournamentId, toastService, saveService, show, draw, refreshPart } = competition
   const { t } = i18n
@@ -151,6 +154,14 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     mayWrite: competition.may(badgeOperations.saveCard),
     busyWith: () => busyWith,
     verdict: () => verdict,
+
+    open(tab: Tab) {
+      const wasGate = place.tab === 'gate'
+      place.tab = tab
+      writeAddress(place)
+      draw()
+      if (wasGate) competition.refresh().catch(() => {})
+    },
 
     newCard(type: CardType) {
       place.editor = {

@@ -7,7 +7,6 @@ import { icon } from '../../core/ui/icons/icons'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { AccreditationViewModel } from './accreditation.vm'
 import { cardPicture } from './card-picture'
-import { writeAddress } from './place'
 import { kindTexts, layoutName } from './texts'
 
 function renderCard(card: CardModel, vm: AccreditationViewModel): Html {
@@ -60,9 +59,7 @@ export function bindCards(content: HTMLElement, vm: AccreditationViewModel) {
   on<HTMLElement>(content, 'click', '[data-modify]', ({ dataset }) => vm.editCard(cardOf(dataset.modify)))
   on<HTMLElement>(content, 'click', '[data-print-card]', ({ dataset }) => {
     place.print.card = dataset.printCard!
-    place.tab = 'print'
-    writeAddress(place)
-    vm.draw()
+    vm.open('print')
   })
   on<HTMLElement>(content, 'click', '[data-delete-card]', async ({ dataset }) => {
     const card = cardOf(dataset.deleteCard)

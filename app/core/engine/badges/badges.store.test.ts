@@ -3,6 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import type { EntriesRow } from '../../db/schema'
 import { insertRows } from '../../db/statements'
+import { createParticipantsStore } from '../registrations/participants.store'
 import { createBadgesStore } from './badges.store'
 
 const JPEG = btoa('\xff\xd8\xff\xe0photo')
@@ -143,6 +144,19 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     await store.markPrinted(1, { ids, printed: false })
     await store.deletePhoto(1, again.EnId)
     expect((await store.state(1)).stats).toEqual({ people: 6, photos: 0, printed: 0 })
+  })
+
+  test('are printed anew once they show something else', async () => {
+    const ids = [anne.EnId, paul.EnId]
+    for (const type of ['A', 'Q']) await store.markPrinted(1, { ids, type })
+    const { saveDetails } = createParticipantsStore(db)
+    await saveDetails(1, anne.EnId, { lastName: 'Corrected' })
+    await saveDetails(1, paul.EnId, { wheelchair: true })
+    const marks = (await store.people(1, { ids })).map(({ printed, bibPrinted }) => [printed, bibPrinted])
+    expect(marks.sort()).toEqual([
+      ['', ''],
+      [NOON, NOON],
+    ])
   })
 
   test('take photos from several desks at once', async () => {

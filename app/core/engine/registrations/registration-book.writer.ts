@@ -45,6 +45,9 @@ const RANKED: readonly string[] = [
   ...Object.values(PARTICIPATION_COLUMNS),
 ]
 
+/** What badges and bibs show of somebody, besides the place: those that are printed are out of date with any other. */
+const ON_CARDS = ['EnCode', 'EnFirstName', 'EnName', 'EnCountry', 'EnDivision', 'EnClass']
+
 const partOf = (row: object, columns: readonly string[]): RowValues =>
   Object.fromEntries(Object.entries(row).filter(([column]) => columns.includes(column)))
 
@@ -58,10 +61,12 @@ function updatesOf(registration: Registration, changes: RowValues, now: string):
   const entry = fitted(Entries, { ...partOf(changes, ENTRY_COLUMNS), ...(isRenamed && odfName(registration)) })
   const place = partOf(changes, PLACE_COLUMNS)
   const isPlaced = Object.keys(place).length > 0
-  const stamps = { QuBacknoPrinted: ZERO_DATE_TIME, QuTimestamp: now }
+  const isOnCards = ON_CARDS.some((column) => column in changes)
+  const badge = isOnCards && { EnBadgePrinted: ZERO_DATE_TIME }
+  const bib = (isPlaced || isOnCards) && { QuBacknoPrinted: ZERO_DATE_TIME }
   return [
-    updateRows('Entries', { ...entry, EnTimestamp: now, EnMainInfoUpdate: now }, { EnId: id }),
-    ...(isPlaced ? [updateRows('Qualifications', { ...place, ...stamps }, { QuId: id })] : []),
+    updateRows('Entries', { ...entry, ...badge, EnTimestamp: now, EnMainInfoUpdate: now }, { EnId: id }),
+    ...(bib ? [updateRows('Qualifications', { ...place, ...bib, QuTimestamp: now }, { QuId: id })] : []),
   ]
 }
 
