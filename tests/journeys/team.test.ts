@@ -26,7 +26,7 @@ const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile:
 const OWNER = { user: 'owner', name: 'Olga', password: 'gold in the centre' }
 const ORGANIZER = { user: 'ORGANISER', name: 'Anna', password: 'gold in the blue' }
 
-async function ask(page: Page, method: string, path: string, data: object) {
+async function ask(page: Page, method: string, path: string, data?: object) {
   const response = await page.request.fetch(new URL(`api/v1${path}`, page.url()).href, { method, data })
   const answer = await response.json()
   if (!answer.ok) throw new Error(answer.error.message)
@@ -102,6 +102,14 @@ test('an organiser builds a team of phones, and each next request goes by the ri
   await page.keyboard.press('Enter')
   await card('1234561A').waitFor()
   expect(await refusalOf(ben.cards(1, { quId: 10_001 }))).toBe('none')
+
+  // Each tick builds on the one before, whose answer is still on its way.
+  for (const role of ['Referee', 'Registration desk']) await card('Dan Ouest').getByLabel(role).check()
+  const rolesOfDan = async () => {
+    const { items } = await ask(page, 'GET', '/tournaments/1/team')
+    return items.find(({ name }: { name: string }) => name === 'Dan Ouest').roles
+  }
+  await expect.poll(rolesOfDan).toEqual(['greffe', 'scoring', 'referee', 'reader'])
 
   // One role fewer, while the phone sends without a pause.
   const refusals: string[] = []
