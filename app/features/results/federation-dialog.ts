@@ -103,22 +103,15 @@ export async function openFederationExport(vm: ResultsViewModel) {
     'fftaExport.errors.missingResponsibleJudge',
     'A responsible judge is required to export FFTA results.',
   )
-  // With all that was typed on the way here.
-  vm.saveArrows()
-  const check = (lev?: FederationLevel) =>
-    vm.saveService.stored(() => publication.checkFftaResults(tournamentId, { lev }))
-  let report = await check()
-  if (!report.hasResponsibleJudge) {
-    const goThere = () => {
-      location.hash = '#/tournament?view=officials'
-    }
-    return vm.toastService.error({
-      message: missingJudge,
-      action: { label: t('results.ffta.nameJudge', 'Name the judge'), run: goThere },
-    })
-  }
-
+  const wayToJudges = html`
+    <div class="mw-alert mw-alert--danger">
+      <p>${missingJudge}</p>
+      <a class="mw-btn mw-btn--secondary" href="#/tournament?view=officials">${t('results.ffta.nameJudge', 'Name the judge')}</a>
+    </div>`
   const levels = levelTexts(i18n)
+  // The file has all that was typed on the way here.
+  vm.saveArrows()
+
   await ask(
     {
       i18n,
@@ -127,50 +120,59 @@ export async function openFederationExport(vm: ResultsViewModel) {
       body: html`
         <label class="mw-field">
           <span class="mw-field__label">${t('results.ffta.level', 'Level of the competition')}</span>
-          <select class="mw-input" data-role="level">
-            ${FEDERATION_LEVELS.map((level) => html`<option value="${level}" ${level === report.level && html`selected`}>${level} · ${levels[level]}</option>`)}
+          <select class="mw-input" data-role="level" disabled>
+            ${FEDERATION_LEVELS.map((level) => html`<option value="${level}">${level} · ${levels[level]}</option>`)}
           </select>
         </label>
-        <div class="federation-export__report" data-role="report" aria-live="polite">${renderReport(report, i18n)}</div>
+        <div class="federation-export__report" data-role="report" aria-live="polite"><p class="mw-muted">${t('results.ffta.checking', 'Looking for whoever is missing…')}</p></div>
         <p class="mw-field__error" data-role="problem" role="alert"></p>`,
-      action: html`<button class="mw-btn mw-btn--primary" data-role="export">${t('results.ffta.export', 'Download the file')}</button>`,
-      initialFocus: '[data-role=export]',
+      action: html`<button class="mw-btn mw-btn--primary" data-role="export" disabled>${t('results.ffta.export', 'Download the file')}</button>`,
+      initialFocus: '[role=dialog]',
     },
     (modal, close) => {
-      const [shown, problem, button] = [find(modal, 'report'), find(modal, 'problem'), find(modal, 'export')]
+      const [shown, problem] = [find(modal, 'report'), find(modal, 'problem')]
+      const button = find<HTMLButtonElement>(modal, 'export')
       const level = find<HTMLSelectElement>(modal, 'level')
+      /** Counts the questions: the user may have chosen another level before the answer comes. */
+      let asked = 0
 
       /** Keeps the dialog, and says why, when it fails. */
       async function run(work: () => Promise<unknown>) {
         problem.textContent = ''
-        button.ariaBusy = 'true'
         try {
           await work()
         } catch (error) {
           problem.textContent = isCoded(error, 'MISSING_RESPONSIBLE_JUDGE') ? missingJudge : failureText(error, i18n)
         }
-        button.ariaBusy = null
       }
 
-      on(modal, 'change', '[data-role=level]', () =>
+      /** Without a level, the store knows the usual one. */
+      const check = (lev?: FederationLevel) =>
         run(async () => {
-          const asked = levelNamed(level.value)
-          const next = await check(asked)
-          // The user may have chosen yet another one.
-          if (asked !== levelNamed(level.value)) return
-          report = next
-          redraw(shown, renderReport(report, i18n))
-        }),
-      )
-      on(modal, 'submit', 'form', (_form, event) => {
+          const question = ++asked
+          const report = await vm.saveService.stored(() => publication.checkFftaResults(tournamentId, { lev }))
+          if (question !== asked) return
+          const { hasResponsibleJudge, exported } = report
+          redraw(shown, hasResponsibleJudge ? renderReport(report, i18n) : wayToJudges)
+          level.value = report.level
+          level.disabled = !hasResponsibleJudge
+          button.disabled = !hasResponsibleJudge || !exported
+          if (lev === undefined) button.focus()
+        })
+
+      on(modal, 'change', '[data-role=level]', () => check(levelNamed(level.value)))
+      on(modal, 'submit', 'form', async (_form, event) => {
         event.preventDefault()
-        if (button.ariaBusy) return
-        run(async () => {
+        if (button.ariaBusy || button.disabled) return
+        button.ariaBusy = 'true'
+        await run(async () => {
           const file = await publication.exportFftaResults(tournamentId, { lev: level.value })
           saveFile(file, t('results.feedback.exportDone', 'Export completed.'))
           close('confirm')
         })
+        button.ariaBusy = null
       })
+      check()
     },
   )
 }
