@@ -61,11 +61,11 @@ async function openPane(page: Page, section: string) {
   await page.getByRole('heading', { level: 2 }).first().waitFor()
 }
 
-async function moveTo(page: Page, { connection }: typeof here) {
+async function moveTo(page: Page, { connection }: typeof here, confirm: string) {
   await openPane(page, 'database')
   await page.getByLabel('Database name').fill(connection.dbName)
   await page.getByRole('button', { name: 'Save connection' }).click()
-  await page.getByRole('button', { name: 'Move', exact: true }).click()
+  await page.getByRole('button', { name: confirm, exact: true }).click()
 }
 
 test('sign-in and the database change under three phones, and no score is lost or somebody else’s', async () => {
@@ -114,8 +114,7 @@ test('sign-in and the database change under three phones, and no score is lost o
   await away.context().setOffline(true)
   await type(away, '7', '7', '7', '6', '6', '6')
   await away.getByText('Waits to be sent').first().waitFor()
-  await moveTo(owner, there)
-  await owner.getByRole('button', { name: 'Initialize and connect' }).click()
+  await moveTo(owner, there, 'Initialize and connect')
   await owner.getByText('Database connection updated.').waitFor()
   await answerFirstQuestions(there.db)
   await insertCompetition(there.db, createCompetition({ archers: 8, arrows: 0 }))
@@ -130,7 +129,7 @@ test('sign-in and the database change under three phones, and no score is lost o
   expect(await post(owner, '/auth/setup', { ...OWNER, user: 'eve' })).toBeUndefined()
 
   // And back, as an administrator there.
-  await moveTo(owner, here)
+  await moveTo(owner, here, 'Move')
   await signIn(owner)
   await owner.getByText('Database connection updated.').waitFor()
   await owner.waitForEvent('load')

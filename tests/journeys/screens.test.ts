@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { createFeatureRegistry } from '../../app/app/bootstrap/feature-registry'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { isOffered } from '../../app/core/modules/bridge/discovery'
+import { SETTINGS_PANES } from '../../app/features/settings/panes'
 import { ownModules } from '../../app/modules'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
@@ -39,6 +40,7 @@ const modules = ownModules.filter((module) => isOffered(module)).map(({ id }) =>
 const parts = [
   ...['infos', 'planning', 'exports'].map((view) => `/tournament?view=${view}`),
   ...['forms', 'table', 'scores', 'field', 'saves'].map((page) => `/design?page=${page}`),
+  ...SETTINGS_PANES.filter(({ runtime = 'web' }) => runtime === 'web').map(({ id }) => `/settings?section=${id}`),
 ]
 
 test.each([...screens, ...modules, ...parts])(

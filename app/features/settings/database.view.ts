@@ -2,6 +2,7 @@ import downloadIcon from 'lucide-static/icons/download.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { failureText } from '../../core/i18n/failures'
+import type { DatabaseState } from '../../core/server-setup'
 import { on, redraw } from '../../core/ui/dom'
 import { numberField, textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, fieldErrors, submitButton, submitProblem } from '../../core/ui/form/form'
@@ -75,7 +76,10 @@ function renderForm(vm: ViewModel) {
           ${textField(form, 'pass', labels.pass, {
             type: 'password',
             required: !isKnown,
-            attributes: html`autocomplete="new-password" ${isKnown && html`placeholder="${t('settings.database.field.passPlaceholder', 'Leave empty to keep the current password')}"`}`,
+            hint: isKnown
+              ? t('settings.database.field.passPlaceholder', 'Leave empty to keep the current password')
+              : t('settings.database.field.passNeeded', 'The stored one goes to no other host, port or user.'),
+            attributes: html`autocomplete="new-password"`,
           })}
         </div>
         <div role="status" data-role="database-connection-feedback">
@@ -95,7 +99,7 @@ function renderTransfer({ i18n: { t }, needsSignIn, work }: ViewModel) {
   return html`
     <section class="mw-card">
       <h3 class="mw-card__title">${t('settings.database.exportTitle', 'Export / import the entire database')}</h3>
-      <p class="mw-muted">${t('settings.database.exportHint', 'Downloads or replaces the whole database (schema and data), not a single tournament. This is separate from the per-tournament backups above — importing replaces every table.')}</p>
+      <p class="mw-muted">${t('settings.database.exportHint', 'Downloads or replaces the whole database (schema and data), not a single tournament. This is separate from the backups of tournaments — importing replaces every table.')}</p>
       <div class="mw-row">
         <button class="mw-btn mw-btn--secondary" type="button" data-role="database-export" ${off}>${icon(downloadIcon)}${t('settings.database.actions.export', 'Download full export')}</button>
         <label class="mw-btn mw-btn--danger" ${work === 'import' && html`aria-busy="true"`} ${needsSignIn && html`aria-disabled="true"`}>
@@ -127,37 +131,33 @@ export const render = (vm: ViewModel): Html => {
 }
 
 /** Whoever moves the server moves everybody who works on it. */
-function askToMove({ i18n, current }: ViewModel, { dbName }: Connection) {
+function askToMove({ i18n, current }: ViewModel, { dbName }: Connection, { empty }: DatabaseState) {
   const { t } = i18n
+  const consequence = current.trial
+    ? t(
+        'settings.database.moveFromTrial',
+        { to: dbName },
+        'From now on, all work on “{to}”. The tournaments of the trial stay behind in its file: export those that you need first.',
+      )
+    : t(
+        'settings.database.moveMessage',
+        { from: current.dbName, to: dbName },
+        'From now on, all work on “{to}”. The tournaments of “{from}” stay there.',
+      )
+  const preparation = t(
+    'settings.database.seedConfirm.message',
+    'This database is empty. marwen will initialize it with the standard Ianseo schema before connecting to it.',
+  )
   return openConfirmDialog({
     i18n,
     danger: true,
     title: t('settings.database.moveTitle', 'Move everybody to another database?'),
-    message: current.trial
-      ? t(
-          'settings.database.moveFromTrial',
-          { to: dbName },
-          'From now on, all work on “{to}”. The tournaments of the trial stay behind in its file: export those that you need first.',
-        )
-      : t(
-          'settings.database.moveMessage',
-          { from: current.dbName, to: dbName },
-          'From now on, all work on “{to}”. The tournaments of “{from}” stay there.',
-        ),
-    confirmLabel: t('settings.database.moveConfirm', 'Move'),
+    message: empty ? `${consequence} ${preparation}` : consequence,
+    confirmLabel: empty
+      ? t('settings.database.seedConfirm.confirm', 'Initialize and connect')
+      : t('settings.database.moveConfirm', 'Move'),
   })
 }
-
-const askToSeed = ({ i18n }: ViewModel) =>
-  openConfirmDialog({
-    i18n,
-    title: i18n.t('settings.database.seedConfirm.title', 'Empty database'),
-    message: i18n.t(
-      'settings.database.seedConfirm.message',
-      'This database is empty. marwen will initialize it with the standard Ianseo schema before connecting to it.',
-    ),
-    confirmLabel: i18n.t('settings.database.seedConfirm.confirm', 'Initialize and connect'),
-  })
 
 /** Who goes on as whom there; answers whether the server has moved. */
 async function signInThere(vm: ViewModel, connection: Connection): Promise<boolean> {
@@ -172,7 +172,7 @@ async function signInThere(vm: ViewModel, connection: Connection): Promise<boole
       ${textField(form, 'password', t('login.password', 'Password'), { type: 'password', required: true })}`,
     saveLabel: t('settings.database.moveConfirm', 'Move'),
     async save(administrator) {
-      if (!(await vm.change(connection, administrator))) return true
+      if (await vm.change(connection, administrator)) return true
       throw fieldErrors({
         password: t('settings.auth.unknownAdministrator', 'No administrator has this login and password.'),
       })
@@ -183,17 +183,21 @@ async function signInThere(vm: ViewModel, connection: Connection): Promise<boole
 
 /** Moves the server, with all that has to be asked on the way; answers whether it has moved. */
 async function move(vm: ViewModel, connection: Connection): Promise<boolean> {
-  if (!vm.isSame(connection) && !(await askToMove(vm, connection))) return false
-  let missing = await vm.change(connection, {})
-  if (missing === 'needsSeedConfirmation') {
-    if (!(await askToSeed(vm))) {
-      const text = vm.i18n.t('settings.database.seedConfirm.cancelled', 'Not initialized — connection unchanged.')
-      vm.feedback = { tone: 'warning', text }
-      return false
-    }
-    missing = await vm.change(connection, { confirmSeed: true })
+  const { t } = vm.i18n
+  const state = await vm.test(connection)
+  vm.feedback = null
+  if (!state.seeded && !state.empty) {
+    vm.feedback = describeDatabase(state, vm.i18n)
+    return false
   }
-  return missing ? signInThere(vm, connection) : true
+  const isOther = state.empty || !vm.isSame(connection)
+  if (isOther && !(await askToMove(vm, connection, state))) {
+    const text = t('settings.database.seedConfirm.cancelled', 'Not initialized — connection unchanged.')
+    if (state.empty) vm.feedback = { tone: 'warning', text }
+    return false
+  }
+  const isMoved = await vm.change(connection, { confirmSeed: state.empty })
+  return isMoved || signInThere(vm, connection)
 }
 
 const askToReplace = ({ i18n }: ViewModel) =>

@@ -66,13 +66,13 @@ export async function createDatabaseViewModel(locator: ServiceLocator) {
       throw codedError(answer.code ?? '', explainConnection(answer.code, i18n))
     },
 
-    /** Answers what is still asked for, if anything. */
+    /** Answers whether the server has moved; it has not while an administrator of the other database is missing. */
     async change(connection: Connection, more: { confirmSeed?: boolean; login?: string; password?: string }) {
       // What this page has under way still goes to the present one.
       await saveService.whenIdle()
       const answer = await dataOf(apiClient.post<Answer>('/setup/update-connection', { ...sent(connection), ...more }))
-      if (answer.ok) return null
-      if (answer.error && /^(needs|unknown)[A-Z]\w+$/.test(answer.error)) return answer.error
+      if (answer.ok) return true
+      if (answer.error?.endsWith('Administrator')) return false
       throw codedError(answer.code ?? '', answer.code ? explainConnection(answer.code, i18n) : (answer.error ?? ''))
     },
 

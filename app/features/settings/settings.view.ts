@@ -25,7 +25,8 @@ const leadsToProfile = (locator: ServiceLocator) =>
   locator.get('router').accessTo(PROFILE) === 'open'
 
 export async function createViewModel(locator: ServiceLocator): Promise<SettingsViewModel> {
-  if (leadsToProfile(locator)) location.hash = `#${PROFILE}`
+  // In its place, so that the way back does not lead here again.
+  if (leadsToProfile(locator)) location.replace(`#${PROFILE}`)
   const panes = offeredPanes(locator.get('runtime'), locator.get('featureAccessService'))
   const pane = paneAt(location.hash, panes)
   const module = await pane.load()
