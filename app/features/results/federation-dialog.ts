@@ -73,7 +73,7 @@ function renderReasons<Reason extends string>(
 
 function renderReport(report: FederationReport, i18n: Translator): Html {
   const { t } = i18n
-  const { exported, leftOut, unplaced, openEvents } = report
+  const { exported, leftOut, unplaced, opposed, openEvents } = report
   const isWhole = exported > 0 && !leftOut.length && !unplaced.length && !openEvents.length
   return html`
     <p><strong>${
@@ -92,7 +92,16 @@ function renderReport(report: FederationReport, i18n: Translator): Html {
         </div>`
     }
     ${renderReasons(t('results.ffta.leftOutTitle', 'Not in the file'), leftOut, leftOutTexts(i18n))}
-    ${renderReasons(t('results.ffta.unplacedTitle', 'In the file without a place'), unplaced, unplacedTexts(i18n))}`
+    ${renderReasons(t('results.ffta.unplacedTitle', 'In the file without a place'), unplaced, unplacedTexts(i18n))}
+    ${
+      opposed.length > 0 &&
+      html`
+        <section>
+          <h3>${t('results.ffta.opposed', 'Opposed to the publication of results')}</h3>
+          <p>${opposed.join(', ')}</p>
+          <p class="mw-field__hint">${t('results.ffta.opposedHint', 'The federation ranks by names, and gets theirs, too. Tell it that they are not to be published.')}</p>
+        </section>`
+    }`
 }
 
 /** Tells who is missing in the federation's file before it is made, at whichever level the organiser chooses. */

@@ -7,6 +7,7 @@ import { TournamentInvolved } from '../../db/schema/competition'
 import { insertRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { publicationChoice } from '../registrations/entry-privacy.store'
 import { createPublicationStore } from './publication.store'
 
 const OFFICIALS = [
@@ -117,11 +118,13 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     expect(new Set(distances)).toEqual(new Set(['60', '70']))
   })
 
-  test('where only para archers have shot, the file is theirs', async () => {
+  test('where only para archers have shot, the file is theirs; who opposes publication is named', async () => {
     await store(({ Divisions }) => {
       for (const division of Divisions) division.DivIsPara = 1
     })
-    expect(await createPublicationStore(db).checkFftaResults(1)).toMatchObject({ level: 'SP', exported: 16 })
+    await db.transaction([publicationChoice(db, 1, competition.Entries[0]!.EnId, true)])
+    const report = await createPublicationStore(db).checkFftaResults(1)
+    expect(report).toMatchObject({ level: 'SP', exported: 16, opposed: [expect.stringContaining('ARCHER 1 ')] })
   })
 
   test('a finals group changes nobody’s place in the own event', async () => {

@@ -34,6 +34,8 @@ import { ownEvents } from './own-events'
 export interface FederationTables {
   tournament: TournamentDetails
   entries: readonly FederationEntry[]
+  /** The entries of those who oppose publication. */
+  optedOut: ReadonlySet<number>
   individuals: readonly Pick<IndividualsRow, 'IndId' | 'IndEvent' | 'IndRank' | 'IndRankFinal' | 'IndIrmTypeFinal'>[]
   divisions: readonly DivisionsRow[]
   countries: readonly CountriesRow[]
@@ -231,6 +233,7 @@ export function buildFederationFile(
       const reason = unplacedReason(start)
       return reason ? [{ name: archerName(start.entry), reason }] : []
     }),
+    opposed: [...new Set(written.flatMap(({ entry }) => (tables.optedOut.has(entry.EnId) ? archerName(entry) : [])))],
     openEvents: openEventsOf(
       written.filter(({ start }) => start === 1),
       tables,

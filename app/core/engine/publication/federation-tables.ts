@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
+import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { JUDGE_TYPES } from '../tournaments/official-input'
 import { readNamedLists } from '../tournaments/tournament-bundle'
 import { requireTournament } from '../tournaments/tournament-details'
@@ -13,7 +14,8 @@ type Official = Pick<TournamentInvolvedRow, 'TiType' | 'TiCode'> & Pick<Involved
 export const readOfficials = (db: Database, tournamentId: number) =>
   db
     .query<Official>(
-      `SELECT TiType, TiCode, ItJudge, ItDoS FROM TournamentInvolved JOIN InvolvedType ON ItId = TiType
+      `SELECT TiType, TiCode, COALESCE(ItJudge, 0) AS ItJudge, COALESCE(ItDoS, 0) AS ItDoS
+       FROM TournamentInvolved LEFT JOIN InvolvedType ON ItId = TiType
        WHERE TiTournament = ? ORDER BY ItDoS, ItJudge, TiId`,
       [tournamentId],
     )
@@ -45,6 +47,7 @@ export async function readFederationTables(db: Database, tournamentId: number): 
   )
   return {
     ...{ tournament, ...lists },
+    optedOut: await readOptedOutEntries(db, tournamentId),
     entries: await db.query<FederationEntry>(ENTRIES, [tournamentId]),
     individuals: await db.query(
       'SELECT IndId, IndEvent, IndRank, IndRankFinal, IndIrmTypeFinal FROM Individuals WHERE IndTournament = ?',
