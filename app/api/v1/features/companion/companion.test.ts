@@ -6,6 +6,7 @@ import { type Person, useTeamServer } from '../../../../../tests/support/team'
 import { rowOf } from '../../../../core/db/rows'
 import { TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRows } from '../../../../core/db/statements'
+import { scorekeeperQrPayload } from '../../../../core/engine/devices/scorekeeper-qr'
 import { createResultsStore } from '../../../../core/engine/results/results.store'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAppTokensStore } from '../app/app-tokens.store'
@@ -100,7 +101,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
           distances: [{ distance: 2, ends: 6, arrowsPerEnd: 6, keys: ['X', '10', '9', '8'].concat([...'7654321M']) }],
         },
       ])
-      for (const scan of [`${licence}-CL-S1F`, '12-1-TCL-2', 'DUPONT']) {
+      const place = { serverUrl: 'http://10.0.0.2', tourCode: 'TEST1', session: 1, distance: 1, target: 1 }
+      for (const scan of [`${licence}-CL-S1F`, '12-1-TCL-2', 'DUPONT', scorekeeperQrPayload(place)]) {
         await expect(scorer.cards(3, { scan })).rejects.toMatchObject({ code: 'SCAN_UNKNOWN', status: 400 })
       }
     })

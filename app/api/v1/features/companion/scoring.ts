@@ -55,7 +55,7 @@ function distanceOf(card: DistanceCard, { QuSigned }: CardRow, faces: readonly T
   }
 }
 
-/** The cards that `isMeant` finds, with all distances or the named one. */
+/** The cards that `find` leaves, with all distances or the named one. */
 async function readCards(db: Database, tournamentId: number, find: (rows: CardRow[]) => CardRow[], only?: number) {
   const cards = await loadCards(db, tournamentId)
   const rows = find(cards.rows)
