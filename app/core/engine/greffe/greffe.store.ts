@@ -21,7 +21,7 @@ import {
 } from './bundle'
 import { draftInvoice, invoiceNumber, prefixOf } from './invoices'
 import { buildGreffeLedger, type GreffeLedger, ianseoPaymentChanges } from './ledger'
-import { completePayment, handedInAgain, withPayment } from './payments'
+import { completePayment, deskOfPayer, handedInAgain, withPayment } from './payments'
 import type { DeskConfig, DeskRecord, Invoice, NewInvoice, NewPayment, Payment } from './records'
 
 export const GREFFE_MODULE = 'MarwenGreffe'
@@ -61,11 +61,13 @@ async function readRows(db: Database, tournamentId: number): Promise<DeskRows> {
   return { raw: true, tournament, entries, sessions, accPrices, acc, parameters }
 }
 
+const withLedger = (bundle: GreffeBundle) => ({ bundle, ledger: buildGreffeLedger(bundle) })
+
+const readBundle = async (db: Database, tournamentId: number) =>
+  withDocuments(shapeBundle(await readRows(db, tournamentId)))
+
 /** The desk of a competition with its ledger. Within `exclusive` and the desk's lock, nobody changes it meanwhile. */
-export async function readDesk(db: Database, tournamentId: number) {
-  const bundle = withDocuments(shapeBundle(await readRows(db, tournamentId)))
-  return { bundle, ledger: buildGreffeLedger(bundle) }
-}
+export const readDesk = async (db: Database, tournamentId: number) => withLedger(await readBundle(db, tournamentId))
 
 /** A parameter's name holds 30 characters. */
 const isPersonKey = (key: string) => key !== '' && new TextEncoder().encode(key).length <= 28
@@ -138,10 +140,11 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
     { bundle, ledger }: { bundle: GreffeBundle; ledger: GreffeLedger },
     added: readonly Payment[],
     { paid, unpaid }: { paid?: readonly number[]; unpaid?: readonly number[] },
+    entries = bundle.entries,
   ): Statement[] {
     const after = { ...bundle, payments: added.reduce(withPayment, bundle.payments) }
     const changes = paid || unpaid ? { paid: [], unpaid: [] } : ianseoPaymentChanges(ledger, buildGreffeLedger(after))
-    const own = new Set(bundle.entries.map(({ id }) => id))
+    const own = new Set(entries.map(({ id }) => id))
     const inside = (ids: readonly number[]) => [...new Set(ids)].filter((id) => own.has(id))
     return [
       ...added.map((payment) => write(tournamentId, PAYMENT + payment.id, payment)),
@@ -232,10 +235,13 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
       const { payment: given } = change
       if (!isPaymentId(id) || (given.id ?? id) !== id) throw badRequest('greffe.errors.invalidPayment')
       return alone(tournamentId, async (db) => {
-        const desk = await readDesk(db, tournamentId)
-        const stored = desk.bundle.payments.find((payment) => payment.id === id)
+        const bundle = await readBundle(db, tournamentId)
+        const stored = bundle.payments.find((payment) => payment.id === id)
+        const desk = withLedger(deskOfPayer(bundle, stored ?? given))
         const payment = stored ? handedInAgain(stored, given) : completePayment(id, given, desk.ledger)
-        if (payment !== stored) await db.transaction(paymentStatements(tournamentId, desk, [payment], change))
+        if (payment !== stored) {
+          await db.transaction(paymentStatements(tournamentId, desk, [payment], change, bundle.entries))
+        }
         return { ok: true, payment }
       })
     },

@@ -1,7 +1,7 @@
 import { badRequest } from '../../errors'
 import { isRecord } from '../../records'
-import type { GreffeBundle } from './bundle'
-import { allocateClubPayment, type GreffeLedger, NO_CLUB } from './ledger'
+import { type GreffeBundle, personKey } from './bundle'
+import { allocateClubPayment, allocationsOf, type GreffeLedger, NO_CLUB } from './ledger'
 import { type Allocation, type NewPayment, PAYMENT_METHODS, type Payment, type PaymentMethod } from './records'
 import { centsIn } from './tariffs'
 
@@ -15,11 +15,29 @@ const timeOf = (at: unknown) => {
 
 const textOf = (value: unknown) => String(value ?? '').trim()
 
+/** As entries hold it, which have none for people without a club. */
+const clubCodeOf = (key = '') => (key.trim() === NO_CLUB ? '' : key.trim())
+
 /** Whom the money is for, where whoever took it has not said so: the archer who pays, or the members of the club. */
 function allocate({ clubs }: GreffeLedger, kind: string, key: string, amountCents: number): Allocation[] {
   if (kind === 'person') return [{ person: key, amountCents }]
   const members = kind === 'club' ? clubs.find(({ code }) => code === (key || NO_CLUB))?.people : []
   return allocateClubPayment(members ?? [], amountCents).allocations
+}
+
+/** The desk with those alone whom a payment may settle or reopen: the balances of all others take most of its time. */
+export function deskOfPayer(bundle: GreffeBundle, { payer, allocations }: Pick<NewPayment, 'payer' | 'allocations'>) {
+  const keys = new Set(allocations?.map(({ person }) => person))
+  if (payer?.kind === 'club') {
+    for (const entry of bundle.entries) if (entry.clubCode.trim() === clubCodeOf(payer.key)) keys.add(personKey(entry))
+  } else if (payer?.key) keys.add(textOf(payer.key))
+  return {
+    ...bundle,
+    entries: bundle.entries.filter((entry) => keys.has(personKey(entry))),
+    payments: bundle.payments.filter(
+      (payment) => payment.payer?.kind === 'club' || allocationsOf(payment).some(({ person }) => keys.has(person)),
+    ),
+  }
 }
 
 /**

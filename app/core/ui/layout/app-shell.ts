@@ -11,6 +11,7 @@ import { applyLocks } from '../lock/lock-scope'
 import { navConditionsOf } from '../nav-conditions'
 import { mountOutdatedMark } from '../outdated/outdated-mark'
 import type { Services } from '../services'
+import { confirmLogout } from '../unsaved/confirm-logout'
 import { mountUnsavedMark } from '../unsaved/unsaved-mark'
 import { renderShellHeader } from './header'
 import { type RouteState, renderRouteState } from './route-state'
@@ -159,6 +160,7 @@ export function createAppShell(options: AppShellOptions) {
   }
 
   async function logout() {
+    if (!(await confirmLogout(options))) return
     await authService.logout()
     location.hash = '#/login'
   }
