@@ -84,6 +84,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByText(/has paid €2.00 too much/).waitFor()
     await figures.getByText('€26.00').waitFor()
     await expectAccessible(page)
+
+    // What moves under the second tap is not pressed.
+    await scan(page, zoe)
+    await page.getByRole('button', { name: 'Collect' }).dblclick()
+    await figures.getByText('€38.00').waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(0)
   })
 
   test('a club pays for its archers, and its papers can be printed again', async () => {

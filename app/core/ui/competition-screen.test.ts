@@ -70,6 +70,17 @@ test('shows a change from when it is made, and keeps it until the next reading o
   screen.remove()
 })
 
+test('shows a change that joins one that still waits', async () => {
+  const vm = (await openScreen())!
+  vm.follow(document.body.appendChild(document.createElement('main')))
+  // The first one is under way, and holds the others up.
+  for (const ToName of ['Open', 'Open 2', 'Open 3']) {
+    vm.saveService.save('tournament', 'updateTournament', [7, { ToName }], { label: '' })
+    await vi.advanceTimersByTimeAsync(1)
+    expect(vm.state.tournament.ToName).toBe(ToName)
+  }
+})
+
 test('a refused change gives way to what is stored', async () => {
   const vm = (await openScreen())!
   trouble = new Error('Refused')

@@ -80,9 +80,13 @@ export async function followCompetition<Stored extends Read>(
   /** The same object for good, since view models hold on to it. */
   const state: Readonly<Found<Stored>> = { ...waiting.reduce(withSave, stored) }
 
+  /** With what these were called as they were last drawn: a later change may join one that still waits. */
+  let drawn: unknown[] = []
+
   function draw() {
     const { ToName } = state.tournament
     keepStored()
+    drawn = waiting.map(({ args }) => args)
     Object.assign(state, waiting.reduce(withSave, stored))
     // It stands in the header, too.
     if (state.tournament.ToName !== ToName) sendPageEvent('marwen:shell-meta-changed')
@@ -91,9 +95,8 @@ export async function followCompetition<Stored extends Read>(
 
   /** Shows another list of saves, but not that one of them is being sent. */
   function drawSaves() {
-    const shown = waiting.map(({ args }) => args)
     keepStored()
-    if (waiting.length !== shown.length || waiting.some(({ args }, index) => args !== shown[index])) draw()
+    if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) draw()
   }
 
   /** Takes over what has been read, or what a write has answered. */

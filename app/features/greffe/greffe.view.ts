@@ -11,6 +11,7 @@ import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { createItems, setChildren } from '../../core/ui/items'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { searchField } from '../../core/ui/search-field'
+import { ignoreSecondTaps } from '../../core/ui/second-tap'
 import { clubRow, personRow, renderClub } from './club.view'
 import type { Filter, GreffeViewModel, Selected } from './greffe.vm'
 import { keepFocus } from './keep-focus'
@@ -136,6 +137,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   const [bar, figures, panes] = [find(container, 'bar'), find(container, 'figures'), find(container, 'panes')]
   const [list, detail] = [find(panes, 'list'), find(panes, 'detail')]
   const search = find<HTMLInputElement>(container, 'search')
+  ignoreSecondTaps(detail)
   const rows = createItems<string>('li')
   const person = () => vm.selectedPerson()!
   const club = () => vm.selectedClub()!

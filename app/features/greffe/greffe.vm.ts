@@ -22,9 +22,6 @@ import { type Desk, unsaved } from './unsaved'
 /** Everything is read again after each save, and so often besides. */
 const REFRESH_MS = 30_000
 
-/** The second tap of a hand that trembles is no second payment. */
-const SAME_TAP_MS = 1_000
-
 export type Filter = 'all' | 'todo' | 'due' | 'done'
 
 export interface Selected {
@@ -71,13 +68,11 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     { unsaved, pauseMilliseconds: REFRESH_MS },
   )
   if (!competition) return null
-  const { i18n, saveService, toastService, tournamentId, state, may, refresh } = competition
+  const { i18n, saveService, toastService, tournamentId, state, may } = competition
   const { t } = i18n
   const view = keptView(tournamentId)
   const participantsSync = locator.get('participantsSync')
   const drafts = new Map<string, Draft>()
-  /** The payment that was last taken, and when. */
-  let taken = { of: '', at: 0 }
   let isSyncing = false
 
   /** What follows from all that was read, until it changes. */
@@ -101,6 +96,9 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
   const clubOf = (code: string) => ledger().clubs.find((club) => club.code === code)
   const keyOf = ({ kind, key }: Selected) => `${kind}:${key}`
 
+  /** Without a network, the header says from when the screen is. */
+  const refresh = () => competition.refresh().catch(() => {})
+
   /** The notices that belong to a save, unless it has to wait for the network. */
   async function follow(saving: Promise<unknown>, told?: string) {
     try {
@@ -119,10 +117,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     if (!payer || payer.balanceCents >= 0) return
     const name = 'people' in payer ? payer.name : personName(payer)
     const amount = money(-payer.balanceCents)
-    toastService.warning({
-      message: t('greffe.feedback.tooMuch', { name, amount }, '{name} has paid {amount} too much.'),
-      sticky: true,
-    })
+    toastService.warning(t('greffe.feedback.tooMuch', { name, amount }, '{name} has paid {amount} too much.'))
   }
 
   function draftOf(selected: Selected): Draft {
@@ -250,9 +245,6 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     /** Takes the money of the form. Answers whether it could be read. */
     collect(selected: Selected, typed: string): boolean {
       const draft = draftOf(selected)
-      const now = Date.now()
-      const isUntouched = draft.amount === undefined
-      if (isUntouched && taken.of === keyOf(selected) && now - taken.at < SAME_TAP_MS) return true
       const amountCents = parseAmount(typed)
       draft.isUnreadable = !amountCents
       if (!amountCents) return false
@@ -260,9 +252,8 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       const name = 'people' in payer ? payer.name : personName(payer)
       const { id, method, reference, payerLabel } = draft
       drafts.delete(keyOf(selected))
-      taken = { of: keyOf(selected), at: now }
       const label = payerLabel.trim() || payer.name || name
-      const at = new Date(now).toISOString()
+      const at = new Date().toISOString()
       const saving = savePayment(id, { at, amountCents, method, reference, payer: { ...selected, label } }, name)
       follow(saving, t('greffe.feedback.paid', 'Payment recorded.')).then(() => tellExcess(selected))
       return true
