@@ -35,7 +35,8 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
   const { t } = i18n
   /** Once it is stored, what is sent again changes it. */
   let isNew = account === NOBODY
-  let rules: readonly ScopedRule[] = isNew ? [NEW_RULE] : account.rules
+  const shownRules: readonly ScopedRule[] = isNew ? [NEW_RULE] : account.rules
+  let rules = shownRules
   const everywhere = account.roles.find(({ tournamentId }) => !tournamentId)
   const was = { roles: everywhere?.roles ?? [], chief: everywhere?.chief ?? false }
   const isByHand = !account.managed && !account.authAdmin && grantsAny(account.rules)
@@ -84,7 +85,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
     values: { ...account, password: '', ...was, roles: [...was.roles] },
     lengths: { user: 16, name: 100 },
     isDrawer: true,
-    isChanged: () => rules !== account.rules && !isNew,
+    isChanged: () => rules !== shownRules,
     fields: (form) => html`
       <div class="mw-stack">
         ${textField(form, 'user', t('account.fields.login', 'Login'), {
@@ -101,10 +102,8 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
             : t('account.fields.passwordKeep', 'Password (leave empty to keep)'),
           { type: 'password', required: isNew, attributes: html`autocomplete="new-password"` },
         )}
-        <div class="mw-row">
-          ${checkField(form, 'enabled', t('account.fields.enabled', 'Enabled'))}
-          ${checkField(form, 'authAdmin', t('account.fields.root', 'Root / user admin'))}
-        </div>
+        ${checkField(form, 'enabled', t('account.fields.enabled', 'Enabled'))}
+        ${checkField(form, 'authAdmin', t('account.fields.root', 'Root / user admin'))}
         ${rightsSection(form)}
       </div>`,
 

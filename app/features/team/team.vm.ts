@@ -157,8 +157,10 @@ export async function createTeamViewModel(locator: ServiceLocator) {
     revokeDevice: (device: string) => run(() => service.unpair(tournamentId, device)),
 
     createInvitation: () => run(() => invite({ roles: view.inviteRoles, chief: view.inviteChief })),
-    personalInvitation: (member: TeamMember) =>
-      run(() => invite({ ...ownRoles(member)!, licence: member.user }, member.name)),
+    personalInvitation: (member: TeamMember) => {
+      const { roles, chief } = ownRoles(member)!
+      return run(() => invite({ roles, chief, licence: member.user }, member.name))
+    },
     pairingCode: ({ user, name, roles, chief }: TeamMember) =>
       run(async () => {
         const { code } = await service.createPairingCode({ user })
