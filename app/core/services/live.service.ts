@@ -40,7 +40,13 @@ interface Collaborators {
 /** The service on whose pages spectators follow a competition. Both editions ask it from the page. */
 export function createLiveService({ appConfig, publication, settings, saveService }: Collaborators) {
   const baseUrl = appConfig.liveBaseUrl.replace(/\/$/, '')
-  const publisher = { deviceId: deviceIdOf(appConfig.runtime), appVersion: appConfig.appVersion }
+  let deviceId: string | undefined
+  /** Only who has to do with live pages gets an id. */
+  function getDeviceId() {
+    deviceId ??= deviceIdOf(appConfig.runtime)
+    return deviceId
+  }
+  const publisher = () => ({ deviceId: getDeviceId(), appVersion: appConfig.appVersion })
 
   async function ask(path: string, sent: object): Promise<Fields> {
     const address = `${baseUrl}/api/v1/live/${path}`
@@ -72,14 +78,14 @@ export function createLiveService({ appConfig, publication, settings, saveServic
 
   return {
     getLiveBaseUrl: () => baseUrl,
-    deviceId: publisher.deviceId,
+    getDeviceId,
 
     read: async (tournamentId: number) => normalizeLiveSettings(await settings.getAllSettings(tournamentId)),
     store,
 
     /** Makes a page, and answers all that leads to it. */
     async createLive(tournament: LiveTournament): Promise<LiveLink> {
-      const made = await ask('create', { tournament, publisher })
+      const made = await ask('create', { tournament, publisher: publisher() })
       const text = (name: string) => String(made[name] ?? '').trim()
       const link: LiveLink = {
         ...NO_LINK,
@@ -100,7 +106,7 @@ export function createLiveService({ appConfig, publication, settings, saveServic
     /** Sends the competition as it is now, and answers what its user may be told. */
     publishSnapshot: sharedWork(async (tournamentId: number, link: LiveLink) => {
       const snapshot = await saveService.stored(() => publication.readSnapshot(tournamentId))
-      const { message } = await ask('publish', { ...accessOf(link), publisher, snapshot })
+      const { message } = await ask('publish', { ...accessOf(link), publisher: publisher(), snapshot })
       return { snapshot, message: String(message || 'Snapshot published.') }
     }),
 

@@ -114,7 +114,7 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     ...competition,
     mayWrite: may(publicationOperations.readSnapshot),
     liveBaseUrl: liveService.getLiveBaseUrl(),
-    deviceId: liveService.deviceId,
+    deviceId: liveService.getDeviceId(),
     shown,
     link: () => ({ ...state.link, ...stateOf(state.link, state.tournament.ToCode.trim()) }),
 
