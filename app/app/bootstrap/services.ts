@@ -66,7 +66,12 @@ export function createServices(
     appStateService,
     saveService,
     settingsService,
-    backupService: createBackupService({ runtime, apiClient, settingsService }),
+    backupService: createBackupService({
+      runtime,
+      apiClient,
+      settingsService,
+      syncCoordinator: foundation.syncCoordinator,
+    }),
     onboardingService: createOnboardingService(settingsService),
     sessionService,
     tournamentService: repositoryFactory.create('tournament'),

@@ -3,6 +3,7 @@ import { messageOf, notFound } from '../errors'
 import type { ApiClient } from '../http/api-client'
 import { dataOf } from '../http/http-client'
 import type { HostBackups } from '../platform/desktop-api'
+import type { SyncCoordinator } from '../repositories/linked/sync-coordinator'
 import type { SettingsService } from '../services/settings.service'
 import { BACKUP_REASONS, type BackupSettings } from './backup.constants'
 import { BACKUP_SETTINGS_KEY, backupSettingsOf } from './backup.settings'
@@ -13,6 +14,8 @@ interface Collaborators {
   runtime: Runtime
   apiClient: ApiClient
   settingsService: Pick<SettingsService, 'get' | 'set'>
+  /** On the desktop, how many changes the web does not have yet: a copy that comes back lacks them. */
+  syncCoordinator?: Pick<SyncCoordinator, 'countWaiting'> | null
 }
 
 interface CopyName {
@@ -61,13 +64,15 @@ function onServer(apiClient: ApiClient) {
 }
 
 /** Copies of the competitions and recovery kits: on the desktop the host makes them, on the web the server. */
-export function createBackupService({ runtime, apiClient, settingsService }: Collaborators) {
+export function createBackupService({ runtime, apiClient, settingsService, syncCoordinator }: Collaborators) {
   const server = onServer(apiClient)
   const keeper = () => (runtime === 'desktop' ? onDesktop() : server)
 
   const getBackupSettings = async () => backupSettingsOf(await settingsService.get(BACKUP_SETTINGS_KEY))
 
   const service = {
+    countUnsent: async () => (await syncCoordinator?.countWaiting()) ?? 0,
+
     getBackupSettings,
     async setBackupSettings(patch: Partial<BackupSettings>) {
       await settingsService.set(BACKUP_SETTINGS_KEY, { ...(await getBackupSettings()), ...patch })

@@ -120,14 +120,9 @@ export interface RemoteSignIn {
   state?: SignInAnswer
 }
 
-export interface LinkDetails {
-  /** The address of the web edition, as its user has typed or copied it. */
-  baseUrl?: string
-  user?: string
-  password?: string
-  /** Of a Marwen account, in place of a login. */
-  accessToken?: string
-  email?: string
+/** The address of the web edition, as its user has typed or copied it, and who signs in there. */
+export interface LinkDetails extends Credentials {
+  baseUrl: string
 }
 
 export type LinkStatus =

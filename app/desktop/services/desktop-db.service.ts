@@ -149,7 +149,10 @@ function prepareSnapshot(file: string) {
   const competitions = snapshot.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'Tournament'").get()
   snapshot.close()
   if (!competitions) throw new Error('This file holds no Marwen database')
-  openDesktopFile(file).close()
+  const next = openDesktopFile(file)
+  // What waited for a web edition when the copy was made may have got there since.
+  next.exec('UPDATE MwSyncJournal SET SentAt = CreatedAt WHERE SentAt IS NULL')
+  next.close()
   storeSafely(file)
 }
 

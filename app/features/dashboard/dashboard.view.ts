@@ -81,14 +81,29 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
 
   async function deleteSelected() {
     const { tournament, bundle } = state.selected!
+    const name = formatTournamentTitle(tournament)
+    const waiting = await vm.countWaiting(tournament.ToId)
+    const message =
+      waiting === undefined
+        ? t(
+            'dashboard.confirmDeleteTournament',
+            { name, archers: bundle.entries.length },
+            'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
+          )
+        : t(
+            'dashboard.confirmDeleteCopy',
+            { name },
+            'Remove {name} from this computer? The Marwen web keeps the competition.',
+          )
+    const lost = t(
+      'dashboard.confirmDeleteWaiting',
+      { count: waiting },
+      'But {count} change(s) are not there yet, and will be lost.',
+    )
     const isConfirmed = await openConfirmDialog({
       i18n,
       title: t('dashboard.actions.delete', 'Delete tournament'),
-      message: t(
-        'dashboard.confirmDeleteTournament',
-        { name: formatTournamentTitle(tournament), archers: bundle.entries.length },
-        'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
-      ),
+      message: waiting ? `${message} ${lost}` : message,
       confirmLabel: t('common.delete', 'Delete'),
       danger: true,
       requireText: tournament.ToCode,

@@ -118,6 +118,9 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       return true
     },
 
+    /** How many changes of a competition the Marwen web does not have yet; nothing where it did not come from there. */
+    countWaiting: async (tournamentId: number) => locator.get('syncCoordinator')?.countWaitingOf(tournamentId),
+
     async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {
       await tournamentService.deleteTournament(ToId, { code: ToCode })
       await loadTournaments()

@@ -4,6 +4,7 @@ import { fieldPlanOperations } from '../../core/engine/field/field-plan.operatio
 import {
   type FaceSettings,
   type PlaceReservation,
+  reservationAt,
   withBlocked,
   withFaceSettings,
 } from '../../core/engine/field/field-settings'
@@ -192,7 +193,8 @@ export async function createFieldViewModel(locator: ServiceLocator) {
 
     /** Keeps a place free, or gives it free. */
     reserve(place: Omit<PlaceReservation, 'session'>, label: string) {
-      const reservation = { session: state.field.board.session, ...place }
+      const reserved = { session: state.field.board.session, ...place }
+      const reservation = { ...reserved, was: { label: reservationAt(state.field.board.blocked, reserved) } }
       return isStored(
         saveService.save('fieldPlan', 'setBlocked', [tournamentId, reservation], { label, shownIn: screen }),
       )

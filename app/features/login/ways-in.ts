@@ -157,7 +157,7 @@ function desktopSignIn({ state, authBaseUrl, i18n: { t } }: LoginViewModel) {
       t('login.desktop.unlinkTitle', 'Cannot sign in?'),
       t(
         'login.desktop.unlinkHint',
-        'Unlinking this computer from the web gives back a local Marwen without sign-in. The competitions stay here; changes not sent yet are no longer sent.',
+        'Unlinking this computer from the web gives back a local Marwen without sign-in. The competitions stay here, and what the web does not have yet waits until the computer is linked again.',
       ),
       form('unlink', html``, t('login.desktop.unlink', 'Unlink this computer'), 'secondary'),
     )}`

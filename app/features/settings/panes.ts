@@ -70,6 +70,13 @@ export const SETTINGS_PANES: SettingsPane[] = [
     load: () => import('./database.view'),
   },
   {
+    id: 'remote',
+    name: (t) => t('settings.nav.remote', 'Marwen web'),
+    note: (t) => t('settings.nav.remoteNote', 'Take competitions to the field'),
+    runtime: 'desktop',
+    load: () => import('./web-link.view'),
+  },
+  {
     id: 'backup',
     name: (t) => t('settings.nav.backup', 'Backups'),
     note: (t) => t('settings.nav.backupNote', 'Copies to go back to, kits'),

@@ -100,7 +100,7 @@ export function useEdition(
   }
 }
 
-async function printedAddress(program: ChildProcess): Promise<string> {
+export async function printedAddress(program: ChildProcess): Promise<string> {
   let output = ''
   for await (const text of program.stdout!) {
     output += text

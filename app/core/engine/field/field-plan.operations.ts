@@ -1,6 +1,6 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
-import { integer, items, positive, record, text, WAS, whole } from '../operations/fields'
+import { integer, items, positive, record, text, WAS, was, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'
 import type { Move } from './board'
 import type { FieldPlanStore } from './field-plan.store'
@@ -33,6 +33,7 @@ export const fieldPlanOperations = operationsOf<FieldPlanStore>()({
       target: integer(),
       letter: text(),
       label: text({ maxLength: 80, description: 'What the place is kept for; without it, the place is free again' }),
+      was: was<{ label: string | null }>(),
     },
   }),
 

@@ -14,6 +14,7 @@ import {
   FIELD_PLAN_MODULE,
   type PlaceReservation,
   parseFaceSettings,
+  reservationAt,
   withBlocked,
   withFaceSettings,
 } from './field-settings'
@@ -26,16 +27,26 @@ interface Assignment {
   letter?: string
 }
 
+/** What a place was kept for; null where it was free. */
+interface ReservationBefore {
+  label?: string | null
+}
+
 /** Who stands where on the field of a competition, and what is kept free there. */
 export function createFieldPlanStore(db: Database) {
   return {
     load: (tournamentId: number) => readFieldSettings(db, tournamentId),
 
     /** Reserves a place, or frees it. */
-    async setBlocked(tournamentId: number, { session = 0, target = 0, letter = '', label }: Partial<PlaceReservation>) {
+    async setBlocked(
+      tournamentId: number,
+      { session = 0, target = 0, letter = '', label, was }: Partial<PlaceReservation> & { was?: ReservationBefore },
+    ) {
       const blocked = await db.exclusive(async (db) => {
         await assertUnlocked(db, tournamentId, LOCK_BITS.participant)
         const stored = await readFieldSettings(db, tournamentId)
+        const before = reservationAt(stored.blocked, { session, target, letter })
+        requireSeen<ReservationBefore>({ label: before }, { label: label ?? null, was })
         const next = withBlocked(stored.blocked, { session, target, letter, label })
         await createSettingsStore(db, FIELD_PLAN_MODULE, tournamentId).setSetting('blocked', JSON.stringify(next))
         return next

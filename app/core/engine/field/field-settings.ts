@@ -54,6 +54,10 @@ export function parseBlocked(raw: unknown): ReservedPlaces {
   return blocked
 }
 
+/** What a place is kept for; null where it is free. */
+export const reservationAt = (blocked: ReservedPlaces, { session, target, letter }: Omit<PlaceReservation, 'label'>) =>
+  blocked[session]?.[target]?.[letter.toUpperCase()] ?? null
+
 /** The reserved places after one of them was reserved or freed. What names no place changes nothing. */
 export function withBlocked(blocked: ReservedPlaces, { session, target, letter, label }: PlaceReservation) {
   const places = { ...blocked[session]?.[target] }

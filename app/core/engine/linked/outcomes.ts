@@ -1,9 +1,15 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import { readFieldSettings } from '../field/board.store'
+import { type PlaceReservation, reservationAt } from '../field/field-settings'
 import { loadState } from '../finals/bracket-state'
 import { findGroup, isOfTeams, readRules } from '../finals/group-rules'
 import { type BulkChange, selectArchers } from '../registrations/bulk-changes'
+import { finalistsOf, statusesOf } from '../registrations/participants.store'
 import { readRegistrationBook } from '../registrations/registration-book.store'
+import { createRegistrationsStore } from '../registrations/registrations.store'
+import type { TieBreakChange } from '../results/score-change'
+import { readTieBreaks, tieBreakId, tieBreaksById } from '../results/tie-breaks'
 import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { readRace } from '../run-archery/race-reads'
 import { rankKey } from '../run-archery/race-rows'
@@ -20,6 +26,14 @@ const withSent = ({ args, ...call }: Call, sent: object): Call => ({
   ...call,
   args: [...args.slice(0, -1), { ...(args.at(-1) as object), ...sent }],
 })
+
+/** Adds what stood there before, unless the screen has said so. */
+function seeing(read: (db: Database, args: Args) => Promise<object>): Settle {
+  return async (db, call) => {
+    const { was } = call.args.at(-1) as { was?: object }
+    return was ? call : withSent(call, { was: await read(db, call.args) })
+  }
+}
 
 /** The whole ranking by which a bracket was drawn, as the order of one tie after the other. */
 async function ranksOf(db: Database, [tournamentId, code]: Args, team: boolean) {
@@ -46,13 +60,46 @@ const AFTER: Settling = {
   runArchery: { drawStart: withLots },
 }
 
-/** Run before. */
-const BEFORE: Settling = { participants: { bulk: withArchers } }
+/** Run before: those that name what stands there now can be refused on the web, where somebody has decided otherwise. */
+const BEFORE: Settling = {
+  participants: {
+    bulk: withArchers,
+    setStatus: seeing(async (db, [tournamentId, sent]) => {
+      const { registrations } = await readRegistrationBook(db, Number(tournamentId))
+      const { enIds } = sent as { enIds: number[] }
+      return { status: statusesOf(registrations.filter(({ EnId }) => enIds.includes(EnId))) }
+    }),
+    setFinals: seeing(async (db, [tournamentId, sent]) => {
+      const { registrations } = await readRegistrationBook(db, Number(tournamentId))
+      const ids = (sent as { changes: { enId: number }[] }).changes.map(({ enId }) => enId)
+      return { finals: finalistsOf(registrations.filter(({ EnId }) => ids.includes(EnId))) }
+    }),
+  },
+  registration: {
+    setPublicationOptOut: seeing(async (db, [tournamentId, archerCode]) => {
+      const card = await createRegistrationsStore(db).getArcher(Number(tournamentId), String(archerCode))
+      return { publicationOptOut: card.publicationOptOut }
+    }),
+  },
+  fieldPlan: {
+    setBlocked: seeing(async (db, [tournamentId, sent]) => {
+      const { blocked } = await readFieldSettings(db, Number(tournamentId))
+      return { label: reservationAt(blocked, sent as PlaceReservation) }
+    }),
+  },
+  results: {
+    saveTieBreaks: seeing(async (db, [tournamentId, sent]) => {
+      const ids = (sent as TieBreakChange).items.map(tieBreakId)
+      return { items: tieBreaksById(await readTieBreaks(db, Number(tournamentId), ids)) }
+    }),
+  },
+}
 
 const foundIn = (settling: Settling, { domain, name }: Call) => settling[domain]?.[name]
 
 /** Whether it may come to something else on the web than here. */
-export const isOpenEnded = (call: Call) => Boolean(foundIn(AFTER, call) ?? foundIn(BEFORE, call))
+export const isOpenEnded = (call: Call) =>
+  Boolean(foundIn(AFTER, call)) || (call.domain === 'participants' && call.name === 'bulk')
 
 export const settleBefore = async (db: Database, call: Call) => (await foundIn(BEFORE, call)?.(db, call)) ?? call
 export const settleAfter = async (db: Database, call: Call) => (await foundIn(AFTER, call)?.(db, call)) ?? call

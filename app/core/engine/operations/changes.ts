@@ -87,11 +87,19 @@ export function overStored(args: Args, stored: Fields): Args {
   return withSent(args, { ...sent, was: joinFields(recordOf(sent.was), stored) })
 }
 
+interface Conflict {
+  /** The names that lead to the value. */
+  path: readonly string[]
+  stored: unknown
+  own: unknown
+}
+
 /** Where something else stands by now: that value beside the one of the change. */
-export function conflictsOf(args: Args, stored: unknown): { stored: unknown; own: unknown }[] {
-  const pairs = (now: Fields, given: Fields): { stored: unknown; own: unknown }[] =>
-    Object.entries(now).flatMap(([name, value]) =>
-      isGroup(value) ? pairs(value, recordOf(given[name])) : [{ stored: value, own: given[name] }],
-    )
+export function conflictsOf(args: Args, stored: unknown): Conflict[] {
+  const pairs = (now: Fields, given: Fields, place: readonly string[] = []): Conflict[] =>
+    Object.entries(now).flatMap(([name, value]) => {
+      const path = [...place, name]
+      return isGroup(value) ? pairs(value, recordOf(given[name]), path) : [{ path, stored: value, own: given[name] }]
+    })
   return pairs(recordOf(stored), recordOf(args.at(-1)))
 }

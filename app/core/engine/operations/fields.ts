@@ -82,5 +82,6 @@ export const WAS: Schema = {
   description:
     'What stood there before, by the same names: where something else stands by now, 409 tells it as `stored`',
 }
-/** What stood there before, for `requireSeen`. */
-export const was = <Value extends object>() => record<Partial<Value>>(WAS)
+/** What stood there before, for `requireSeen`. `names` says by which names, where these are not those of the change. */
+export const was = <Value extends object>(names?: string) =>
+  record<Partial<Value>>(names ? { ...WAS, description: `${WAS.description}. ${names}` } : WAS)

@@ -51,7 +51,11 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
     locks,
     keys: ['enIds'],
     kept: true,
-    takes: { enIds: ids('Missing enIds'), status: whole('Missing status', STATUS) },
+    takes: {
+      enIds: ids('Missing enIds'),
+      status: whole('Missing status', STATUS),
+      was: was<{ status: Record<number, number> }>('Each archer’s status by his id'),
+    },
   }),
 
   setFinals: put('/tournaments/#tournamentId/participants/finals', {
@@ -64,6 +68,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
         type: 'object',
         properties: { enId: { type: 'integer' }, value: { type: 'integer', enum: [0, 1] } },
       }),
+      was: was<{ finals: Record<number, number> }>('Who took part, 0 or 1 by his id'),
     },
   }),
 

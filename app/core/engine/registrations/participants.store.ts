@@ -135,6 +135,24 @@ function previewBulk(book: RegistrationBook, change: BulkChange) {
 
 export type BulkPreview = ReturnType<typeof previewBulk>
 
+interface StatusChange {
+  enIds: readonly number[]
+  status: number
+  /** The status that each of them had, by his id. */
+  was?: { status?: Record<number, number> }
+}
+
+interface FinalsChange {
+  changes: readonly { enId: number; value: number }[]
+  /** Who took part before, by his id. */
+  was?: { finals?: Record<number, number> }
+}
+
+const byEntry = (registrations: readonly Registration[], column: 'EnStatus' | 'EnIndFEvent'): Record<number, number> =>
+  Object.fromEntries(registrations.map((one) => [one.EnId, one[column]]))
+export const statusesOf = (registrations: readonly Registration[]) => byEntry(registrations, 'EnStatus')
+export const finalistsOf = (registrations: readonly Registration[]) => byEntry(registrations, 'EnIndFEvent')
+
 /** What is kept of the registered archers besides their categories and places, and changes of many at once. */
 export function createParticipantsStore(db: Database) {
   return {
@@ -151,21 +169,25 @@ export function createParticipantsStore(db: Database) {
         await db.transaction(facts.map((fact) => extraStatement(db, enId, extras, fact, change[fact]!)))
       }).then(() => readDetails(db, tournamentId, enId)),
 
-    async setStatus(tournamentId: number, { enIds, status }: { enIds: readonly number[]; status: number }) {
+    async setStatus(tournamentId: number, { enIds, status, was }: StatusChange) {
       requireStatus(status)
       const ids = new Set(enIds.map(Number).filter(Boolean))
       if (!ids.size) return { updated: 0 }
       await changeRegistrations(db, tournamentId, ({ registrations }) => {
-        for (const registration of registrations) if (ids.has(registration.EnId)) registration.EnStatus = status
+        const meant = registrations.filter(({ EnId }) => ids.has(EnId))
+        const given = Object.fromEntries(meant.map(({ EnId }) => [EnId, status]))
+        requireSeen({ status: statusesOf(meant) }, { status: given, was })
+        for (const registration of meant) registration.EnStatus = status
       })
       return { updated: ids.size }
     },
 
     /** Sets who takes part in the individual finals. */
-    async setFinals(tournamentId: number, { changes }: { changes: readonly { enId: number; value: number }[] }) {
+    async setFinals(tournamentId: number, { changes, was }: FinalsChange) {
       const valid = changes.filter(({ enId, value }) => enId > 0 && (value === 0 || value === 1))
       const values = new Map(valid.map(({ enId, value }) => [enId, value]))
       await changeRegistrations(db, tournamentId, ({ registrations }) => {
+        requireSeen({ finals: finalistsOf(registrations) }, { finals: Object.fromEntries(values), was })
         for (const registration of registrations) {
           registration.EnIndFEvent = values.get(registration.EnId) ?? registration.EnIndFEvent
         }

@@ -106,7 +106,7 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
     right,
     keys: [],
     kept: true,
-    takes: { publicationOptOut: flag('Missing publicationOptOut') },
+    takes: { publicationOptOut: flag('Missing publicationOptOut'), was: was<{ publicationOptOut: boolean }>() },
   }),
 
   recalculateParticipationFlags: post('/registrations/participation/recalculate', {

@@ -2,7 +2,7 @@ import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
 import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
-import { requireSeen } from '../operations/seen'
+import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
@@ -165,12 +165,15 @@ export function createRegistrationsStore(db: Database) {
     async setPublicationOptOut(
       tournamentId: number,
       archerCode: string,
-      { publicationOptOut }: { publicationOptOut: boolean },
+      { publicationOptOut, was }: Change<{ publicationOptOut: boolean }>,
     ) {
       // Whoever registers him once more takes the choice over.
       await db.exclusive(async (db) => {
         const entries = await readRoster(db, tournamentId, { archerCode, brief: true })
         if (!entries.length) throw notFound(missing)
+        const optedOut = await readOptedOutEntries(db, tournamentId)
+        const stored = { publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) }
+        requireSeen(stored, { publicationOptOut, was })
         await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
       }, rankingLock(tournamentId))
       return { publicationOptOut }

@@ -148,6 +148,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
             },
           },
         },
+        was: { ...WAS, properties: { items: { type: 'object', description: 'What stood there, by the id' } } },
       },
     }),
   }),

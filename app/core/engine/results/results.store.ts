@@ -5,6 +5,7 @@ import { badRequest, codedError } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import { requireSeen } from '../operations/seen'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { rankAfter } from '../ranking/qualification-ranking.store'
 import { normalizeArrowString } from '../scoring/arrows'
@@ -16,7 +17,14 @@ import { readTiedEvents } from './pending-ties'
 import { changeCard, changeDistance, hasDistanceScores, keptMarks, readScoreValues, typedTotalOf } from './score-card'
 import type { ArrowsChange, ScoreChange, ScoreValues, TieBreakChange } from './score-change'
 import { type ListedEntries, readQualifications, readScoreRows, type SerieRow, serieColumns } from './score-rows'
-import { readTieBreaks, tieBreakId, tieBreakRecord, tieBreakStatements } from './tie-breaks'
+import {
+  readTieBreaks,
+  tieBreakColumns,
+  tieBreakId,
+  tieBreakRecord,
+  tieBreakStatements,
+  tieBreaksById,
+} from './tie-breaks'
 
 /** What callers find different on the two editions. */
 export interface ResultsEdition {
@@ -141,13 +149,18 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
     },
 
     /** Writes the tie-break values of tied archers, all or none, and answers the former ones. */
-    async saveTieBreaks(tournamentId: number, { items = [] }: TieBreakChange) {
+    async saveTieBreaks(tournamentId: number, { items = [], was }: TieBreakChange) {
       if (!items.length) throw new Error(texts.noItems)
       const ids = items.map(tieBreakId)
       if (ids.includes(0)) throw new Error(texts.noId)
       const { result, takenBack } = await write(tournamentId, async (db) => {
         const stored = await readTieBreaks(db, tournamentId, ids)
         if (stored.length !== items.length) throw new Error(texts.itemsNotFound)
+        const next = items.map((item) => ({
+          ...{ QuId: tieBreakId(item), ...tieBreakColumns(item) },
+          QuTbClosest: Number(item.closest === true),
+        }))
+        requireSeen({ items: tieBreaksById(stored) }, { items: tieBreaksById(next), was })
         const [{ now } = { now: '' }] = await db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
         await db.transaction(items.flatMap((item) => tieBreakStatements(db.dialect, item, { QuTimestamp: now })))
         return { ok: true as const, items: items.length, previous: stored.map(tieBreakRecord) }

@@ -56,6 +56,17 @@ export interface TieBreakItem {
   closest?: boolean
 }
 
+/** The values of an archer as they are told back. */
+export interface TieBreakRecord {
+  tieBreak1: number
+  tieBreak2: number
+  shootOffValue: number
+  soArrows: string[]
+  closest: boolean
+}
+
 export interface TieBreakChange {
   items: readonly TieBreakItem[]
+  /** What stood there, by the archer's id. */
+  was?: { items?: Record<number, TieBreakRecord> }
 }

@@ -3,7 +3,7 @@ import type { QualificationsRow, QuTieBreakExtraRow } from '../../db/schema'
 import { placeholders, type RowValues, updateRows, upsertRow } from '../../db/statements'
 import { integer } from '../../numbers'
 import { arrowValue, encodeArrowsToLetters, letterOf } from '../scoring/arrows'
-import type { TieBreakItem } from './score-change'
+import type { TieBreakItem, TieBreakRecord } from './score-change'
 
 type Stored = Pick<QualificationsRow, 'QuId' | 'QuGold' | 'QuXnine' | 'QuTieBreaker3' | 'QuTieBreak'> &
   Pick<QuTieBreakExtraRow, 'QuTbClosest'>
@@ -37,20 +37,30 @@ const isGiven = (value: unknown) => value !== undefined && value !== null && val
 /** The statements that store an archer's tie-break. */
 export function tieBreakStatements(dialect: Database['dialect'], item: TieBreakItem, stamp: RowValues) {
   const QuId = tieBreakId(item)
+  return [
+    updateRows('Qualifications', { ...tieBreakColumns(item), ...stamp }, { QuId }),
+    upsertRow(dialect, 'QuTieBreakExtra', { QuId, QuTbClosest: Number(item.closest === true) }, ['QuId']),
+  ]
+}
+
+/** What is stored of an archer's tie-break. */
+export function tieBreakColumns(item: TieBreakItem) {
   const { tieBreak1, tieBreak2, shootOffValue, soArrow1, soArrow2, soArrow3 } = item
   for (const value of [tieBreak1, tieBreak2, shootOffValue]) {
     if (isGiven(value) && !Number.isFinite(Number(value))) throw new Error('Invalid tie-break value')
   }
   const arrows = encodeArrowsToLetters([soArrow1, soArrow2, soArrow3].filter(isGiven).map(String))
   if (arrows.includes(' ')) throw new Error('Invalid shoot-off arrow value')
-  const values = {
+  return {
     QuGold: integer(tieBreak1) ?? 0,
     QuXnine: integer(tieBreak2) ?? 0,
     QuTieBreaker3: arrows ? arrowValue(arrows) : (integer(shootOffValue) ?? 0),
     QuTieBreak: arrows,
   }
-  return [
-    updateRows('Qualifications', { ...values, ...stamp }, { QuId }),
-    upsertRow(dialect, 'QuTieBreakExtra', { QuId, QuTbClosest: Number(item.closest === true) }, ['QuId']),
-  ]
 }
+
+/** The tie-breaks of several archers by their ids. */
+export const tieBreaksById = (stored: readonly Stored[]): Record<number, TieBreakRecord> =>
+  Object.fromEntries(stored.map(({ QuId, ...row }) => [QuId, withoutId(tieBreakRecord({ QuId, ...row }))]))
+
+const withoutId = ({ QuId, ...record }: ReturnType<typeof tieBreakRecord>) => record

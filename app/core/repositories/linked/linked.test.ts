@@ -9,9 +9,11 @@ import { createAccountsStore } from '../../../api/v1/features/auth/accounts.stor
 import { hashPassword } from '../../../api/v1/features/auth/passwords'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
+import { createFieldPlanStore } from '../../engine/field/field-plan.store'
+import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
-import { dataOf } from './web-line'
+import { dataOf } from './remote-answer'
 
 const web = useDatabase('mysql')
 const here = useDatabase('sqlite')
@@ -227,4 +229,75 @@ test('other competitions make room for one of the web, and keep all that is thei
   ])
   const [setting] = await here.query("SELECT MpValue FROM ModulesParameters WHERE MpParameter = 'selectedTournamentId'")
   expect(setting).toEqual({ MpValue: String(scores[0]!.id) })
+})
+
+test('what others have decided since is not taken back, whatever the change is of', async () => {
+  const [one, other] = await archersIn(here)
+  const participants = computer.create('participants')
+  const enIds = [one!.QuId, other!.QuId]
+  await network.turn('gone')
+  await participants.setStatus(1, { enIds, status: 1 })
+  await participants.setFinals(1, { changes: [{ enId: one!.QuId, value: 0 }] })
+  await computer.create('fieldPlan').setBlocked(1, { session: 1, target: 30, letter: 'D', label: 'Wheelchair' })
+  await computer.create('results').saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 9 }] })
+
+  const there = createParticipantsStore(web)
+  await there.setStatus(1, { enIds: [other!.QuId], status: 5 })
+  await createFieldPlanStore(web).setBlocked(1, { session: 1, target: 30, letter: 'D', label: 'Press' })
+  await createResultsStore(web, webResults).saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 7 }] })
+  await comeHome()
+
+  const { items } = await computer.sync.conflicts()
+  expect(items.map(({ name, refusal: { stored } }) => [name, stored])).toEqual([
+    ['setStatus', { status: { [other!.QuId]: 5 } }],
+    ['setBlocked', { label: 'Press' }],
+    ['saveTieBreaks', { items: { [one!.QuId]: expect.objectContaining({ tieBreak1: 7 }) } }],
+  ])
+  await computer.sync.chooseConflict({ choice: 'local' })
+  await computer.sync.sendPending({ choices: true })
+  expect((await computer.sync.conflicts()).items).toEqual([])
+  const statuses = 'SELECT EnStatus FROM Entries WHERE EnId IN (?, ?)'
+  expect(await web.query(statuses, enIds)).toEqual([{ EnStatus: 1 }, { EnStatus: 1 }])
+})
+
+test('a competition that was made here goes to the web with its pictures, and on from there', async () => {
+  const rows = createCompetition({ tournamentId: 5, archers: 6, individualEvents: 2, teamEvents: 1 })
+  const [archer] = rows.Entries!
+  const photo = { PhEnId: archer!.EnId!, PhPhoto: new Uint8Array([0, 39, 255]), PhPhotoEntered: '2027-01-01 00:00:00' }
+  await insertTables(here, { ...rows, Photos: [photo] })
+  const { localOnly } = await dataOf(computer.remote.tournaments())
+  expect(localOnly).toEqual([expect.objectContaining({ code: 'TEST5', localId: 5 })])
+  const sent = (await dataOf(computer.remote.push(5)))!
+  expect(sent).toMatchObject({ code: 'TEST5', isMoved: true })
+  for (const db of [web, here]) {
+    const photos = await db.query(
+      'SELECT HEX(PhPhoto) AS photo FROM Photos JOIN Entries ON EnId = PhEnId WHERE EnTournament = ? AND EnCode = ?',
+      [sent.toId, archer!.EnCode!],
+    )
+    expect(photos).toEqual([{ photo: '0027FF' }])
+  }
+  await computer.create('tournament').updateTournament(sent.toId, { name: 'Renamed' })
+  expect(await web.query('SELECT ToName FROM Tournament WHERE ToId = ?', [sent.toId])).toEqual([{ ToName: 'Renamed' }])
+})
+
+test('people sign in without the web once they have done so with it, and as who they are there', async () => {
+  const login = async (user: string, typed = 'correct horse') => {
+    const answer = await computer.remote.authLogin({ user, password: typed })
+    return answer.ok ? [answer.data.state?.user?.user, answer.data.state?.offline] : answer.code
+  }
+  expect(await login('bob', 'wrong')).toBe('LOGIN_FAILED')
+  expect(await login('bob')).toEqual(['bob', false])
+  await network.turn('portal')
+  expect(await login('Bob ')).toEqual(['bob', true])
+  expect(await login('bob', 'wrong')).toBe('LOGIN_FAILED')
+  expect(await login('eve')).toBe('NEVER_SIGNED_IN')
+  const { state } = await dataOf(computer.remote.authState())
+  expect(state).toMatchObject({ user: { user: 'bob' }, access: { features: { results: true } }, desktopLinked: true })
+  const [kept] = await here.query<{ Token: Uint8Array; PasswordHash: string }>(
+    "SELECT Token, PasswordHash FROM MwSyncUser WHERE UserName = 'bob'",
+  )
+  expect([new TextDecoder().decode(kept!.Token), kept!.PasswordHash]).toEqual([
+    expect.stringMatching(/^sealed:/),
+    expect.stringMatching(/^scrypt\$[\da-f]{32}\$[\da-f]{64}$/),
+  ])
 })

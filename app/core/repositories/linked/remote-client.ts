@@ -2,6 +2,7 @@ import { codedError } from '../../errors'
 import type { ApiClient } from '../../http/api-client'
 import type { Envelope } from '../../http/http-client'
 import type { RemoteLink, RemoteRequest } from '../../platform/desktop-api'
+import { dataOf } from './remote-answer'
 
 /** Whose change it is and which competition it concerns, where the host cannot tell. */
 type Context = Pick<RemoteRequest, 'user' | 'competition'>
@@ -16,10 +17,7 @@ export function createRemoteApiClient({
 }: Context & { remote: Pick<RemoteLink, 'request'> }): ApiClient {
   async function ask<Data>(method: string, path: string, body?: unknown) {
     if (body instanceof FormData) throw uploadRefused()
-    const answer = await remote.request({ method, path, body, ...context })
-    if (answer.ok) return answer.data as Envelope<Data>
-    const { ok, code, message, ...fields } = answer
-    throw codedError(code, message, fields)
+    return (await dataOf(remote.request({ method, path, body, ...context }))) as Envelope<Data>
   }
   return {
     buildUrl: (path) => path,

@@ -16,7 +16,8 @@ import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { type Fields, recordOf } from '../../records'
 import { createLinkedCalls } from './linked-calls'
-import { type Call, createWebLine, dataOf, isAway, type Online, operationOf } from './web-line'
+import { dataOf } from './remote-answer'
+import { type Call, createWebLine, isAway, type Online, operationOf } from './web-line'
 
 /** How often it is tried whether the web answers. */
 const PING_MILLISECONDS = 30_000
@@ -345,10 +346,13 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
         if (link) await pull(link)
       }),
 
-    /** How many changes the web does not have yet, of one competition or of all. */
-    async countWaiting(tournamentId?: number) {
-      const found = await (tournamentId === undefined ? links.all() : links.among([tournamentId]))
-      return found.reduce((total, { waiting, refused }) => total + waiting + refused, 0)
+    /** How many changes the web does not have yet. */
+    countWaiting: async () => (await links.all()).reduce((total, { waiting, refused }) => total + waiting + refused, 0),
+
+    /** The same of one competition; nothing where it did not come from the web. */
+    async countWaitingOf(tournamentId: number): Promise<number | undefined> {
+      const [link] = await links.among([tournamentId])
+      return link && link.waiting + link.refused
     },
 
     async start() {

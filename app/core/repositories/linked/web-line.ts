@@ -1,9 +1,10 @@
 import type { Operation } from '../../engine/operations/declare'
 import { type Api, operations } from '../../engine/operations/domains'
-import { codedError, isCoded } from '../../errors'
+import { isCoded } from '../../errors'
 import { isLost } from '../../http/save-failures'
-import type { RemoteAnswer, RemoteLink, RemoteRequest } from '../../platform/desktop-api'
+import type { RemoteLink, RemoteRequest } from '../../platform/desktop-api'
 import { makeWebBuilders } from '../api'
+import { dataOf } from './remote-answer'
 import { createRemoteApiClient } from './remote-client'
 
 /** A call of a declared operation. */
@@ -19,14 +20,6 @@ export const operationOf = ({ domain, name }: Pick<Call, 'domain' | 'name'>) =>
 
 /** Null until it was tried; `revoked` where the web no longer takes who works here. */
 export type Online = boolean | 'revoked' | null
-
-/** What the host answered, out of the envelope in which a refusal keeps all that is said of it. */
-export async function dataOf<Data>(asked: Promise<RemoteAnswer<Data>>): Promise<Data> {
-  const answer = await asked
-  if (answer.ok) return answer.data
-  const { ok, code, message, ...fields } = answer
-  throw codedError(code, message || 'Marwen web error.', fields)
-}
 
 /** Whether a request has changed nothing, since it did not get in. */
 export const isAway = (error: unknown) =>

@@ -109,23 +109,31 @@ export function makeHubBackup(hub: HubBackups) {
   })
 }
 
-function askToRestore({ services: { i18n } }: HubBackups, { label: date, isOfAll, tournamentCode: code }: BackupItem) {
+async function askToRestore({ services }: HubBackups, { label: date, isOfAll, tournamentCode: code }: BackupItem) {
+  const { i18n, backupService } = services
   const { t } = i18n
+  const count = await backupService.countUnsent()
+  const unsent = t(
+    'tournament.backup.restoreUnsent',
+    { count },
+    '{count} change(s) are not on the Marwen web yet: those made since this copy will never get there.',
+  )
+  const question = isOfAll
+    ? t(
+        'tournament.backup.restoreAllMessage',
+        { date },
+        'All tournaments go back to their state of {date}. A safety copy of the current state is made first.',
+      )
+    : t(
+        'tournament.backup.restoreMessage',
+        { date, code },
+        'The tournament {code} goes back to its state of {date}. A safety copy of the current state is made first.',
+      )
   return openConfirmDialog({
     i18n,
     danger: true,
     title: t('tournament.backup.restoreTitle', 'Restore this backup?'),
-    message: isOfAll
-      ? t(
-          'tournament.backup.restoreAllMessage',
-          { date },
-          'All tournaments go back to their state of {date}. A safety copy of the current state is made first.',
-        )
-      : t(
-          'tournament.backup.restoreMessage',
-          { date, code },
-          'The tournament {code} goes back to its state of {date}. A safety copy of the current state is made first.',
-        ),
+    message: count ? `${question} ${unsent}` : question,
     confirmLabel: t('tournament.backup.restore', 'Restore'),
   })
 }

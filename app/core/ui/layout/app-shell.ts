@@ -49,6 +49,7 @@ export interface AppShellOptions {
   authService: Services['authService']
   sessionService: Services['sessionService']
   saveService: Services['saveService']
+  syncCoordinator: Services['syncCoordinator']
 }
 
 /** The frame around every screen: menu, header, the place of the screen and the place of the toasts. */
@@ -202,11 +203,20 @@ export function createAppShell(options: AppShellOptions) {
     onPageEvent('marwen:auth-changed', drawBars)
   }
 
+  /** How things stand with the web edition to which a desktop may be linked. */
+  async function showSync() {
+    const { syncCoordinator } = options
+    if (!syncCoordinator) return
+    const { mountSyncMark } = await i18n.withTexts(import('../sync/sync-mark'))
+    mountSyncMark(find(root, 'shell-sync'), { ...options, syncCoordinator })
+  }
+
   return {
     mount() {
       drawBars()
       mountOutdatedMark(find(root, 'shell-outdated'), options)
       mountUnsavedMark(find(root, 'shell-unsaved'), options)
+      showSync().catch(() => {})
       toastService.mount(find(root, 'toast-region'), { label: i18n.t('toast.regionLabel', 'Notifications') })
       listen()
     },

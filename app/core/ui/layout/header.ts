@@ -21,6 +21,7 @@ export function renderShellHeader({ i18n, title, tournamentName }: ShellHeaderOp
       </p>
       <div data-role="shell-outdated" role="status" data-kept></div>
       <div data-role="shell-unsaved" role="status" data-kept></div>
+      <div data-role="shell-sync" data-kept></div>
       <button class="shell-search mw-btn mw-btn--ghost" type="button" data-role="command-search" title="${search}">${icon(searchIcon)}<span class="mw-visually-hidden">${search}</span> <kbd class="mw-key">${shortcutHint()}</kbd></button>
       <div class="app-shell__actions" data-role="shell-feature-actions" data-kept></div>
     </header>`

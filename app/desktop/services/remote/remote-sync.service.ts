@@ -21,7 +21,7 @@ import type {
 } from '../../../core/platform/desktop-api'
 import { normalizeBaseUrl } from './base-url'
 import { createLinkTokens, notLinked } from './link-tokens'
-import { createSignIn, type Issued, loginKey } from './sign-in'
+import { createSignIn, type Issued, loginKey, proofOf } from './sign-in'
 import { askWeb, dataIn, isRevoked, type WebRequest } from './web-calls'
 
 /** One screen's write or read; longer, and whoever types would wait for a network that is gone. */
@@ -52,8 +52,14 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   /** Asks the linked web edition, as who works here unless somebody else is named. */
   async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
     const link = await tokens.requireLink()
-    const token = await tokens.tokenOf(user ?? (await signIn.currentUser()))
-    const answer = await askWeb<Data>(link.BaseUrl, { ...request, token })
+    const login = user ?? (await signIn.currentUser())
+    const token = await tokens.tokenOf(login)
+    const answer = await askWeb<Data>(link.BaseUrl, { ...request, token }).catch(async (error) => {
+      // Whoever has signed in meanwhile has a new one, and nothing was done for the former.
+      const next = isRevoked(error) ? await tokens.tokenOf(login) : token
+      if (next === token) throw error
+      return askWeb<Data>(link.BaseUrl, { ...request, token: next })
+    })
     // The disk takes longer for it than the web for most answers.
     if (Date.now() - seenAt > SEEN_MILLISECONDS) {
       seenAt = Date.now()
@@ -150,15 +156,12 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   return {
     status,
 
-    async link({ baseUrl: typed, user = '', password = '', accessToken, email = '' }: LinkDetails) {
+    async link({ baseUrl: typed, ...credentials }: LinkDetails) {
       const baseUrl = normalizeBaseUrl(typed)
       const deviceLabel = `Marwen desktop · ${deviceName}`
-      const body = accessToken ? { accessToken, deviceLabel } : { user, password, deviceLabel }
+      const body = { ...(await proofOf(credentials)), deviceLabel }
       const issued = dataIn(await askWeb<Issued>(baseUrl, { method: 'POST', path: '/app/desktop-link', body }))
-      const login = accessToken ? email : user
-      if (password && login) {
-        await signIn.remember(baseUrl, loginKey(accessToken ? 'marwen' : 'password', login), password, issued)
-      }
+      await signIn.remember(baseUrl, loginKey(credentials.method, credentials.user), credentials.password, issued)
       const now = new Date().toISOString()
       const row = {
         ...{ Id: 1, BaseUrl: baseUrl, UserName: issued.user.user, DisplayName: issued.user.name ?? '' },
@@ -212,7 +215,9 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     /** Sends a competition that was made here to the web, which is then the one to give ids. */
     async push(tournamentId: number) {
       const data = await buildTournamentExport(db, tournamentId, { complete: true })
-      const body = JSON.stringify({ data }, withBytes)
+      // As JSON, it could be longer than the web takes: photos make it so.
+      const body = new FormData()
+      body.set('data', new Blob([JSON.stringify(data, withBytes)], { type: 'application/json' }), 'competition.json')
       const { code } = dataIn(await ask<{ code: string }>({ method: 'POST', path: '/app/sync/tournaments', body }))
       return pull(code, { complete: true })
     },

@@ -26,7 +26,12 @@ const loginFailed = (message: string) => codedError('LOGIN_FAILED', message)
 export const loginKey = (method: Credentials['method'], user: string) =>
   `${method === 'marwen' ? 'mw' : 'u'}:${user.trim().toLowerCase()}`
 
-/** The access token of a Marwen account, from its server. */
+/** What the web takes for a sign-in: a password, or the access token that a Marwen account gets from its server. */
+export const proofOf = async (credentials: Credentials) =>
+  credentials.method === 'marwen'
+    ? { accessToken: await accessTokenFor(credentials) }
+    : { user: credentials.user.trim(), password: credentials.password }
+
 async function accessTokenFor({ user, password, authBaseUrl = '' }: Credentials): Promise<string> {
   const response = await fetch(`${authBaseUrl.replace(/\/+$/, '')}/api/v1/auth/login`, {
     method: 'POST',
@@ -76,7 +81,6 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
       },
     )
     const link = await tokens.link()
-    if (known?.TokenId && known.TokenId !== tokenId && known.TokenId !== link?.TokenId) await revoke(baseUrl, known)
     const now = new Date().toISOString()
     const row = {
       ...{ Login: login, UserName: user.user, DisplayName: user.name ?? '', State },
@@ -85,6 +89,8 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
     }
     await db.transaction([upsertRow(db.dialect, 'MwSyncUser', row, ['Login'])])
     signedIn = { login, offline: false }
+    // Once nobody signs with the former one any more.
+    if (known?.TokenId && known.TokenId !== tokenId && known.TokenId !== link?.TokenId) await revoke(baseUrl, known)
   }
 
   /** Ends a pairing on the web; where nobody answers, it stays in the list of devices there. */
@@ -124,8 +130,7 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
       const login = loginKey(method, user)
       const deviceLabel = `Marwen desktop · ${deviceName} · ${user.trim()}`.slice(0, LABEL_LENGTH)
       try {
-        const sent = method === 'marwen' ? { accessToken: await accessTokenFor(credentials) } : { user, password }
-        const body = { ...sent, deviceLabel }
+        const body = { ...(await proofOf(credentials)), deviceLabel }
         const issued = dataIn(await askWeb<Issued>(BaseUrl, { method: 'POST', path: '/app/desktop-link', body }))
         await remember(BaseUrl, login, password, issued)
       } catch (error) {

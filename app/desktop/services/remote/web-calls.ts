@@ -67,12 +67,12 @@ export async function askWeb<Data>(baseUrl: string, request: WebRequest): Promis
     redirect: 'manual',
     headers: {
       Accept: 'application/json',
-      ...(body !== undefined && { 'Content-Type': 'application/json' }),
+      ...(body !== undefined && !(body instanceof FormData) && { 'Content-Type': 'application/json' }),
       ...(token && { Authorization: `Bearer ${token}` }),
       ...(source && { [DATABASE_HEADER]: source }),
       ...(tag && { 'If-None-Match': tag }),
     },
-    body: body === undefined ? undefined : typeof body === 'string' ? body : JSON.stringify(body),
+    body: body === undefined || body instanceof FormData ? body : JSON.stringify(body),
     signal: AbortSignal.timeout(patience),
   }).catch((error) => {
     throw isUnreached(error) ? offline() : unanswered()

@@ -1,6 +1,7 @@
 import { get, post } from '../../../../core/engine/operations/declare'
-import { flag, items, needed, record, secret, text } from '../../../../core/engine/operations/fields'
-import type { Fields } from '../../../../core/records'
+import { type Field, flag, items, secret, text } from '../../../../core/engine/operations/fields'
+import { isFileContent } from '../../../../core/files'
+import { type Fields, parseRecord, recordOf } from '../../../../core/records'
 import { route } from '../../lib/routes'
 import { correctRows } from './corrections'
 import { linkComputer } from './device-link'
@@ -16,6 +17,13 @@ const CORRECTION = {
     pk: { type: 'object', description: 'The values of all columns of the primary key' },
     set: { type: 'object', description: 'The new values of other columns' },
   },
+}
+
+/** What is too long for JSON, as with the photos of all archers, comes as a file of a form. */
+const competition: Field<Fields> = {
+  schema: { type: 'object', description: 'As a linked computer reads a competition; in a form, a file with it' },
+  required: true,
+  read: (given) => (isFileContent(given) ? parseRecord(new TextDecoder().decode(given.bytes)) : recordOf(given)),
 }
 
 /** Each of these judges by itself what is sent, and by whom. */
@@ -68,7 +76,7 @@ export const linkedComputers = [
       summary: 'Take over a competition that was made on a linked computer',
       description: 'Everybody in it gets a new id.',
       ...anySize,
-      takes: { data: needed(record<Fields>({ description: 'As a linked computer reads a competition' })) },
+      takes: { data: competition },
     }),
     takePushed,
   ),

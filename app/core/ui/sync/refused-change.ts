@@ -1,0 +1,124 @@
+import { conflictsOf } from '../../engine/operations/changes'
+import { codedError } from '../../errors'
+import { failureText } from '../../i18n/failures'
+import type { I18n, Translate } from '../../i18n/i18n'
+import { isRecord, recordOf } from '../../records'
+import type { SyncCoordinator } from '../../repositories/linked/sync-coordinator'
+import { type Html, html } from '../html'
+
+export type RefusedItem = Awaited<ReturnType<SyncCoordinator['conflicts']>>['items'][number]
+
+/** What a change is of, by its domain; the others are named by their screen. */
+const kindOf = (domain: string, t: Translate) => {
+  const kinds: Record<string, string> = {
+    results: t('sync.table.Qualifications', 'Qualification score'),
+    beursault: t('sync.table.Qualifications', 'Qualification score'),
+    brackets: t('sync.table.Finals', 'Individual match'),
+    teamBrackets: t('sync.table.TeamFinals', 'Team match'),
+    registration: t('sync.table.Entries', 'Archer'),
+    registrationImport: t('sync.table.Entries', 'Archer'),
+    onlineRegistrations: t('sync.table.Entries', 'Archer'),
+    participants: t('sync.table.Entries', 'Archer'),
+    greffe: t('nav.greffe', 'Registration desk'),
+    fieldPlan: t('sync.table.Field', 'Place on the field'),
+    session: t('sync.table.Session', 'Session'),
+    tournament: t('sync.table.Tournament', 'Competition'),
+    teams: t('sync.table.Teams', 'Team'),
+    runArchery: t('sync.table.RunArchery', 'Race'),
+    roundRobin: t('sync.table.RoundRobin', 'Pool match'),
+    zedazire: t('sync.table.Scores', 'Score'),
+  }
+  return kinds[domain] ?? t('sync.table.Settings', 'Settings')
+}
+
+const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => string])[] = [
+  [/^QuD(\d)Score$/, (t, number) => t('sync.column.distance', { number }, 'Distance {number}')],
+  [/^QuD(\d)Gold$/, (t, number) => t('sync.column.distanceGold', { number }, 'Distance {number}, 10s')],
+  [/^QuD(\d)Xnine$/, (t, number) => t('sync.column.distanceXnine', { number }, 'Distance {number}, Xs / 9s')],
+  [/^QuScore$|^score$/, (t) => t('sync.column.QuScore', 'Score')],
+  [/^QuGold$|^golds$/, (t) => t('sync.column.QuGold', '10s')],
+  [/^QuXnine$|^xnines$/, (t) => t('sync.column.QuXnine', 'Xs / 9s')],
+  [/^QuTarget$|^target$|^targetNo$/, (t) => t('sync.column.QuTargetNo', 'Target')],
+  [/^QuLetter$|^letter$|^targetLetter$/, (t) => t('sync.column.letter', 'Letter')],
+  [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
+  [/^status$/, (t) => t('sync.column.EnStatus', 'Status')],
+  [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
+  [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
+  [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
+  [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
+]
+
+const ID = /^\d+$/
+
+/** A column as people know it; one that has no name here stands for itself. */
+function columnName(path: readonly string[], t: Translate): string {
+  const column = path.findLast((name) => !ID.test(name)) ?? ''
+  for (const [pattern, name] of COLUMNS) {
+    const found = pattern.exec(column)
+    if (found) return name(t, found[1] ?? '')
+  }
+  return path.filter((name) => !ID.test(name)).join(' · ')
+}
+
+const textOf = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(textOf).join(', ')
+  return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
+}
+
+/** What stood there before, what stands on the web, and what was typed here. */
+function compared({ args, refusal }: RefusedItem, t: Translate): Html | false {
+  const { was } = recordOf(args.at(-1))
+  // One value may stand for all whom a change names.
+  const at = (value: unknown, path: readonly string[]) =>
+    path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
+  const rows = conflictsOf(args, refusal.stored)
+  if (!rows.length) return false
+  return html`
+    <table class="mw-table sync-change__values">
+      <thead>
+        <tr>
+          <td></td>
+          <th scope="col">${t('sync.conflicts.before', 'Before')}</th>
+          <th scope="col">${t('sync.conflicts.web', 'On the web')}</th>
+          <th scope="col">${t('sync.conflicts.local', 'On this computer')}</th>
+        </tr>
+      </thead>
+      <tbody>
+        ${rows.map(
+          ({ path, stored }) => html`
+            <tr>
+              <th scope="row">${columnName(path, t)}</th>
+              <td>${textOf(at(was, path))}</td>
+              <td>${textOf(stored)}</td>
+              <td>${textOf(at(args.at(-1), path))}</td>
+            </tr>`,
+        )}
+      </tbody>
+    </table>`
+}
+
+/** A change that the web has refused, with why, and what its user can do about it. */
+export function renderRefused(item: RefusedItem, i18n: I18n): Html {
+  const { t } = i18n
+  const { key, domain, label, user, competition, refusal, choice, createdAt } = item
+  const time = new Date(createdAt).toLocaleTimeString(i18n.getLocale(), { timeStyle: 'short' })
+  const reason = failureText(codedError(refusal.code, refusal.message, { reason: refusal.reason }), i18n)
+  const option = (value: 'web' | 'local', name: string) => html`
+    <label class="mw-chip">
+      <input type="radio" name="choice-${key}" value="${value}" data-key="${key}" ${choice === value && html`checked`}>${name}
+    </label>`
+  return html`
+    <li class="sync-change ${!choice && 'is-open'}" data-key="change-${key}">
+      <p class="sync-change__title"><strong>${[kindOf(domain, t), label].filter(Boolean).join(' · ')}</strong></p>
+      <p class="mw-muted">${[competition, time, user].filter(Boolean).join(' · ')}</p>
+      <p>${reason}</p>
+      ${compared(item, t)}
+      <div class="mw-row">
+        ${
+          refusal.isOutdated
+            ? option('web', t('sync.conflicts.dismiss', 'Typed anew, or no longer needed'))
+            : html`${option('web', t('sync.conflicts.keepWeb', 'Keep the web'))}${option('local', t('sync.conflicts.keepLocal', 'Keep this computer'))}`
+        }
+      </div>
+    </li>`
+}

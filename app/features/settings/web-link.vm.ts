@@ -1,0 +1,67 @@
+import { isCoded } from '../../core/errors'
+import { failureText } from '../../core/i18n/failures'
+import { sendPageEvent } from '../../core/page-events'
+import type { LinkDetails, LinkStatus, PulledTournament, RemoteTournaments } from '../../core/platform/desktop-api'
+import { dataOf } from '../../core/repositories/linked/remote-answer'
+import type { ServiceLocator } from '../../core/ui/services'
+
+type Busy = '' | 'unlink' | `pull ${string}` | `push ${number}`
+
+/** The computer's link to a web edition, with the competitions on both sides. */
+export async function createWebLinkViewModel(locator: ServiceLocator) {
+  const remote = locator.get('platform').remote!
+  const i18n = locator.get('i18n')
+  const state = {
+    status: { linked: false } as LinkStatus,
+    /** Nothing while they are read, or where they cannot be. */
+    tournaments: undefined as RemoteTournaments | undefined,
+    problem: '',
+    busy: '' as Busy,
+    method: 'password' as 'password' | 'marwen',
+  }
+
+  async function readTournaments() {
+    if (!state.status.linked) return
+    try {
+      state.tournaments = await dataOf(remote.tournaments())
+      state.problem = ''
+    } catch (error) {
+      state.problem = isCoded(error, 'OFFLINE')
+        ? i18n.t('settings.remote.offline', 'No connection to the Marwen web: try again once online.')
+        : failureText(error, i18n)
+    }
+  }
+
+  /** Who works here, and with which rights, follows the link. */
+  async function changeLink(change: () => Promise<LinkStatus>) {
+    state.status = await change()
+    state.tournaments = undefined
+    sendPageEvent('marwen:remote-sync-changed')
+    await locator.get('authService').refresh()
+    sendPageEvent('marwen:auth-changed', locator.get('authService').getState())
+  }
+
+  /** Pages know competitions by ids that may be others now. */
+  async function take(asked: Promise<PulledTournament | null>) {
+    const pulled = await asked
+    if (pulled?.isMoved) location.reload()
+    sendPageEvent('marwen:remote-sync-changed')
+    sendPageEvent('marwen:shell-meta-changed')
+    await readTournaments()
+  }
+
+  state.status = await dataOf(remote.status())
+  return {
+    i18n,
+    toastService: locator.get('toastService'),
+    /** Empty where nobody knows an account server: then there are no Marwen accounts either. */
+    authBaseUrl: locator.get('configService').getEnvironmentConfig().authBaseUrl,
+    state,
+    readTournaments,
+    link: (details: LinkDetails) => changeLink(() => dataOf(remote.link(details))),
+    unlink: () => changeLink(() => dataOf(remote.unlink())),
+    pull: (code: string) => take(dataOf(remote.pull(code, { complete: true }))),
+    push: (tournamentId: number) => take(dataOf(remote.push(tournamentId))),
+  }
+}
+export type WebLinkViewModel = Awaited<ReturnType<typeof createWebLinkViewModel>>
