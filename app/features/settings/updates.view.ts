@@ -50,7 +50,7 @@ function actions(vm: ViewModel): Html {
         </label>`
     }
     ${hasUpdate && html`<p class="mw-muted">${consequence(vm)}</p>`}
-    <div><button class="mw-btn mw-btn--primary" type="button" data-role="update-action" ${isChecking && html`disabled`}>${actionLabel(vm)}</button></div>`
+    <div><button class="mw-btn mw-btn--primary" type="button" data-role="update-action" ${hasUpdate && html`data-installs`} ${isChecking && html`disabled`}>${actionLabel(vm)}</button></div>`
 }
 
 export function render(vm: ViewModel): Html {
@@ -109,8 +109,9 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
     }
   }
 
-  on(pane, 'click', '[data-role=update-action]', async () => {
-    if (!updateService.getState().hasUpdate) return check().catch((error) => void toastService.error(error))
+  on(pane, 'click', '[data-role=update-action]', async ({ dataset }) => {
+    // The page may have found a version meanwhile: whoever only wants to look installs none.
+    if (dataset.installs === undefined) return check().catch((error) => void toastService.error(error))
     const dialog = import('../../core/ui/update-progress/update-progress')
     const { openUpdateProgressModal } = await i18n.withTexts(dialog)
     await openUpdateProgressModal({
