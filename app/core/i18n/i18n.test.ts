@@ -51,6 +51,21 @@ test('keeps the texts of a module that registered them before the language was l
   expect(i18n.t('meta.nativeName')).toBe('Deutsch')
 })
 
+test('loads of a module the texts of the language alone, and those of another once it is chosen', async () => {
+  const i18n = await translator('en')
+  const read: string[] = []
+  const file = (locale: string) => async () => {
+    read.push(locale)
+    return { hello: locale }
+  }
+  await i18n.addNamespace('greeter', { './i18n/en.json': file('en'), './i18n/fr.json': file('fr') })
+  expect([i18n.t('greeter.hello'), ...read]).toEqual(['en', 'en'])
+  await i18n.setLocale('fr')
+  await i18n.setLocale('en')
+  await i18n.setLocale('fr')
+  expect([i18n.t('greeter.hello'), ...read]).toEqual(['fr', 'en', 'fr'])
+})
+
 test('answers English for a language it does not speak, and tells every listener', async () => {
   const i18n = await translator()
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -3,6 +3,8 @@ import { fallbackChain, isLocale, LOCALES, type Locale, neededFor } from './loca
 type TextVariables = Record<string, unknown>
 /** A module's own texts: nested records whose leaves are texts. */
 type NestedTexts = { [key: string]: unknown }
+/** A module's own texts in files, one a language: `./i18n/de.json`. */
+type TextFiles = Record<string, () => Promise<NestedTexts>>
 type Listener = (locale: Locale) => void
 
 /** Of each language, what home, the sign-in and the frame around all screens show, and all other texts. */
@@ -44,6 +46,7 @@ function flatten(value: unknown, path: string): [key: string, text: string][] {
 export function createI18n() {
   const dictionaries = new Map<string, Map<string, string>>()
   const loaded = new Set<string>()
+  const namespaces = new Map<string, TextFiles>()
   const listeners = new Set<Listener>()
   let current: Locale = 'fr'
   let isWhole = false
@@ -57,14 +60,33 @@ export function createI18n() {
     loaded.add(path)
   }
 
+  async function loadNamespace(locale: Locale, namespace: string, read?: () => Promise<NestedTexts>) {
+    const path = `${namespace}/${locale}`
+    if (loaded.has(path) || !read) return
+    registerNamespace(namespace, { [locale]: await read() })
+    loaded.add(path)
+  }
+
   const load = (locale: Locale) =>
     Promise.all(
-      neededFor(locale).flatMap((code) => [loadFile(code, 'first.json'), isWhole && loadFile(code, 'index.ts')]),
+      neededFor(locale).flatMap((code) => [
+        loadFile(code, 'first.json'),
+        isWhole && loadFile(code, 'index.ts'),
+        ...[...namespaces].map(([namespace, files]) => loadNamespace(code, namespace, files[`./i18n/${code}.json`])),
+      ]),
     )
 
   async function loadAll() {
     isWhole = true
     await load(current)
+  }
+
+  /** Adds a module's texts, by language, under its namespace. */
+  function registerNamespace(namespace: string, texts: Record<string, unknown>) {
+    for (const [locale, nested] of Object.entries(texts)) {
+      if (!isNested(nested)) continue
+      dictionaries.set(locale, new Map([...(dictionaries.get(locale) ?? []), ...flatten(nested, namespace)]))
+    }
   }
 
   function find(key: string): string | undefined {
@@ -127,12 +149,12 @@ export function createI18n() {
       }
     },
 
-    /** Adds a module's texts, by language, under its namespace. */
-    registerNamespace(namespace: string, texts: Record<string, unknown>) {
-      for (const [locale, nested] of Object.entries(texts)) {
-        if (!isNested(nested)) continue
-        dictionaries.set(locale, new Map([...(dictionaries.get(locale) ?? []), ...flatten(nested, namespace)]))
-      }
+    registerNamespace,
+
+    /** Adds a module's files of texts under its namespace: one loads now, and another with each choice of a language. */
+    async addNamespace(namespace: string, files: TextFiles) {
+      namespaces.set(namespace, files)
+      await load(current)
     },
 
     getAvailableLocales: () =>

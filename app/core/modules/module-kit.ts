@@ -85,14 +85,15 @@ export async function enter<ViewModel>(
     namespace = id,
     routes,
   }: {
-    texts: Record<string, unknown>
+    /** `import.meta.glob('./i18n/*.json', { import: 'default' })` */
+    texts: Parameters<ModuleBridgeContext['i18n']['addNamespace']>[1]
     /** How the keys of its texts begin. */
     namespace?: string
     routes: readonly { path: string; labelKey: string }[]
   },
   createViewModel: () => ViewModel | Promise<ViewModel>,
 ) {
-  app.i18n.registerNamespace(namespace, texts)
+  await app.i18n.addNamespace(namespace, texts)
   for (const route of routes) {
     app.routes.register(route)
     app.menu.register({ id, label: app.t(route.labelKey), route: route.path })

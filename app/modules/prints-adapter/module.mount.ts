@@ -2,12 +2,12 @@ import type { ModuleBridgeContext } from '../../core/modules/bridge/module-bridg
 import { enter } from '../../core/modules/module-kit'
 import { createPrintsAdapterStore } from './application/prints-adapter.store'
 import { createPrintsAdapterViewModel } from './application/prints-adapter.vm'
-import en from './i18n/en.json'
-import fr from './i18n/fr.json'
 import routes from './module.routes'
+
+const texts = import.meta.glob<Record<string, string>>('./i18n/*.json', { import: 'default' })
 
 /** Makes the module ready for a visit of its screen. */
 export const mountModule = (app: ModuleBridgeContext) =>
-  enter(app, 'prints-adapter', { namespace: 'printsAdapter', texts: { en, fr }, routes }, () =>
+  enter(app, 'prints-adapter', { namespace: 'printsAdapter', texts, routes }, () =>
     createPrintsAdapterViewModel({ app, store: createPrintsAdapterStore() }),
   )

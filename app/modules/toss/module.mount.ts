@@ -2,12 +2,10 @@ import type { ModuleBridgeContext } from '../../core/modules/bridge/module-bridg
 import { enter } from '../../core/modules/module-kit'
 import { createTossStore } from './application/toss.store'
 import { createTossViewModel } from './application/toss.vm'
-import en from './i18n/en.json'
-import fr from './i18n/fr.json'
 import routes from './module.routes'
+
+const texts = import.meta.glob<Record<string, string>>('./i18n/*.json', { import: 'default' })
 
 /** Makes the module ready for a visit of its screen. */
 export const mountModule = (app: ModuleBridgeContext) =>
-  enter(app, 'toss', { texts: { en, fr }, routes }, () =>
-    createTossViewModel({ app, store: createTossStore(app.runtime) }),
-  )
+  enter(app, 'toss', { texts, routes }, () => createTossViewModel({ app, store: createTossStore(app.runtime) }))
