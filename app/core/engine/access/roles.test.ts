@@ -5,6 +5,7 @@ import {
   aclRulesForRoles,
   actionsForRoles,
   isActionAllowed,
+  isActionAllowedOn,
   isFeatureAllowed,
   moduleLevel,
   normalizeRoles,
@@ -96,4 +97,18 @@ test.each([
 test('rules written by hand can make somebody the administrator of users, and permit nothing else', () => {
   const access = accessOfPerson(shippedMatrix, rulesOf('14|marwen|2#14|marwen.users|2'), [])
   expect(shippedMatrix.actions.filter((action) => isActionAllowed(access, action))).toEqual(['users.manage'])
+})
+
+test.each([
+  [12, true],
+  [13, false],
+  [0, false],
+])('who manages the team of competition 12 manages that of %i: %j', (tournamentId, isAllowed) => {
+  const roles = [
+    { tournamentId: 12, roles: ['organizer'], chief: false, actions: ['team.manage'] },
+    { tournamentId: 13, roles: ['reader'], chief: false, actions: [] },
+  ]
+  const access = accessOfPerson(shippedMatrix, [], roles)
+  expect(isActionAllowed(access, 'team.manage')).toBe(true)
+  expect(isActionAllowedOn({ user: null, roles, access }, 'team.manage', tournamentId)).toBe(isAllowed)
 })

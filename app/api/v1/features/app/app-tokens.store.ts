@@ -75,6 +75,15 @@ export function createAppTokensStore(db: Database) {
     await records.remove(made.filter(({ record }) => isMeant(record)))
   }
 
+  /** Lets nobody take back by an older invitation what was withdrawn: those that are meant give him nothing more. */
+  async function barFrom(user: string, isMeant: (invitation: InvitationRecord) => boolean) {
+    await endInvitationsFor(user, isMeant)
+    const open = (await records.list('inv')).filter(({ record }) => !record.licence && isMeant(record))
+    for (const { id, record } of open) {
+      await records.write('inv', id, { ...record, barred: [...(record.barred ?? []), user] })
+    }
+  }
+
   return {
     async issue(user: string, label: string) {
       await records.prune()
@@ -170,13 +179,18 @@ export function createAppTokensStore(db: Database) {
     },
 
     endInvitationsFor,
+    barFrom,
 
     /** Ends the invitations to a competition. */
     async endInvitations(tournamentId: number) {
       await records.remove((await records.list('inv')).filter(({ record }) => record.tournamentId === tournamentId))
     },
 
-    holds: async (invitation: string) => Boolean(await findInvitation(invitation)),
+    /** Whether an invitation still gives somebody what it says. */
+    async holds(invitation: string, user: string) {
+      const found = await findInvitation(invitation)
+      return found !== undefined && !found.record.barred?.some((login) => isSameLogin(login, user))
+    },
 
     async useInvitation(typed: string): Promise<InvitationRecord | undefined> {
       const found = await findInvitation(typed)

@@ -163,6 +163,19 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await rolesOf('123456A')).toEqual([])
     })
 
+    test('for everybody gives nobody back what was withdrawn since', async () => {
+      const join = await invite({ roles: ['scoring'] })
+      const joinDesk = await invite({ roles: ['greffe'] })
+      await join('ada')
+      await ask('organizer', 'PUT /tournaments/1/roles/123456A', { roles: ['reader'] })
+      expect(await join('ada')).toMatchObject({ code: 'INVITATION_INVALID' })
+      expect(await joinDesk('ada')).toMatchObject({ assignments: [{ roles: ['greffe', 'reader'] }] })
+      await ask('organizer', 'DELETE /tournaments/1/roles/123456A')
+      expect(await joinDesk('ada')).toMatchObject({ code: 'INVITATION_INVALID' })
+      expect(await join('bob')).toMatchObject({ user: { user: '654321B' } })
+      expect(await (await invite({ roles: ['scoring'] }))('ada')).toMatchObject({ user: { user: '123456A' } })
+    })
+
     test("lets in again whom the organiser's list shut out, but nobody whom the owner disabled", async () => {
       const join = await invite({})
       await join('ada')

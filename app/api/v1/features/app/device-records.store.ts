@@ -34,6 +34,8 @@ export interface InvitationRecord {
   expiresAt: string
   uses: number
   licence: string
+  /** Who has lost since then what it gives: a new one can give it back. */
+  barred?: string[]
 }
 
 /** An account that the organiser's list shut out. */

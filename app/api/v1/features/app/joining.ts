@@ -49,7 +49,7 @@ export async function join(request: ApiRequest) {
   }
   const user = await request.tenantDb.exclusive(async (db) => {
     // The account server took its time, in which somebody may have been removed.
-    if (!(await createAppTokensStore(db).holds(code))) throw invitationInvalid()
+    if (!(await createAppTokensStore(db).holds(code, login))) throw invitationInvalid()
     const user = await accountFor(db, login, identity)
     await giveRoles(db, user, identity, invitation)
     return user

@@ -139,14 +139,19 @@ export function createRolesStore(db: Database) {
       await roles.syncAcl(...(user === undefined ? await roles.managedUsernames() : [user]))
     }, ACCOUNTS_LOCK)
 
-  /** Ends the invitations made for a person that would give back what has been withdrawn. */
-  const endOutdatedInvitations = ({ user, tournamentId, roles, chief }: NewAssignment) =>
-    createAppTokensStore(db).endInvitationsFor(
+  /** Invitations that were made before give nobody back what is withdrawn now. */
+  async function endOutdatedInvitations({ user, tournamentId, roles, chief }: NewAssignment) {
+    const held = (await assignmentsFor(user)).find((assignment) => assignment.tournamentId === tournamentId)
+    const withdrawn = held?.roles.filter((role) => !roles.includes(role)) ?? []
+    const isOver = !roles.length
+    const losesLead = held?.chief === true && !chief
+    await createAppTokensStore(db).barFrom(
       user,
       (made) =>
         made.tournamentId === tournamentId &&
-        (made.roles.some((role) => !roles.includes(role)) || (made.chief && !chief)),
+        (isOver || (losesLead && made.chief) || made.roles.some((role) => withdrawn.includes(role))),
     )
+  }
 
   return {
     matrix,
