@@ -191,12 +191,18 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
     draw()
   })
   // A barcode reader types a licence and presses Enter; so does who has typed enough of a name.
-  on<HTMLInputElement, 'keydown'>(content, 'keydown', '[data-role=search]', (field, { key }) => {
-    if (key !== 'Enter') return
+  on<HTMLInputElement, 'keydown'>(content, 'keydown', '[data-role=search]', (field, event) => {
+    if (event.key !== 'Enter') return
+    // Else it would press the button that has the focus next.
+    event.preventDefault()
     const [first] = listed()
     select(matchScan(field.value, vm.state.people) ?? first)
     field.select()
     if (selected()) press('open-camera')
+  })
+  // One key that is held down must not photograph everybody.
+  on<HTMLElement, 'keydown'>(content, 'keydown', '[data-role=person] button', (_button, event) => {
+    if (event.repeat) event.preventDefault()
   })
   on<HTMLElement>(content, 'click', '[data-photo-filter]', ({ dataset }) => {
     place.photos.filter = dataset.photoFilter as PhotoFilter
@@ -205,7 +211,9 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
   on<HTMLElement>(content, 'click', '[data-photo-of]', ({ dataset }) =>
     select(vm.state.people.find(({ id }) => id === Number(dataset.photoOf))),
   )
-  on(content, 'click', '[data-role=open-camera]', () => open())
+  on(content, 'click', '[data-role=open-camera]', () => {
+    if (state !== 'opening') open()
+  })
   on<HTMLElement>(content, 'click', '[data-role=person] [data-camera]', ({ dataset }) => open(dataset.camera))
   on(content, 'click', '[data-role=close-camera]', () => {
     stop()

@@ -4,6 +4,7 @@ import { isDark, PALETTE } from './colors'
 import { type DrawingContext, drawCard, formatCategory, formatName, zoneSquares } from './drawing'
 import { ianseoElements } from './ianseo-cards'
 import { cardFor, filterPeople, matchScan, type Person, qrText } from './people'
+import { planPrintRun } from './print-run'
 import { sheetLayout } from './sheet'
 import { cardElements, findTemplate, TEMPLATES } from './templates'
 
@@ -200,4 +201,21 @@ test('gives everybody the model of his category, else that for all, else the fir
   expect(cardFor({ category: 'X' }, cards)?.number).toBe(2)
   expect(cardFor({ category: 'X' }, cards.slice(0, 1))?.number).toBe(1)
   expect(cardFor(anne, cards.slice(0, 3), 'Q')).toBeUndefined()
+})
+
+test('prints everybody by the model of his category, and says who has none', () => {
+  const [first, second, third] = ['RSH', 'RSF', 'RSH'].map((category, index) => ({
+    ...({ ...anne, id: index + 1, category, printed: '', bibPrinted: 'yes' } as Person),
+  }))
+  const model = (number: number, type: 'A' | 'Q', template: string, ...categories: string[]) => ({
+    ...{ number, type, template, categories },
+  })
+  const cards = [model(1, 'A', 'badge-card', 'RSH'), model(2, 'A', '', 'RSF'), model(1, 'Q', 'bib-a5')]
+  const run = (filter = {}) => planPrintRun([first!, second!, third!], cards, { notPrinted: true, ...filter })
+  expect(run()).toEqual({
+    ...{ type: 'A', count: 2, without: 1 },
+    groups: [{ card: cards[0], people: [first, third] }],
+  })
+  expect(run({ card: 'Q-1' })).toMatchObject({ type: 'Q', count: 0 })
+  expect(run({ card: 'Q-1', notPrinted: false }).groups[0]!.people).toHaveLength(3)
 })
