@@ -103,6 +103,7 @@ const lists = ({ i18n: { t }, form }: ViewModel, names: readonly (keyof ReturnTy
 function scoreCards(vm: ViewModel) {
   const { t } = vm.i18n
   const { scoreCardOrientation4, scoreCardStyle } = vm.form.values
+  const layout = scoreCardOrientation4 === 'landscape' ? '1x4' : '2x2'
   return card(
     t('settings.preferences.pdfTitle', 'Scorecards and export defaults'),
     html`
@@ -111,7 +112,10 @@ function scoreCards(vm: ViewModel) {
         <div class="preferences-sheet__paper" data-orientation="${scoreCardOrientation4}" data-style="${scoreCardStyle}" aria-hidden="true">
           <i></i><i></i><i></i><i></i>
         </div>
-        <figcaption class="mw-muted">${t('settings.preferences.scoreCardThreeArchersHint', 'For 3 archers, Marwen will always use landscape and only switch the style variant.')}</figcaption>
+        <figcaption class="mw-muted">
+          <span class="mw-pill">${t('settings.preferences.fourArchers', '4 archers')}</span>
+          <span class="mw-pill">${layout} ${scoreCardStyle === 'style2' ? 'RStyle' : 'IStyle'}</span><br>
+          ${t('settings.preferences.scoreCardThreeArchersHint', 'For 3 archers, Marwen will always use landscape and only switch the style variant.')}</figcaption>
       </figure>`,
   )
 }
