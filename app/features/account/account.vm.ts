@@ -1,7 +1,7 @@
 import { type RoleSettings, rightsOperations } from '../../core/engine/access/rights.operations'
 import { failureText } from '../../core/i18n/failures'
+import { sendPageEvent } from '../../core/page-events'
 import { askingFor } from '../../core/repositories/api/operations'
-import type { ManagedAccount } from '../../core/repositories/auth.contract'
 import { canManageUsers } from '../../core/services/auth.service'
 import type { ServiceLocator } from '../../core/ui/services'
 import { createTableState } from '../../core/ui/table/rows'
@@ -43,9 +43,10 @@ export async function createAccountViewModel(locator: ServiceLocator) {
     table: createTableState(),
 
     async read() {
-      state.users = await authService.listUsers()
+      // Whoever has just taken that right from himself is shown what is left to him.
+      if (canManageUsers(authService.getState())) state.users = await authService.listUsers()
+      else sendPageEvent('marwen:route-retry')
     },
-    named: (user: string): ManagedAccount | undefined => state.users.find((account) => account.user === user),
 
     dropDraft() {
       state.draft = draftOf(state.grid)

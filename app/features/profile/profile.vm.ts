@@ -1,6 +1,7 @@
 import { type Profile, profileOperations } from '../../core/engine/access/profile.operations'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
+import { sendPageEvent } from '../../core/page-events'
 import { askingFor } from '../../core/repositories/api/operations'
 import { createForm } from '../../core/ui/form/form'
 import { endOfCode, marwenBaseUrl, pairingQrValue } from '../../core/ui/people/phone-codes'
@@ -61,6 +62,8 @@ export async function createProfileViewModel(locator: ServiceLocator) {
       await authService.updateAccount({ user, name, ...(password && { password }) })
       await read()
       form.values = identityOf(state.profile)
+      // The name stands at the foot of the menu, too.
+      sendPageEvent('marwen:shell-meta-changed')
     },
 
     showCode: () =>
