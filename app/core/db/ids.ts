@@ -11,6 +11,14 @@ type Numbered = keyof typeof ID_COLUMNS
 /** Keeps the highest id ever given in each table: a row that was deleted leaves no other trace. */
 export const IDS_MODULE = 'MarwenIds'
 
+/** Where competitions of the web lie beside others, the others leave it the ids that it gives next. */
+const BESIDE_THE_WEB = 1_000_000_000
+
+async function lowestOf(db: Database) {
+  if (db.dialect === 'mysql') return 0
+  return (await db.query('SELECT 1 FROM MwSyncTournament LIMIT 1').catch(noneWhereMissing)).length ? BESIDE_THE_WEB : 0
+}
+
 /** What MariaDB would give next counts also what Ianseo's own pages have deleted. */
 const COUNTER = `SELECT AUTO_INCREMENT - 1 AS id FROM information_schema.tables
   WHERE table_schema = DATABASE() AND table_name = ?`
@@ -75,8 +83,9 @@ export async function lastProvisionalId(db: Database): Promise<number> {
 export async function takeIds(db: Database, table: Numbered, count = 1): Promise<number> {
   if (provisional.has(db) && table !== 'Tournament') return takeProvisionalIds(db, count)
   const { highest } = await readIds(db, table)
-  await keep(db, table, highest + count)
-  return highest + 1
+  const last = Math.max(highest, await lowestOf(db))
+  await keep(db, table, last + count)
+  return last + 1
 }
 
 /** Call it before rows are deleted that may have got their ids elsewhere. */

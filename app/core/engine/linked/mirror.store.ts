@@ -123,18 +123,7 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
   const known = await links.pairsFor(peopleIn(here))
   const pairs = new Map([...known.pairs, ...pairPeople(here, web, known.pairs)])
 
-  await addColumns(db, web)
-  const shared = Object.entries(SHARED).map(([table, isShared]) => [table, web[table]?.filter(isShared) ?? []] as const)
-  for (const [table, isShared] of Object.entries(SHARED)) web[table] = web[table]?.filter((row) => !isShared(row)) ?? []
-  const moves = await replaceTournament(db, { ...web, ...leftOut(here, web, snapshot.without, pairs) }, formerId)
-  for (const [table, rows] of shared) await addMissingRows(db, table, rows)
-
-  await requireSent(db, [formerId ?? toId, ...moves.keys()])
-  // Their ids are no longer those of their web edition.
-  for (const id of moves.keys()) await links.forget(id)
-  await followSelection(db, moves)
-  await links.pair(pairs)
-  await db.transaction([
+  const linking = [
     deleteRows('MwSyncTournament', { RemoteToId: toId }),
     deleteRows('MwSyncTournament', { ToCode: code }),
     insertRow('MwSyncTournament', {
@@ -147,6 +136,20 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
       Tag: origin.tag,
       Writes: 0,
     }),
-  ])
+  ]
+  // Whoever has to move gets ids that the web will not give.
+  await db.transaction(linking)
+  await addColumns(db, web)
+  const shared = Object.entries(SHARED).map(([table, isShared]) => [table, web[table]?.filter(isShared) ?? []] as const)
+  for (const [table, isShared] of Object.entries(SHARED)) web[table] = web[table]?.filter((row) => !isShared(row)) ?? []
+  const moves = await replaceTournament(db, { ...web, ...leftOut(here, web, snapshot.without, pairs) }, formerId)
+  for (const [table, rows] of shared) await addMissingRows(db, table, rows)
+
+  await requireSent(db, [formerId ?? toId, ...moves.keys()])
+  // Their ids are no longer those of their web edition.
+  for (const id of moves.keys()) await links.forget(id)
+  await followSelection(db, moves)
+  await links.pair(pairs)
+  await db.transaction(linking)
   return { code, toId, isMoved: moves.size > 0 }
 }

@@ -224,7 +224,8 @@ test('other competitions make room for one of the web, and keep all that is thei
      WHERE ToId > 1 GROUP BY ToId ORDER BY ToCode`,
   )
   expect(scores).toEqual([
-    { code: 'LOCAL', id: expect.any(Number), total: scores[1]!.total },
+    // Beyond those that the web gives next.
+    { code: 'LOCAL', id: 1_000_000_001, total: scores[1]!.total },
     { code: 'TEST2', id: 2, total: scores[1]!.total },
   ])
   const [setting] = await here.query("SELECT MpValue FROM ModulesParameters WHERE MpParameter = 'selectedTournamentId'")

@@ -63,6 +63,7 @@ export function createAppShell(options: AppShellOptions) {
   const openGroups = new Set(readPreference(OPEN_GROUPS)?.split(' '))
   let route = routes[0]!
   let newVersion = ''
+  let drawSync: (() => void) | undefined
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
 
@@ -115,6 +116,7 @@ export function createAppShell(options: AppShellOptions) {
   function drawBars() {
     tooltip.hide()
     redraw(root, frame())
+    drawSync?.()
     for (const covered of root.querySelectorAll<HTMLElement>('.app-shell__topbar, .app-shell__main')) {
       covered.inert = isDrawerOpen()
     }
@@ -208,7 +210,7 @@ export function createAppShell(options: AppShellOptions) {
     const { syncCoordinator } = options
     if (!syncCoordinator) return
     const { mountSyncMark } = await i18n.withTexts(import('../sync/sync-mark'))
-    mountSyncMark(find(root, 'shell-sync'), { ...options, syncCoordinator })
+    drawSync = mountSyncMark(find(root, 'shell-sync'), { ...options, syncCoordinator })
   }
 
   return {

@@ -73,24 +73,24 @@ function compared({ args, refusal }: RefusedItem, t: Translate): Html | false {
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
   const rows = conflictsOf(args, refusal.stored)
   if (!rows.length) return false
+  const [before, web, here] = [
+    t('sync.conflicts.before', 'Before'),
+    t('sync.conflicts.web', 'On the web'),
+    t('sync.conflicts.local', 'On this computer'),
+  ]
   return html`
     <table class="mw-table sync-change__values">
       <thead>
-        <tr>
-          <td></td>
-          <th scope="col">${t('sync.conflicts.before', 'Before')}</th>
-          <th scope="col">${t('sync.conflicts.web', 'On the web')}</th>
-          <th scope="col">${t('sync.conflicts.local', 'On this computer')}</th>
-        </tr>
+        <tr><td></td>${[before, web, here].map((name) => html`<th scope="col">${name}</th>`)}</tr>
       </thead>
       <tbody>
         ${rows.map(
           ({ path, stored }) => html`
             <tr>
               <th scope="row">${columnName(path, t)}</th>
-              <td>${textOf(at(was, path))}</td>
-              <td>${textOf(stored)}</td>
-              <td>${textOf(at(args.at(-1), path))}</td>
+              <td data-label="${before}">${textOf(at(was, path))}</td>
+              <td data-label="${web}">${textOf(stored)}</td>
+              <td data-label="${here}">${textOf(at(args.at(-1), path))}</td>
             </tr>`,
         )}
       </tbody>

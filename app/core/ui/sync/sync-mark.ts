@@ -1,6 +1,5 @@
 import './sync.css'
 import type { I18n } from '../../i18n/i18n'
-import { onPageEvent } from '../../page-events'
 import type { SyncCoordinator } from '../../repositories/linked/sync-coordinator'
 import { on, redraw } from '../dom'
 import { html } from '../html'
@@ -13,7 +12,10 @@ export interface SyncServices {
   toastService: ToastService
 }
 
-/** Says in the header whether the web answers and what waits for it, and opens all that can be done about it. */
+/**
+ * Says in the header whether the web answers and what waits for it, and opens all that can be done about it. Answers how
+ * to draw it anew, since another competition may be selected.
+ */
 export function mountSyncMark(place: HTMLElement, services: SyncServices) {
   const { syncCoordinator, i18n } = services
 
@@ -37,8 +39,6 @@ export function mountSyncMark(place: HTMLElement, services: SyncServices) {
     openSyncDialog(services)
   })
   syncCoordinator.subscribe(draw)
-  // The selection follows in the same turn.
-  onPageEvent('marwen:tournament-changed', () => setTimeout(draw))
-  onPageEvent('marwen:settings-changed', draw)
   draw()
+  return draw
 }
