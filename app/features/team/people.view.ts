@@ -60,7 +60,7 @@ function renderMember(vm: TeamViewModel, member: TeamMember): Html {
     !enabled && t('team.disabled', 'Account disabled'),
   ]
   const action = (role: string, svg: string, label: string) => html`
-    <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-role="${role}" title="${label}">${icon(svg)}<span>${label}</span></button>`
+    <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-role="${role}" title="${label}" aria-label="${`${label}: ${name || user}`}">${icon(svg)}<span>${label}</span></button>`
   return html`
     <tr data-user="${user}" data-key="${user}">
       <th scope="row"><span class="team-name"><span>${name || user}</span><span class="mw-muted team-notes">${notes.filter(Boolean).map((note) => html`<span>${note}</span> `)}</span></span></th>
