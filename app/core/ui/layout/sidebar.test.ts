@@ -69,7 +69,7 @@ test('lists what the user may open here, section by section', () => {
     'nav.display',
     'nav.records',
     'Modules',
-    'System',
+    'nav.settings',
   ])
   expect(textsOf('[aria-current=page]')).toEqual(['nav.results'])
   expect(textsOf('.shell-nav__version')).toEqual(['v1.2.3W'])

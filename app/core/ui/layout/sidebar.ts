@@ -33,6 +33,9 @@ export interface SidebarOptions {
   shellMeta: ShellMeta
 }
 
+/** Stays in sight below all others, however many there are: people come back to it in a hurry. */
+const isAtHand = ({ id }: RouteRecord) => id === 'settings'
+
 function sectionsOf(routes: readonly RouteRecord[], { t }: Translator) {
   const group = (name: NavGroup | '') =>
     routes.filter((route) => route.navSection === 'primary' && route.navGroup === name)
@@ -94,6 +97,8 @@ export function renderShellSidebar(options: SidebarOptions): Html {
       </a>`
   }
 
+  const atHand = listed.filter(isAtHand)
+  const account = currentUser && !currentUser.virtual && renderAccount(currentUser, runtime, isSidebarCollapsed, i18n)
   const toggleLabel = isSidebarCollapsed
     ? i18n.t('shell.openMenu', 'Open menu')
     : i18n.t('shell.collapseMenu', 'Collapse menu')
@@ -113,8 +118,11 @@ export function renderShellSidebar(options: SidebarOptions): Html {
       </div>
       ${newVersion && html`<div class="shell-nav__update">${updateLink(newVersion)}</div>`}
       <div class="shell-nav__sections">
-        ${sectionsOf(listed, i18n).map(section)}
+        ${sectionsOf(
+          listed.filter((route) => !isAtHand(route)),
+          i18n,
+        ).map(section)}
       </div>
-      ${currentUser && !currentUser.virtual && html`<footer class="shell-nav__footer">${renderAccount(currentUser, runtime, isSidebarCollapsed, i18n)}</footer>`}
+      ${(atHand.length > 0 || account) && html`<footer class="shell-nav__footer">${atHand.map(entry)}${account}</footer>`}
     </nav>`
 }
