@@ -81,7 +81,10 @@ async function build(name, folder) {
 /** Those who work with the last version, and the next start should this fail, have it until the new one is complete. */
 async function buildMarwen(stamp) {
   const folder = `${root}/dist/marwen.new`
-  rmSync(folder, { recursive: true, force: true })
+  const clear = () => rmSync(folder, { recursive: true, force: true })
+  clear()
+  // Half a build would keep a full disk full.
+  process.on('exit', clear)
   await build('marwen', folder)
   const filter = (path) => !path.endsWith('.test.ts')
   for (const path of SHIPPED) cpSync(`${root}/app/${path}`, `${folder}/${path}`, { recursive: true, filter })

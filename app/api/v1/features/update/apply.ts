@@ -88,7 +88,7 @@ async function fetchPackage(request: ApiRequest, asked: Asked, workspace: Worksp
   }
 
   dropOther()
-  if (!isStaged() || !isAdministrator) {
+  if (!isStaged() || !wanted.sha256) {
     const offered = await readManifest(manifestAddress(server, asked.manifestUrl, isAdministrator))
     wanted = {
       version: wanted.version || offered.version,
