@@ -23,16 +23,15 @@ export function renderPaymentForm(vm: GreffeViewModel, selected: Selected, balan
   const draft = vm.draftOf(selected)
   const labels = methodLabels(t)
   const isClub = selected.kind === 'club'
-  const disabled = !vm.mayCollect && html`disabled`
   const reference = t('greffe.pay.reference', 'Reference (cheque number, transfer…)')
   const payer = t('greffe.pay.payerLabel', 'Payer shown on the receipt (club treasurer…)')
   return html`
     <form class="greffe-pay" data-key="${draft.id}" data-role="pay" novalidate autocomplete="off">
       <label class="mw-field greffe-amount">
         <span class="mw-field__label">${t('greffe.pay.amount', 'Amount')}</span>
-        <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${disabled} ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>
+        <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>
       </label>
-      <button class="mw-btn mw-btn--primary greffe-collect" data-lock-write ${disabled}>${isClub ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
+      <button class="mw-btn mw-btn--primary greffe-collect" data-lock-write>${isClub ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
       ${draft.isUnreadable && html`<p class="mw-field__error greffe-line" id="greffe-amount-error" role="alert">${t('greffe.pay.unreadable', 'Write an amount such as 12,50.')}</p>`}
       <div class="mw-row greffe-line" role="group" aria-label="${t('greffe.pay.method', 'Payment method')}">
         ${PAYMENT_METHODS.map((method) => html`<button class="mw-chip" type="button" data-method="${method}" aria-pressed="${String(method === draft.method)}">${labels[method]}</button>`)}
@@ -42,13 +41,17 @@ export function renderPaymentForm(vm: GreffeViewModel, selected: Selected, balan
     </form>`
 }
 
-/** A payment with what can be done about it. `showsPayer` names the club that has paid for somebody. */
-function renderPayment(payment: Payment, vm: GreffeViewModel, showsPayer: boolean): Html {
+/** Who has paid is named where that is not said already: a club for its archer, or everybody. */
+type Naming = 'nobody' | 'clubs' | 'everybody'
+
+/** A payment with what can be done about it. */
+function renderPayment(payment: Payment, vm: GreffeViewModel, naming: Naming): Html {
   const { t } = vm.i18n
   const { amountCents, method, reference, at, payer, source, cancelledAt, id } = payment
   const notes = [
+    naming === 'everybody' && payer.label,
     momentOf(at, vm),
-    showsPayer && payer.kind === 'club' && t('greffe.payments.byClub', { club: payer.label }, 'paid by {club}'),
+    naming === 'clubs' && payer.kind === 'club' && t('greffe.payments.byClub', { club: payer.label }, 'paid by {club}'),
     source === 'inscriptions' && t('greffe.payments.fromInscriptions', 'Marwen Inscriptions'),
     cancelledAt && t('greffe.payments.cancelled', 'cancelled'),
   ]
@@ -68,9 +71,9 @@ function renderPayment(payment: Payment, vm: GreffeViewModel, showsPayer: boolea
     </li>`
 }
 
-export const renderPayments = (payments: readonly Payment[], vm: GreffeViewModel, showsPayer = false): Html =>
+export const renderPayments = (payments: readonly Payment[], vm: GreffeViewModel, naming: Naming = 'nobody'): Html =>
   payments.length
-    ? html`<ul class="mw-list">${payments.map((payment) => renderPayment(payment, vm, showsPayer))}</ul>`
+    ? html`<ul class="mw-list">${payments.map((payment) => renderPayment(payment, vm, naming))}</ul>`
     : html`<p class="mw-muted greffe-none">${vm.i18n.t('greffe.payments.none', 'No payment yet.')}</p>`
 
 /** The way to an invoice, and those that were issued, to be printed again. */

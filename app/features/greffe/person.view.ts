@@ -2,8 +2,11 @@ import type { Departure, LedgerPerson } from '../../core/engine/greffe/ledger'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { listedName } from '../../core/engine/names'
 import { statusLabels } from '../../core/engine/registrations/status-labels'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { type Html, html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
+import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments, timeOf } from './payments.view'
 import { documentLabel, personName, placeOf, rankLabel, sessionLabel } from './texts'
@@ -78,7 +81,7 @@ function renderDocuments(person: LedgerPerson, vm: GreffeViewModel): Html | fals
   return (
     documents.length > 0 &&
     html`
-      <section class="mw-card">
+      <section class="mw-card greffe-papers">
         <h3 class="mw-card__title">${t('greffe.section.documents', 'Documents')}</h3>
         <div class="greffe-documents">
           ${documents.map((document) => {
@@ -97,9 +100,11 @@ function renderDocuments(person: LedgerPerson, vm: GreffeViewModel): Html | fals
 function renderStatus({ ianseoStatus, documentsOk }: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
   const title = t('greffe.section.ianseoStatus', 'May shoot?')
+  const phase = phaseNamed('participant')
+  const padlock = { ...vm, phase, compact: true, isFixed: !vm.may(tournamentOperations.setLock) }
   return html`
-    <section class="mw-card" ${lockScope(vm.tournamentId, phaseNamed('participant'))}>
-      <h3 class="mw-card__title">${title}</h3>
+    <section class="mw-card" ${lockScope(vm.tournamentId, phase)}>
+      <div class="mw-card__header"><h3 class="mw-card__title">${title}</h3>${lockedPhase(vm.tournamentId, phase) && lockToggleMarkup(padlock)}</div>
       <select class="mw-input" name="ianseoStatus" aria-label="${title}" aria-describedby="greffe-status-help" data-lock-write ${!vm.maySetStatus && html`disabled`}>
         ${Object.entries(statusLabels(vm.i18n)).map(([status, label]) => html`<option value="${status}" ${Number(status) === ianseoStatus && html`selected`}>${label}</option>`)}
       </select>
@@ -126,8 +131,8 @@ function renderPaid(person: LedgerPerson, vm: GreffeViewModel): Html {
         <li class="greffe-line-item greffe-total"><span>${t('greffe.remaining', 'Left to pay')}</span><span class="greffe-price">${vm.money(Math.max(0, balanceCents))}</span></li>
       </ul>
       ${renderExcess(vm, balanceCents)}
-      ${balanceCents > 0 && renderPaymentForm(vm, selected, balanceCents)}
-      ${renderPayments(vm.paymentsOf(selected), vm, true)}
+      ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, balanceCents)}
+      ${renderPayments(vm.paymentsOf(selected), vm, 'clubs')}
       <div class="mw-row">
         ${renderInvoices(vm, selected, dueCents)}
         ${club.code && html`<button class="mw-btn mw-btn--ghost" type="button" data-club="${club.code.trim()}">${t('greffe.actions.openClub', { club: club.name || club.code }, 'Club {club}')}</button>`}

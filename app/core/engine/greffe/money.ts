@@ -1,12 +1,22 @@
-/** The amount with its currency, as the language writes it. */
-export function formatCents(cents: number, currency: string, language: string): string {
-  try {
-    return new Intl.NumberFormat(language, { style: 'currency', currency }).format(cents / 100)
-  } catch {
-    // Ianseo's field holds any text.
-    return `${(cents / 100).toFixed(2)} ${currency}`
+/** Making one takes longer than writing a thousand amounts. */
+const formats = new Map<string, Intl.NumberFormat | undefined>()
+
+function formatOf(currency: string, language: string) {
+  const key = `${currency} ${language}`
+  if (!formats.has(key)) {
+    try {
+      formats.set(key, new Intl.NumberFormat(language, { style: 'currency', currency }))
+    } catch {
+      // Ianseo's field holds any text.
+      formats.set(key, undefined)
+    }
   }
+  return formats.get(key)
 }
+
+/** The amount with its currency, as the language writes it. */
+export const formatCents = (cents: number, currency: string, language: string): string =>
+  formatOf(currency, language)?.format(cents / 100) ?? `${(cents / 100).toFixed(2)} ${currency}`
 
 /** As it stands in a field: 12,50. */
 export const writeAmount = (cents: number) => (Math.max(0, cents) / 100).toFixed(2).replace('.', ',')
