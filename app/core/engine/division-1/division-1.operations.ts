@@ -1,7 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
-import { type Field, positive, record, text, whole } from '../operations/fields'
-import type { Division1Store } from './division-1.store'
+import { type Field, positive, record, text, was, whole } from '../operations/fields'
+import type { D1Day, Division1Store } from './division-1.store'
 
 const right = 'marwen.tournaments'
 const refusal = 'Invalid tournament id'
@@ -40,6 +40,7 @@ export const division1Operations = operationsOf<Division1Store>()({
       event: text('Unknown event or place'),
       pos: positive('Unknown event or place'),
       club,
+      was: was<{ club: string }>(),
     },
   }),
 
@@ -63,6 +64,7 @@ export const division1Operations = operationsOf<Division1Store>()({
       date: text({ format: 'date' }),
       time: text({ example: '09:30' }),
       place: text(),
+      was: was<Omit<D1Day, 'day'>>(),
     },
   }),
 

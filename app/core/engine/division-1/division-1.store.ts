@@ -9,6 +9,7 @@ import { codedError, notFound } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isShot, pairsOf, poolsLock } from '../round-robin/round-robin'
 import { readMatches } from '../round-robin/round-robin.reads'
@@ -156,6 +157,8 @@ interface Place {
   event: string
   pos: number
   club: string
+  /** Who stood there. */
+  was?: { club?: string }
 }
 
 /** Places one club, and frees the place where it stood; an empty code frees this place. */
@@ -171,6 +174,7 @@ async function placeClub(db: Database, tournamentId: number, given: Place) {
   const places = (event: D1Event) =>
     Object.fromEntries(placesOf(event).map((place) => [place, String(winners[event.EvCode]?.[place] ?? '')]))
   const all: Winners = Object.fromEntries(events.map((event) => [event.EvCode, places(event)]))
+  requireSeen({ club: all[code]![pos] }, { club, was: given.was })
   const former = club ? placesOf(event).filter((place) => place !== pos && all[code]![place] === club) : []
   for (const place of former) all[code]![place] = ''
   all[code]![pos] = club
@@ -198,7 +202,7 @@ async function placeClub(db: Database, tournamentId: number, given: Place) {
   ])
 }
 
-interface D1Day {
+export interface D1Day {
   day: number
   date?: string
   time?: string
@@ -247,11 +251,16 @@ export function createDivision1Store(db: Database) {
     },
 
     /** Keeps a day. With a date and a start, its rounds get their times. */
-    async saveDay(tournamentId: number, { day, date = '', time = '', place = '' }: D1Day) {
+    async saveDay(tournamentId: number, { day, date = '', time = '', place = '', was }: Change<D1Day>) {
       if (![1, 2, 3].includes(day)) throw refused('BAD_DAY', 'Day 1, 2 or 3')
       const scheduled = await change(tournamentId, async (db, rule) => {
         const { days, matchLength } = await readParameters(db, tournamentId)
         const saved = { date: DAY.test(date.trim()) ? date.trim() : '', time: cleanTime(time), comp: place.trim() }
+        const { comp, ...stored } = { date: '', time: '', comp: '', ...days[`D${day}`] }
+        requireSeen<Omit<D1Day, 'day'>>(
+          { ...stored, place: comp },
+          { date: saved.date, time: saved.time, place: saved.comp, was },
+        )
         const rounds = daySchedule(rule, day, { ...saved, length: matchLength })
         const codes = await db.query<{ code: string }>(
           'SELECT DISTINCT RrMatchEvent AS code FROM RoundRobinMatches WHERE RrMatchTournament = ? AND RrMatchTeam = 1',

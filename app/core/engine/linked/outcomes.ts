@@ -1,5 +1,6 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import { createDivision1Store } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
 import { loadState } from '../finals/bracket-state'
@@ -79,6 +80,24 @@ const BEFORE: Settling = {
     setPublicationOptOut: seeing(async (db, [tournamentId, archerCode]) => {
       const card = await createRegistrationsStore(db).getArcher(Number(tournamentId), String(archerCode))
       return { publicationOptOut: card.publicationOptOut }
+    }),
+  },
+  fftaD1: {
+    assignTeam: seeing(async (db, [tournamentId, sent]) => {
+      const { event, pos } = sent as { event: string; pos: number }
+      const { events } = await createDivision1Store(db).config(Number(tournamentId))
+      return { club: events.find(({ code }) => code === event)?.teams.find((team) => team.pos === pos)?.code ?? '' }
+    }),
+    saveDay: seeing(async (db, [tournamentId, sent]) => {
+      const { days } = await createDivision1Store(db).config(Number(tournamentId))
+      const { day: _number, ...stored } = days[(sent as { day: number }).day - 1]!
+      return stored
+    }),
+  },
+  roundRobin: {
+    saveConfig: seeing(async (db, [tournamentId, code, sent]) => {
+      const stored = await createRoundRobinStore(db).getConfig(Number(tournamentId), String(code))
+      return Object.fromEntries(Object.entries(stored).filter(([name]) => name in (sent as object)))
     }),
   },
   fieldPlan: {

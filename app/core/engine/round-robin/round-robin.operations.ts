@@ -71,7 +71,7 @@ export const roundRobinOperations = operationsOf<RoundRobinStore>()({
     right,
     locks,
     keys: [],
-    takes: settings,
+    takes: { ...settings, was: was<PoolSettings>() },
   }),
 
   deleteConfig: del('/tournaments/#tournamentId/round-robin/:code', {

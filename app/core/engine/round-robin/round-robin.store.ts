@@ -134,10 +134,11 @@ export function createRoundRobinStore(db: Database) {
     describe: (db: Database, tournamentId: number, event: PoolEvent) => Promise<Result>,
   ) => db.exclusive(async (db) => describe(db, tournamentId, await requirePoolEvent(db, tournamentId, given)))
 
-  const saveConfig = (tournamentId: number, code: string, settings: PoolSettings) => {
+  const saveConfig = (tournamentId: number, code: string, { was, ...settings }: Change<PoolSettings>) => {
     if (!eventCodeIn(code)) throw badRequest('eventCode is required')
     return change(tournamentId, code, async (db, event) => {
       requireTopLevel(event)
+      requireSeen<PoolSettings>(await describePools(db, tournamentId, event), { ...settings, was })
       await saveSettings(db, tournamentId, event, settings)
       return describePools(db, tournamentId, await requirePoolEvent(db, tournamentId, code))
     })
