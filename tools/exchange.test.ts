@@ -75,6 +75,7 @@ test('only sources make a build count as old', () => {
     'app/backups/GLOBAL/copy.json',
     'app/recovery-kits/kit.zip',
     'app/marwen.key',
+    'app/ianseo-config.inc.php',
     'app/config/app.local.json',
     'app/tenants/club/backups/copy.sql',
     'app/api/data/sessions.sqlite-journal',

@@ -2,9 +2,19 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { root } from './prepare.mjs'
 
-/** What a server keeps beside its sources, such as its configuration, the key to its codes and copies of competitions. */
-const KEPT =
-  /^app\/(?:api\/data|api\/v1\/logs|backups|config|marwen\.key|recovery-kits|tenants)(?![\w-])|\.sqlite(?:-\w+)?$/
+/** What a server keeps among its sources: configuration, the key to its codes, copies of competitions. */
+const KEPT = [
+  'api/data',
+  'api/v1/logs',
+  'backups',
+  'config',
+  'ianseo-authentication',
+  'ianseo-config.inc.php',
+  'marwen.key',
+  'recovery-kits',
+  'tenants',
+].map((path) => `app/${path}`)
+const isKept = (path) => KEPT.includes(path) || /\.sqlite(?:-\w+)?$/.test(path)
 
 /** Changes with the path, size and time of every source that may end up in a bundle. */
 export function stampOf({ without = /^$/, folders = ['app'] } = {}, base = root) {
@@ -16,7 +26,7 @@ export function stampOf({ without = /^$/, folders = ['app'] } = {}, base = root)
   const visit = (folder) => {
     for (const entry of readdirSync(`${base}/${folder}`, { withFileTypes: true })) {
       const path = `${folder}/${entry.name}`
-      if (without.test(`${path}/`) || KEPT.test(path) || path.endsWith('.test.ts')) continue
+      if (without.test(`${path}/`) || isKept(path) || path.endsWith('.test.ts')) continue
       if (entry.isDirectory()) visit(path)
       else add(path)
     }
