@@ -281,6 +281,7 @@ test('what was typed for another database is never sent, but stays in the list o
   expect(next.of('tournament', 'updateTournament')).toEqual([])
   expect(JSON.stringify(kept)).not.toContain('New')
   next.retry(next.list()[0]!.id)
+  next.drop()
   await next.whenIdle()
   expect(received).not.toHaveBeenCalled()
   rename(next, 'Old', 'Other')

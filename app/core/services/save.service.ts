@@ -330,10 +330,11 @@ export function createSaveService({ repositories, authService, storage }: Collab
       resume()
     },
 
-    /** Gives a change up; without an id, all that are not under way. */
+    /** Gives a change up; without an id, all that are not under way and could still be sent. */
     drop(id?: string) {
       for (const save of own().filter(({ state }) => state !== 'sending')) {
-        if (id !== undefined && save.id !== id) continue
+        // Of what cannot be sent any more, only its user knows when it has been typed again.
+        if (id === undefined ? isOutdated(save) : save.id !== id) continue
         remove(save)
         for (const { reject } of save.outcomes) reject(codedError('DROPPED', 'errors.DROPPED'))
       }

@@ -11,36 +11,34 @@ import type { ApiRequest } from './request'
 
 const CONTENT = 'Content'
 
+/** A database that nobody has signed in to lacks the table. */
+const nothingYet = (error: unknown): Record<string, string> => Object.fromEntries(noneWhereMissing(error))
+
 /** Marks the content of a database as new, so that no id that was read before counts there any more. */
 export const markContent = (db: Database): Statement =>
   parameterTexts(db, IDS_MODULE, 0).set(CONTENT, crypto.randomUUID())
 
-async function readMark(db: Database) {
-  const texts = await parameterTexts(db, IDS_MODULE, 0)
+async function readName(db: Database, connection?: TenantConnection) {
+  const { [CONTENT]: mark = '' } = await parameterTexts(db, IDS_MODULE, 0)
     .read({ only: [CONTENT] })
-    .catch(noneWhereMissing)
-  return CONTENT in texts ? texts[CONTENT] : ''
+    .catch(nothingYet)
+  const place = connection ? databaseOf(connection) : ''
+  return createHash('sha256').update(`${place} ${mark}`).digest('base64url').slice(0, 16)
 }
 
 /** Each holds for as long as its database is open: whoever replaces the content closes it. */
-const marks = new WeakMap<Database, Promise<string>>()
-
-async function markOf(db: Database) {
-  const mark = marks.get(db) ?? readMark(db)
-  marks.set(db, mark)
-  try {
-    return await mark
-  } catch (error) {
-    marks.delete(db)
-    throw error
-  }
-}
+const names = new WeakMap<Database, Promise<string>>()
 
 async function nameOf({ databases, config, tenant }: ApiRequest) {
-  const mark = await markOf(databases.tenant(config, tenant))
-  const connection: TenantConnection | undefined = config.dbTenants[tenant]
-  const place = connection ? databaseOf(connection) : ''
-  return createHash('sha256').update(`${place} ${mark}`).digest('base64url').slice(0, 16)
+  const db = databases.tenant(config, tenant)
+  const name = names.get(db) ?? readName(db, config.dbTenants[tenant])
+  names.set(db, name)
+  try {
+    return await name
+  } catch (error) {
+    names.delete(db)
+    throw error
+  }
 }
 
 /**
