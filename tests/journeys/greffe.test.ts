@@ -63,6 +63,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await scan(page, zoe)
     await scan(page, bob)
     expect(await amount.inputValue()).toBe('5')
+    // Nobody pays for a stranger.
+    await page.keyboard.type('9999999Z')
+    await press(page, 'Enter', 'Enter')
+    await page.getByText('Nobody matches.').waitFor()
+    expect(await page.getByRole('article').count()).toBe(0)
+    await scan(page, bob)
     await amount.fill('1.250')
     await press(page, 'Enter')
     await page.getByText('Write an amount such as 12,50.').waitFor()

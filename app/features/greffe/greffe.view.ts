@@ -185,6 +185,9 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     list.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }
 
+  const keysShown = () =>
+    view.mode === 'clubs' ? vm.visibleClubs().map(({ code }) => code) : vm.visiblePeople().map(({ key }) => key)
+
   /** Answers whether that was somebody else than who is open. */
   function openOther(found?: LedgerPerson | LedgerClub): boolean {
     if (!found) return false
@@ -214,9 +217,12 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
       const [only, ...others] = view.mode === 'clubs' ? vm.visibleClubs() : vm.visiblePeople()
       return others.length === 0 && openOther(only)
     },
+    isSought: () =>
+      view.selected !== undefined &&
+      (keysShown().includes(view.selected.key) || vm.withLicence(view.query)?.key === view.selected.key),
+    close: () => open(),
     openNext(step) {
-      const keys =
-        view.mode === 'clubs' ? vm.visibleClubs().map(({ code }) => code) : vm.visiblePeople().map(({ key }) => key)
+      const keys = keysShown()
       const at = keys.indexOf(view.selected?.key ?? '')
       const key = at < 0 ? keys.at(step > 0 ? 0 : -1) : keys[at + step]
       if (key !== undefined) open({ kind: view.mode === 'clubs' ? 'club' : 'person', key })

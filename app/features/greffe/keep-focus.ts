@@ -10,6 +10,10 @@ interface Desk {
   takeScan: (field: HTMLInputElement) => boolean
   /** Opens what the search has found, where that is one alone and not open yet. */
   openOnly: () => boolean
+  /** Whether who is open is among those whom the search has found. */
+  isSought: () => boolean
+  /** Leaves who is open. */
+  close: () => void
   /** Opens the next in the list, or the one before. */
   openNext: (step: 1 | -1) => void
 }
@@ -18,7 +22,8 @@ interface Desk {
  * Keeps the desk ready for a barcode reader, which types wherever the focus is, and lets a keyboard do all: Enter opens
  * who was found, and once more goes on to the next thing to do with him.
  */
-export function keepFocus(container: HTMLElement, { search, detail, openLicence, takeScan, openOnly, openNext }: Desk) {
+export function keepFocus(container: HTMLElement, desk: Desk) {
+  const { search, detail, openLicence, takeScan, openOnly, isSought, close, openNext } = desk
   /** Where the focus would open a keyboard over half of the screen. */
   const isTouched = matchMedia('(pointer: coarse)')
   /** The step of the open archer that its user was at and left. */
@@ -47,7 +52,11 @@ export function keepFocus(container: HTMLElement, { search, detail, openLicence,
   }
 
   function enter() {
-    if (!search.value.trim() || !(openLicence(search.value) || openOnly())) return goOn()
+    const isTyped = search.value.trim() !== ''
+    const hasOpened = isTyped && (openLicence(search.value) || openOnly())
+    if (!hasOpened && (!isTyped || isSought())) return goOn()
+    // Whoever was there before is not the one whose licence was read.
+    if (!hasOpened) close()
     passed = 0
     search.select()
   }
