@@ -20,10 +20,7 @@ export type LeftOutReason =
 /** Why an archer stands in it without a place. */
 export type UnplacedReason = 'secondStart' | 'noEvent' | 'unranked' | 'disqualified'
 
-interface Named<Reason> {
-  name: string
-  reason: Reason
-}
+type Named<Reason> = { name: string; reason: Reason }
 
 /** What the organiser has to know of the federation's file before it goes out. */
 export interface FederationReport {
