@@ -111,6 +111,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   await initialized
   // What a screen started and did not catch is told to the user.
   window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
+  // Its mark is about the selected competition, on screens about none, too.
+  if (syncCoordinator) await services.sessionService.load().catch(() => {})
   syncCoordinator?.setSources({
     selectedTournament: () => selectedTournamentOf(services.sessionService.getState()),
     user: () => services.authService.getState().user?.user ?? '',

@@ -27,6 +27,9 @@ import { askWeb, dataIn, isRevoked, type WebRequest } from './web-calls'
 /** One screen's write or read; longer, and whoever types would wait for a network that is gone. */
 const REQUEST_MILLISECONDS = 20_000
 
+/** A screen waits for it. */
+const STATUS_MILLISECONDS = 5_000
+
 /** How often it is noted that the web has answered. */
 const SEEN_MILLISECONDS = 60_000
 
@@ -71,7 +74,7 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   async function status() {
     const link = await tokens.link()
     if (!link) return { linked: false as const }
-    const online = await ask({ method: 'GET', path: '/app/me', patience: REQUEST_MILLISECONDS }).then(
+    const online = await ask({ method: 'GET', path: '/app/me', patience: STATUS_MILLISECONDS }).then(
       () => true,
       (error) => isRevoked(error) && ('revoked' as const),
     )
