@@ -128,9 +128,8 @@ test('sign-in and the database change under three phones, and no score is lost o
   expect(await arrowsIn(there.db)).toEqual({})
   expect(await post(owner, '/auth/setup', { ...OWNER, user: 'eve' })).toBeUndefined()
 
-  // And back, as an administrator there.
+  // And back.
   await moveTo(owner, here, 'Move')
-  await signIn(owner)
   await owner.getByText('Database connection updated.').waitFor()
   await owner.waitForEvent('load')
 

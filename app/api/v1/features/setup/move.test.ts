@@ -45,10 +45,10 @@ test('who moves the server to an empty database stays its owner, and nobody else
   const stranger = createBrowser(server)
   expect(await me(stranger)).toMatchObject({ user: null, setupRequired: false })
   expect(await stranger.send('POST', '/auth/setup', { user: 'eve', password: 'x' })).toMatchObject({ status: 400 })
-  expect(await move(owner, OWNER_THERE, here)).toMatchObject({ data: { ok: true } })
+  // Back there his session still holds.
+  expect(await move(owner, {}, here)).toMatchObject({ data: { ok: true } })
   expect(await me(owner)).toMatchObject({ user: { user: 'anna' } })
 })
-const OWNER_THERE = { login: OWNER.user, password: OWNER.password }
 
 test('where the other database has administrators, he goes on as one whose password he knows', async () => {
   await installIanseoSchema(there.db)
@@ -88,7 +88,7 @@ test('what a page sends that was opened on another database is refused', async (
   expect((await ask(name)).status).toBe(409)
   // Other programs know no name.
   expect((await ask()).status).toBe(200)
-  await move(owner, OWNER_THERE, here)
+  await move(owner, {}, here)
   expect(await ask(name)).toEqual({ status: 200, name })
 
   const dump = await (await owner.fetch('/setup/export')).text()
