@@ -1,6 +1,6 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { items, record, WAS, whole } from '../operations/fields'
+import { items, record, WAS, was, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'
 import type { GroupFields } from './finals-groups'
 import type { FinalsGroupsStore, MatchTime, ShootOffDecision } from './finals-groups.store'
@@ -129,6 +129,7 @@ export const finalsGroupOperations = operationsOf<FinalsGroupsStore>()({
     keys: [],
     takes: {
       decisions: items<ShootOffDecision>({ type: 'object', properties: { indId: INTEGER, shootOff: INTEGER } }),
+      was: was<{ shootOff: Record<number, number> }>('Each archer’s order by his id, 0 where none was given'),
     },
   }),
 

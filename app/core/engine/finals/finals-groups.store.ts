@@ -3,7 +3,7 @@ import type { Database } from '../../db/database'
 import type { EntriesRow, EventsRow, GridsRow, IndividualsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
 import { listedName, storedName } from '../names'
-import type { Change } from '../operations/seen'
+import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
 import { editEvent } from '../rules/event-edits'
@@ -201,12 +201,15 @@ export function createFinalsGroupsStore(db: Database) {
     async setIndividualShootOff(
       tournamentId: number,
       code: string,
-      { decisions = [] }: { decisions?: readonly ShootOffDecision[] },
+      { decisions = [], was }: { decisions?: readonly ShootOffDecision[]; was?: { shootOff?: Record<number, number> } },
     ) {
       const valid = decisions.filter(({ indId }) => indId)
       await db.exclusive(async (db) => {
-        const order = new Map(await readOrder(db, tournamentId, code))
-        for (const { indId, shootOff } of valid) order.set(Number(indId), Math.max(0, Number(shootOff) || 0))
+        const stored = await readOrder(db, tournamentId, code)
+        const decided = valid.map(({ indId, shootOff }) => [Number(indId), Math.max(0, Number(shootOff) || 0)] as const)
+        const before = Object.fromEntries(decided.map(([id]) => [id, stored.get(id) ?? 0]))
+        requireSeen({ shootOff: before }, { shootOff: Object.fromEntries(decided), was })
+        const order = new Map([...stored, ...decided])
         await keepOrder(db, tournamentId, code, order)
       }, rankingLock(tournamentId))
       return { ok: true, written: valid.length }

@@ -70,6 +70,7 @@ export const greffeOperations = operationsOf<GreffeStore>()({
       enIds: entries('Several entries'),
       person: text({ description: 'Or the key of somebody, for all of his entries' }),
       exempt: flag(),
+      was: was<{ exempt: Record<number, boolean> }>(),
     },
   }),
 

@@ -35,6 +35,13 @@ const ENTRIES = `
   FROM Entries LEFT JOIN Qualifications ON QuId = EnId LEFT JOIN Countries ON CoId = EnCountry
   WHERE EnTournament = ? AND EnAthlete = 1 ORDER BY EnId`
 
+export interface Exemption {
+  enIds?: readonly number[]
+  person?: string
+  exempt?: boolean
+  was?: { exempt?: Readonly<Record<number, boolean>> }
+}
+
 async function readRows(db: Database, tournamentId: number): Promise<DeskRows> {
   const ask = <Row>(sql: string) => db.query<Row>(sql, [tournamentId])
   const [[tournament = null], entries, sessions, accPrices, acc, parameters] = await Promise.all([
@@ -74,6 +81,23 @@ const isPersonKey = (key: string) => key !== '' && new TextEncoder().encode(key)
 const isPaymentId = (id: unknown): id is string => typeof id === 'string' && /^[0-9a-z]{6,24}$/.test(id)
 
 const unknownPerson = () => notFound('greffe.errors.unknownPerson')
+
+/** The entries of the competition among those named; without any named, those of the person. */
+async function entriesOf(db: Database, tournamentId: number, key?: string, enIds?: readonly number[]) {
+  const entries = await db.query<{ id: number; code: string; pays: number }>(
+    'SELECT EnId AS id, EnCode AS code, EnPays AS pays FROM Entries WHERE EnTournament = ? AND EnAthlete = 1',
+    [tournamentId],
+  )
+  const own = entries.filter((entry) => (enIds ? enIds.includes(entry.id) : personKey(entry) === key))
+  if (!own.length && !enIds) throw unknownPerson()
+  return own
+}
+
+/** Whether those whom an exemption names need not pay, by the ids of their entries. */
+export async function exemptOf(db: Database, tournamentId: number, { person, enIds = [] }: Exemption) {
+  const entries = await entriesOf(db, tournamentId, person, person ? undefined : enIds)
+  return Object.fromEntries(entries.map(({ id, pays }) => [id, !pays]))
+}
 
 interface PersonChange {
   record?: DeskRecord
@@ -123,17 +147,6 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
   const unmark = (AETournament: number, AEOperation: number, ids: readonly number[]) =>
     ids.map((AEId) => deleteRows('AccEntries', { AEId, AEOperation, AETournament }))
 
-  /** The entries of the competition among those named; without any named, those of the person. */
-  async function entriesOf(db: Database, tournamentId: number, key?: string, enIds?: readonly number[]) {
-    const entries = await db.query<{ id: number; code: string }>(
-      'SELECT EnId AS id, EnCode AS code FROM Entries WHERE EnTournament = ? AND EnAthlete = 1',
-      [tournamentId],
-    )
-    const own = entries.filter((entry) => (enIds ? enIds.includes(entry.id) : personKey(entry) === key))
-    if (!own.length && !enIds) throw unknownPerson()
-    return own.map(({ id }) => id)
-  }
-
   /** Writes payments, with the marks of whom they settle or reopen unless the caller names these. */
   function paymentStatements(
     tournamentId: number,
@@ -161,7 +174,7 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
   ) => {
     if (!isPersonKey(key)) throw badRequest('Invalid person key')
     return alone(tournamentId, async (db) => {
-      const entries = await entriesOf(db, tournamentId, key, enIds)
+      const entries = (await entriesOf(db, tournamentId, key, enIds)).map(({ id }) => id)
       const next = change(parseRecord(await read(db, tournamentId, PERSON + key)))
       const setMark = checkIn ? mark : unmark
       await db.transaction([
@@ -216,12 +229,11 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
       }),
 
     /** Whether the entries, or those of a person, are exempt from paying. */
-    setExempt: (
-      tournamentId: number,
-      { enIds, person, exempt = false }: { enIds?: readonly number[]; person?: string; exempt?: boolean },
-    ) =>
+    setExempt: (tournamentId: number, { exempt = false, was, ...whom }: Exemption) =>
       alone(tournamentId, async (db) => {
-        const ids = await entriesOf(db, tournamentId, person, person ? undefined : (enIds ?? []))
+        const stored = await exemptOf(db, tournamentId, whom)
+        const ids = Object.keys(stored).map(Number)
+        requireSeen({ exempt: stored }, { exempt: Object.fromEntries(ids.map((id) => [id, exempt])), was })
         await db.execute(`UPDATE Entries SET EnPays = ? WHERE EnId IN (${placeholders(ids)})`, [exempt ? 0 : 1, ...ids])
         return { ok: true }
       }),

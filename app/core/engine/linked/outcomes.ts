@@ -5,12 +5,15 @@ import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
 import { loadState } from '../finals/bracket-state'
 import { findGroup, isOfTeams, readRules } from '../finals/group-rules'
+import { readOrder } from '../finals/tie-order'
+import { type Exemption, exemptOf } from '../greffe/greffe.store'
 import { type BulkChange, selectArchers } from '../registrations/bulk-changes'
 import { finalistsOf, statusesOf } from '../registrations/participants.store'
 import { readRegistrationBook } from '../registrations/registration-book.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
 import type { TieBreakChange } from '../results/score-change'
 import { readTieBreaks, tieBreakId, tieBreaksById } from '../results/tie-breaks'
+import { tieOrderOf } from '../round-robin/round-robin.reads'
 import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { readRace } from '../run-archery/race-reads'
 import { rankKey } from '../run-archery/race-rows'
@@ -99,6 +102,23 @@ const BEFORE: Settling = {
       const stored = await createRoundRobinStore(db).getConfig(Number(tournamentId), String(code))
       return Object.fromEntries(Object.entries(stored).filter(([name]) => name in (sent as object)))
     }),
+    setTieOrder: seeing(async (db, [tournamentId, code, sent]) => {
+      const order = tieOrderOf(await createRoundRobinStore(db).getStandings(Number(tournamentId), String(code)))
+      const { decisions = [] } = sent as { decisions?: { teamId: number }[] }
+      return { order: Object.fromEntries(decisions.map(({ teamId }) => [teamId, order[teamId] ?? 0])) }
+    }),
+  },
+  finals: {
+    setIndividualShootOff: seeing(async (db, [tournamentId, code, sent]) => {
+      const order = await readOrder(db, Number(tournamentId), String(code))
+      const { decisions = [] } = sent as { decisions?: { indId: number }[] }
+      return { shootOff: Object.fromEntries(decisions.map(({ indId }) => [indId, order.get(indId) ?? 0])) }
+    }),
+  },
+  greffe: {
+    setExempt: seeing(async (db, [tournamentId, sent]) => ({
+      exempt: await exemptOf(db, Number(tournamentId), sent as Exemption),
+    })),
   },
   fieldPlan: {
     setBlocked: seeing(async (db, [tournamentId, sent]) => {

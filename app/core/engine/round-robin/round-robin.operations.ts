@@ -3,6 +3,7 @@ import { del, get, operationsOf, post, put } from '../operations/declare'
 import { items, positive, record, text, texts, was, whole } from '../operations/fields'
 import { IRM_CODES } from './irm-codes'
 import type { MatchDay, PoolSettings } from './round-robin'
+import type { TieOrder } from './round-robin.reads'
 import type { MatchScore, RoundRobinStore, SideScore } from './round-robin.store'
 
 const right = 'marwen.finals'
@@ -146,6 +147,7 @@ export const roundRobinOperations = operationsOf<RoundRobinStore>()({
         type: 'object',
         properties: { teamId: { type: 'integer' }, order: { type: 'integer', minimum: 0 } },
       }),
+      was: was<{ order: TieOrder }>('Each team’s order by its id'),
     },
   }),
 

@@ -257,4 +257,11 @@ export async function readPromoted(db: Database, tournamentId: number, event: st
 }
 
 export type PoolStandings = Awaited<ReturnType<typeof describeStandings>>
+
+/** The order that somebody gave to teams that are level, by their ids; 0 where it is open. */
+export type TieOrder = Readonly<Record<number, number>>
+
+export const tieOrderOf = ({ groups }: PoolStandings): TieOrder =>
+  Object.fromEntries(groups.flatMap(({ standings }) => standings.map((team) => [team.teamId, team.manualOrder])))
+
 export type PoolStanding = PoolStandings['groups'][number]['standings'][number]

@@ -44,6 +44,8 @@ import {
   readPoolEvents,
   readPromoted,
   requirePoolEvent,
+  type TieOrder,
+  tieOrderOf,
 } from './round-robin.reads'
 import {
   clearGroup,
@@ -370,9 +372,11 @@ export function createRoundRobinStore(db: Database) {
     setTieOrder: (
       tournamentId: number,
       code: string,
-      { decisions }: { decisions: readonly { teamId: number; order: number }[] },
+      { decisions, was }: { decisions: readonly { teamId: number; order: number }[]; was?: { order?: TieOrder } },
     ) =>
       change(tournamentId, code, async (db, { EvCode }) => {
+        const order = Object.fromEntries(decisions.map(({ teamId, order }) => [teamId, order]))
+        requireSeen({ order: was ? tieOrderOf(await describeStandings(db, tournamentId, EvCode)) : {} }, { order, was })
         await db.transaction(
           decisions.map(({ teamId, order }) =>
             updateRows(

@@ -10,6 +10,8 @@ import { hashPassword } from '../../../api/v1/features/auth/passwords'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
+import { createFinalsGroupsStore } from '../../engine/finals/finals-groups.store'
+import { createGreffeStore } from '../../engine/greffe/greffe.store'
 import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
@@ -241,11 +243,17 @@ test('what others have decided since is not taken back, whatever the change is o
   await participants.setFinals(1, { changes: [{ enId: one!.QuId, value: 0 }] })
   await computer.create('fieldPlan').setBlocked(1, { session: 1, target: 30, letter: 'D', label: 'Wheelchair' })
   await computer.create('results').saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 9 }] })
+  await computer.create('greffe').setExempt(1, { enIds, exempt: true })
+  const tied = (shootOff: number) => ({ decisions: [{ indId: one!.QuId, shootOff }] })
+  await computer.create('finals').setIndividualShootOff(1, 'RM', tied(1))
 
   const there = createParticipantsStore(web)
   await there.setStatus(1, { enIds: [other!.QuId], status: 5 })
   await createFieldPlanStore(web).setBlocked(1, { session: 1, target: 30, letter: 'D', label: 'Press' })
   await createResultsStore(web, webResults).saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 7 }] })
+  // Decided in the same way, which is no conflict.
+  await createGreffeStore(web).setExempt(1, { enIds: [other!.QuId], exempt: true })
+  await createFinalsGroupsStore(web).setIndividualShootOff(1, 'RM', tied(2))
   await comeHome()
 
   const { items } = await computer.sync.conflicts()
@@ -253,6 +261,7 @@ test('what others have decided since is not taken back, whatever the change is o
     ['setStatus', { status: { [other!.QuId]: 5 } }],
     ['setBlocked', { label: 'Press' }],
     ['saveTieBreaks', { items: { [one!.QuId]: expect.objectContaining({ tieBreak1: 7 }) } }],
+    ['setIndividualShootOff', { shootOff: { [one!.QuId]: 2 } }],
   ])
   await computer.sync.chooseConflict({ choice: 'local' })
   await computer.sync.sendPending({ choices: true })

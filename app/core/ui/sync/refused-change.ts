@@ -45,6 +45,7 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
   [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
   [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
+  [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
   [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
 ]
 
@@ -60,8 +61,9 @@ function columnName(path: readonly string[], t: Translate): string {
   return path.filter((name) => !ID.test(name)).join(' · ')
 }
 
-const textOf = (value: unknown): string => {
-  if (Array.isArray(value)) return value.map(textOf).join(', ')
+const textOf = (value: unknown, t: Translate): string => {
+  if (Array.isArray(value)) return value.map((item) => textOf(item, t)).join(', ')
+  if (typeof value === 'boolean') return value ? t('common.yes', 'Yes') : t('common.no', 'No')
   return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
 }
 
@@ -88,9 +90,9 @@ function compared({ args, refusal }: RefusedItem, t: Translate): Html | false {
           ({ path, stored }) => html`
             <tr>
               <th scope="row">${columnName(path, t)}</th>
-              <td data-label="${before}">${textOf(at(was, path))}</td>
-              <td data-label="${web}">${textOf(stored)}</td>
-              <td data-label="${here}">${textOf(at(args.at(-1), path))}</td>
+              <td data-label="${before}">${textOf(at(was, path), t)}</td>
+              <td data-label="${web}">${textOf(stored, t)}</td>
+              <td data-label="${here}">${textOf(at(args.at(-1), path), t)}</td>
             </tr>`,
         )}
       </tbody>
