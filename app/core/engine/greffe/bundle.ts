@@ -10,8 +10,9 @@ import type {
   TournamentRow,
 } from '../../db/schema'
 import { integer } from '../../numbers'
-import { type Fields, isRecord, parseRecord } from '../../records'
+import { type Fields, isRecord, parseRecord, recordOf } from '../../records'
 import {
+  type Allocation,
   DEFAULT_DOCUMENTS,
   type DeskConfig,
   type DeskRecord,
@@ -118,6 +119,20 @@ function personsIn(parameters: DeskRows['parameters']): Record<string, DeskRecor
   return Object.fromEntries(rows.map((row) => [row.MpParameter.slice(PERSON.length), parseRecord(row.MpValue)]))
 }
 
+const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : undefined)
+
+/** Other programs write here, too: one wrong value must not close the desk. */
+export function readConfig(config: Fields): DeskConfig {
+  const lists = { tariffs: recordsIn(config.tariffs), documents: recordsIn(config.documents) }
+  return { ...config, ...lists, organizer: recordOf(config.organizer) } as DeskConfig
+}
+
+const paymentIn = (payment: Payment): Payment => ({
+  ...payment,
+  payer: { ...payment.payer, key: String(payment.payer?.key ?? ''), label: String(payment.payer?.label ?? '') },
+  allocations: (recordsIn(payment.allocations) ?? []) as unknown as Allocation[],
+})
+
 const shapeTournament = ({
   ToId,
   ToCode,
@@ -168,10 +183,10 @@ export function shapeBundle({ tournament, entries, sessions, accPrices, acc, par
       priceCents: Math.round(100 * Number(APPrice)) || 0,
     })),
     ianseo: { checkedIn: marked(ACC_OPERATION_ACCREDITATION), paid: marked(ACC_OPERATION_PAYMENT) },
-    config: parseRecord(parameter(CONFIG)) as DeskConfig,
+    config: readConfig(parseRecord(parameter(CONFIG))),
     persons: personsIn(parameters),
     payments: recordsUnder<Payment>(parameters, PAYMENT)
-      .map(([, payment]) => payment)
+      .map(([, payment]) => paymentIn(payment))
       .sort((a, b) => compareCodes(String(a.at), String(b.at))),
     invoices: recordsUnder<Invoice>(parameters, INVOICE)
       .map(([, invoice]) => invoice)

@@ -55,6 +55,18 @@ describe.each(DIALECTS)('the desk on %s', (dialect) => {
     expect([payments, config.tariffs]).toEqual([[cancelled], TARIFFS.tariffs])
   })
 
+  test('what is no payment is refused, and leaves nothing', async () => {
+    const refused = { status: 400 }
+    expect(() => store.savePayment(1, 'X', byAnna(1))).toThrow()
+    expect(() => store.savePayment(1, 'pay001', byAnna(1, { id: 'pay002' }))).toThrow()
+    await expect(store.savePayment(1, 'pay001', byAnna(-1))).rejects.toMatchObject(refused)
+    const odd = { amountCents: 1, allocations: 'x', payer: 'ANNA', method: [] } as never
+    expect((await store.savePayment(1, 'pay001', { payment: odd })).payment).toMatchObject({ method: 'other' })
+    await store.saveConfig(1, { config: { tariffs: 'x', documents: [1], organizer: 'y' } as never })
+    const { bundle, ledger } = await readDesk(db, 1)
+    expect([bundle.payments.length, ledger.totals.unpriced]).toEqual([1, ledger.people.length])
+  })
+
   test('a club pays for its members, and the marks follow other prices, too', async () => {
     const { clubs } = (await readDesk(db, 1)).ledger
     const [{ code, balanceCents, people }] = clubs as [(typeof clubs)[number]]

@@ -15,6 +15,7 @@ import {
   PAYMENT,
   PERSON,
   personKey,
+  readConfig,
   SENT,
   shapeBundle,
   withDocuments,
@@ -194,9 +195,10 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
         const { bundle, ledger } = await readDesk(db, tournamentId)
         const stored = parseRecord(await read(db, tournamentId, CONFIG))
         if (was) requireSeen({ config: stored }, { config, was })
-        const next: DeskConfig = was ? joinFields(stored, { ...config }) : config
+        const next = was ? joinFields(stored, { ...config }) : { ...config }
         // Other prices settle some people, and reopen others.
-        const { paid, unpaid } = ianseoPaymentChanges(ledger, buildGreffeLedger({ ...bundle, config: next }))
+        const after = buildGreffeLedger({ ...bundle, config: readConfig(next) })
+        const { paid, unpaid } = ianseoPaymentChanges(ledger, after)
         await db.transaction([
           write(tournamentId, CONFIG, next),
           ...mark(tournamentId, ACC_OPERATION_PAYMENT, paid),

@@ -25,17 +25,30 @@ function allocate({ clubs }: GreffeLedger, kind: string, key: string, amountCent
   return allocateClubPayment(members ?? [], amountCents).allocations
 }
 
+/** What the caller has said of whom the money is for; nothing where that is left out. */
+const givenAllocations = ({ allocations }: Pick<NewPayment, 'allocations'>): Allocation[] | undefined =>
+  Array.isArray(allocations)
+    ? allocations
+        .filter(isRecord)
+        .map(({ person, amountCents }) => ({ person: textOf(person), amountCents: centsIn(amountCents) }))
+    : undefined
+
+const KINDS = ['person', 'club', 'group'] as const
+const kindOf = (payer: NewPayment['payer']) => KINDS.find((kind) => kind === payer?.kind) ?? 'person'
+
 /** The desk with those alone whom a payment may settle or reopen: the balances of all others take most of its time. */
-export function deskOfPayer(bundle: GreffeBundle, { payer, allocations }: Pick<NewPayment, 'payer' | 'allocations'>) {
-  const keys = new Set(allocations?.map(({ person }) => person))
+export function deskOfPayer(bundle: GreffeBundle, payment: Pick<NewPayment, 'payer' | 'allocations'>) {
+  const { payer } = payment
+  const keys = new Set(givenAllocations(payment)?.map(({ person }) => person))
   if (payer?.kind === 'club') {
-    for (const entry of bundle.entries) if (entry.clubCode.trim() === clubCodeOf(payer.key)) keys.add(personKey(entry))
+    for (const entry of bundle.entries)
+      if (entry.clubCode.trim() === clubCodeOf(textOf(payer.key))) keys.add(personKey(entry))
   } else if (payer?.key) keys.add(textOf(payer.key))
   return {
     ...bundle,
     entries: bundle.entries.filter((entry) => keys.has(personKey(entry))),
     payments: bundle.payments.filter(
-      (payment) => payment.payer?.kind === 'club' || allocationsOf(payment).some(({ person }) => keys.has(person)),
+      (one) => one.payer?.kind === 'club' || allocationsOf(one).some(({ person }) => keys.has(person)),
     ),
   }
 }
@@ -47,7 +60,7 @@ export function deskOfPayer(bundle: GreffeBundle, { payer, allocations }: Pick<N
 export function completePayment(id: string, given: NewPayment, ledger: GreffeLedger): Payment {
   const amountCents = centsIn(given.amountCents)
   if (amountCents <= 0) throw badRequest('greffe.errors.invalidAmount')
-  const { kind = 'person' } = given.payer ?? {}
+  const kind = kindOf(given.payer)
   const key = textOf(given.payer?.key)
   const found =
     kind === 'club' ? ledger.clubs.find(({ code }) => code === key) : ledger.people.find((person) => person.key === key)
@@ -60,11 +73,7 @@ export function completePayment(id: string, given: NewPayment, ledger: GreffeLed
     reference: textOf(given.reference),
     note: textOf(given.note),
     payer: { kind, key, label: textOf(given.payer?.label) || found?.name || key },
-    allocations: Array.isArray(given.allocations)
-      ? given.allocations
-          .filter(isRecord)
-          .map(({ person, amountCents }) => ({ person: textOf(person), amountCents: centsIn(amountCents) }))
-      : allocate(ledger, kind, key, amountCents),
+    allocations: givenAllocations(given) ?? allocate(ledger, kind, key, amountCents),
     source: given.source ?? 'greffe',
     ...(externalId && { externalId }),
     ...(sessions && { sessions }),
