@@ -80,7 +80,8 @@ export async function findModules({
   ...host
 }: Discovery): Promise<{ id: string; found: Promise<DiscoveredModule | undefined> }[]> {
   async function read(folder: ModuleFolder) {
-    const loaded = await inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id).catch(() => null)
+    const importing = inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id)
+    const loaded = await importing.catch((error) => console.error(`[modules] ${folder.manifestPath}`, error))
     const manifest = (isRecord(loaded) && loaded.default) || loaded
     const found = moduleIn(folder, manifest as ModuleManifest)
     return isOffered(found, runtimeTag) ? found : undefined

@@ -66,7 +66,10 @@ export const wikiSections = [
     ],
     steps: [
       'Create the folder `modules/notes` beside Marwen’s folder `app`. Its name is the module’s id: small letters, digits and hyphens.',
-      { text: 'Say what the module is in `module.manifest.js`. These five fields are needed.', code: manifest },
+      {
+        text: 'Say what the module is in `module.manifest.js`. The menu shows its `name` in every language; a `description` stands in the settings.',
+        code: manifest,
+      },
       {
         text: 'Name its page in `module.routes.js`. The file and its function are named after `component`.',
         code: routes,
@@ -79,11 +82,11 @@ export const wikiSections = [
         text: 'Draw the page in `ui/pages/NotesPage.js`. `buildHtml` gives the markup in which `mountNotesPage` then works; an archer’s name goes in as text.',
         code: page,
       },
-      'Read the selected competition with `app.data`: `tournament.getCurrent()`, `entries.list()`, `scores.readQualificationScores()`, `officials.list()` and `targets.list()`. Rows have the names of Ianseo’s columns. `tournament.list()` gives all competitions.',
-      'Keep small values for everybody with `app.settings.get(key, fallback)` and `app.settings.set(key, value)`, which stores texts. What concerns one browser goes into its `localStorage`.',
-      'Use the classes of Marwen, such as `mw-btn`, `mw-input`, `mw-card` and `mw-table`, and `im-page` around the page: they follow the theme. Style sheets of your own stand in the manifest: `styles: ["./ui/styles/notes.css"]`.',
-      'Open Marwen again, and “Notes” stands in the menu. Where somebody has already chosen modules, turn it on in the settings.',
-      'When its screen says that the module has failed or does not answer, the browser’s console tells where. Reload the page after each change.',
+      'Read the selected competition with `app.data`: `tournament.getCurrent()`, `entries.list()`, `scores.readQualificationScores()`, `officials.list()` and `targets.list()`. `tournament.list()` gives all competitions. Rows have the names of Ianseo’s columns. A competition has `ToName` and `ToWhenFrom`. An entry has `EnFirstName` (the family name), `EnName` (the given name), `EnDivision`, `EnClass`, `QuSession` (the session’s number), `QuScore` and `EnAthlete`, 1 for who shoots. Targets alone are `{ target, session, archers }`. To see all columns, write a row to the console.',
+      'Keep small values for everybody with `app.settings.get(key, fallback)` and `app.settings.set(key, value)`, which stores texts. What concerns one browser goes into its `localStorage`, which the desktop edition may begin anew.',
+      'Use the classes of Marwen, which follow the theme: `im-page` around the page, `mw-page__title` for its title, `mw-btn mw-btn--primary` and `mw-btn mw-btn--secondary`, `mw-input`, `mw-card`. On a phone, a `mw-table` shows each cell with its `data-label`. Style sheets of your own stand in the manifest: `styles: ["./ui/styles/notes.css"]`.',
+      'Reload the page, and “Notes” stands in the menu. Where somebody has already chosen modules, turn it on in the settings. A module that is missing there has a mistake in its manifest, which the browser’s console names.',
+      'A read fails when Marwen does not answer, sometimes only after a while: say so in words of your own. When the screen says that the module has failed or does not answer, the browser’s console tells where. Reload the page after each change.',
     ],
     code: viewModel,
   }),

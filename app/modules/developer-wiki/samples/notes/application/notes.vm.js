@@ -15,8 +15,8 @@ export function createNotesViewModel(app) {
       try {
         const archers = await app.data.entries.list()
         show({ archers, note: await app.settings.get('note', '') })
-      } catch (error) {
-        show({ error: error.message })
+      } catch {
+        show({ error: app.t('notes.failed') })
       }
       show({ isLoading: false })
     },

@@ -1,6 +1,6 @@
 export const buildHtml = () => `
   <div class="im-page">
-    <h1></h1>
+    <h1 class="mw-page__title"></h1>
     <p class="im-muted"></p>
     <form class="im-actions">
       <input class="mw-input" name="note" aria-label="Note">
@@ -14,7 +14,8 @@ export function mountNotesPage({ root, vm, app }) {
   root.querySelector('button').textContent = app.t('notes.save')
 
   vm.subscribe(({ isLoading, error, archers, note }) => {
-    root.querySelector('p').textContent = error ?? archers.map((archer) => archer.EnFirstName).join(', ')
+    const names = archers.map((archer) => archer.EnFirstName).join(', ')
+    root.querySelector('p').textContent = isLoading ? app.t('notes.loading') : (error ?? names)
     if (!isLoading) form.elements.note.value = note
   })
   form.addEventListener('submit', (event) => {
