@@ -18,8 +18,9 @@ test.each<[string, unknown, unknown?]>([
 
 test('tells whom a value names, and who got which id from two answers', () => {
   expect(provisionalIn([{ enIds: [ADA, 5, ADA] }, { teamKey: CLUB * 1000 + 1 }])).toEqual([ADA, CLUB])
-  const here = { ok: true, entryId: ADA, club: { id: CLUB }, list: [ADA] }
-  const there = { ok: true, entryId: 512, club: { id: 77 }, list: [9] }
+  const row = (rowIndex: number, entryId?: number) => ({ rowIndex, entryId })
+  const here = { ok: true, entryId: ADA, rows: [row(3), row(4, CLUB)], list: [ADA], people: [{ id: ADA }] }
+  const there = { ok: true, entryId: 512, rows: [row(4, 77), row(3, 8)], list: [9], people: [{ id: 10 }] }
   expect(pairsIn(there, idsByPlace(here))).toEqual(ids)
   expect(pairsIn({ ok: true, entryId: null }, idsByPlace(here))).toEqual(new Map())
 })

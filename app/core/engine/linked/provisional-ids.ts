@@ -1,5 +1,5 @@
 import { PROVISIONAL } from '../../db/ids'
-import { isRecord } from '../../records'
+import { isRecord, recordOf } from '../../records'
 import { subOf, teamKey, teamOf } from '../ranking/team-key'
 
 // People and clubs that a linked computer adds have provisional ids until the web gives them others. What is written
@@ -45,11 +45,19 @@ export function provisionalIn(value: unknown): number[] {
   return [...found]
 }
 
-/** The provisional ids in an answer, by their place in it. Lists tell nothing: those of the web have another order. */
+/** The members of a value by name. Those of a list only where they say to which row of the request they belong. */
+const membersOf = (value: unknown): Readonly<Record<string, unknown>> => {
+  if (!Array.isArray(value)) return recordOf(value)
+  return Object.fromEntries(value.filter((item) => recordOf(item).rowIndex).map((item) => [item.rowIndex, item]))
+}
+
+/** The provisional ids in an answer, by their place in it. Other lists tell nothing: those of the web have another order. */
 export function idsByPlace(answer: unknown, place = ''): Record<string, number> {
   if (typeof answer === 'number' && isInRange(answer)) return { [place]: answer }
-  if (!isRecord(answer) || Array.isArray(answer)) return {}
-  return Object.assign({}, ...Object.entries(answer).map(([name, item]) => idsByPlace(item, `${place}/${name}`)))
+  return Object.assign(
+    {},
+    ...Object.entries(membersOf(answer)).map(([name, item]) => idsByPlace(item, `${place}/${name}`)),
+  )
 }
 
 /** The ids that stand in the web's answer where provisional ones stood in that of the computer. */
@@ -57,7 +65,7 @@ export function pairsIn(answer: unknown, provisional: Readonly<Record<string, nu
   const pairs = new Map<number, number>()
   for (const [place, id] of Object.entries(provisional)) {
     let found = answer
-    for (const name of place.split('/').slice(1)) found = isRecord(found) ? found[name] : undefined
+    for (const name of place.split('/').slice(1)) found = membersOf(found)[name]
     if (typeof found === 'number' && found > 0 && !isInRange(found)) pairs.set(id, found)
   }
   return pairs

@@ -115,9 +115,10 @@ export function createTeamsStore(db: Database) {
   return {
     load,
 
-    /** Composes a named team, or changes one that was composed here. */
-    saveTeam: (tournamentId: number, proposal: Change<TeamProposal>) =>
-      change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
+    /** Composes a named team, or changes one that was composed here. Answers its id, too. */
+    async saveTeam(tournamentId: number, proposal: Change<TeamProposal>) {
+      let teamId = 0
+      const rows = await change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
         const { event, field, team, members, current, names } = checkProposal(rows, proposal)
         if (team) {
           const stored = { name: team.CoNameComplete.trim(), code: team.CoCode.trim(), members: inOrder(current) }
@@ -125,6 +126,7 @@ export function createTeamsStore(db: Database) {
           requireSeen<Partial<TeamProposal>>(stored, { ...given, was: proposal.was })
         }
         const id = team?.CoId ?? (await takeIds(db, 'Countries'))
+        teamId = id
         const left = current.filter((entry) => !members.includes(entry))
         const ticks: RowValues = isMixed(event) ? { EnTeamMixEvent: 1 } : { EnTeamClEvent: 1, EnTeamFEvent: 1 }
         const row = {
@@ -147,7 +149,9 @@ export function createTeamsStore(db: Database) {
           left.map((EnId) => updateRows('Entries', { [field]: 0 }, { EnId })),
           members.map((EnId) => updateRows('Entries', { [field]: id, EnSubTeam: 0, ...ticks }, { EnId })),
         ].flat(2)
-      }),
+      })
+      return { ...rows, teamId }
+    },
 
     /** Sends the archers of a team that was composed here back to their clubs. */
     deleteTeam: (tournamentId: number, { teamId }: { teamId: number }) =>

@@ -12,6 +12,7 @@ import type { Database } from '../../db/database'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
 import { createFinalsGroupsStore } from '../../engine/finals/finals-groups.store'
 import { createGreffeStore } from '../../engine/greffe/greffe.store'
+import { parseRegistrationsImportFile } from '../../engine/registration-import/read-import-file'
 import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
@@ -116,6 +117,38 @@ test('nobody who is registered on both sides gets the score of another', async (
   await results.set(1, { QuId: added[0]!.entryId, QuD1Score: 310, was: { QuD1Score: 300 } })
   const [own] = stored.filter(({ EnCode }) => EnCode === '900002B')
   expect([await scoreOf(web, own!.QuId), await scoreOf(here, own!.QuId)]).toEqual([310, 310])
+})
+
+test('what was added here and changed before the web knew of it is found there', async () => {
+  await network.turn('gone')
+  await computer.sync.checkOnline()
+  const lines = ['900002B;1;CL;S1H;;;;;;;ROE;Jo;M;ABC;;1990-05-14', '##SESSION##;2;Evening;20']
+  const bytes = new TextEncoder().encode(['Licence;Session;Division;Class', ...lines].join('\n'))
+  const file = parseRegistrationsImportFile({ name: 'late.csv', type: 'text/csv', bytes })
+  await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, ...file })
+  const late = (await archersIn(here)).find(({ EnCode }) => EnCode === '900002B')!
+  const card = { ...newcomer('900002B', '9902'), qualificationId: late.QuId, session: 2 }
+  await computer.create('registration').upsertRegistration(card)
+  await computer.create('results').set(1, { QuId: late.QuId, QuD1Score: 250, was: {} })
+
+  const teams = computer.create('teams')
+  const { events } = await teams.load(1)
+  const event = events[0]!.EvCode
+  await teams.setMode(1, { event, mode: 2 })
+  const team = { event, name: 'Guests', code: 'GUESTS', members: [late.QuId] }
+  const { teamId } = await teams.saveTeam(1, team)
+  await teams.saveTeam(1, { ...team, teamId, code: 'OURS' })
+  const { teamId: other } = await teams.saveTeam(1, { ...team, code: 'OTHERS' })
+  await teams.deleteTeam(1, { teamId: other })
+  await comeHome()
+
+  expect(await computer.sync.conflicts()).toEqual({ items: [], unsettled: 0 })
+  const stored = await archersIn(web)
+  expect(stored.find(({ EnCode }) => EnCode === '900002B')?.QuD1Score).toBe(250)
+  expect(await archersIn(here)).toEqual(stored)
+  expect(await web.query("SELECT CoCode FROM Countries WHERE CoCode IN ('GUESTS', 'OURS', 'OTHERS')")).toEqual([
+    { CoCode: 'OURS' },
+  ])
 })
 
 test('what the web refuses steps aside, and goes again only if somebody decides so', async () => {
