@@ -72,6 +72,7 @@ export function runEdition(edition) {
   async function answers(child, health) {
     const giveUpAt = Date.now() + TRIAL_MILLISECONDS[edition]
     while (!hasEnded(child) && Date.now() < giveUpAt) {
+      versions.renew()
       if (health ? await isHealthy(health) : child.isUp) return !hasEnded(child)
       await pause(PAUSE_MILLISECONDS)
     }
@@ -89,13 +90,26 @@ export function runEdition(edition) {
     }
     const next = start(TAKES_OVER)
     if (await answers(next, health)) {
-      versions.keep()
-      versions.clear()
       current = next
+      try {
+        versions.keep()
+        versions.clear()
+      } catch {
+        // What cannot be removed yet goes with the next update.
+      }
       return {}
     }
     await end(next)
-    return { code: 'UPD_HEALTH_CHECK_FAILED', rolledBack: versions.putBack() }
+    return { code: 'UPD_HEALTH_CHECK_FAILED', rolledBack: putBack() }
+  }
+
+  /** What fails here is left to the next start. */
+  function putBack() {
+    try {
+      return versions.putBack()
+    } catch {
+      return false
+    }
   }
 
   async function exchange(former, asked) {

@@ -4,8 +4,9 @@ import { root } from './prepare.mjs'
 /** What makes a folder a whole Marwen. */
 const MARKERS = ['page/index.html', 'web/server.js', 'desktop/main.js']
 
-/** By then, a new version has answered or was given up. */
-const LONGEST_TRIAL = 5 * 60_000
+/** Whoever tries a version renews the record of that more often. */
+const SILENCE_MILLISECONDS = 3_000
+const waitSilently = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, SILENCE_MILLISECONDS)
 
 const codedError = (code, message, cause) => Object.assign(new Error(message, { cause }), { code })
 
@@ -14,14 +15,6 @@ function nameOfNow() {
   const now = new Date()
   const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
   return local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '_')
-}
-
-function isRunning(pid) {
-  try {
-    return process.kill(pid, 0)
-  } catch (error) {
-    return error.code === 'EPERM'
-  }
 }
 
 /** Lets a power cut take back nothing of a file or a folder. */
@@ -39,7 +32,7 @@ function flush(path) {
  * How another version takes the place of what runs in the folder `marwen`: by two renames, so that it is never half
  * there. Until the new one has answered, the former one waits beside it, and a start puts that one back.
  */
-export function createExchange(dist = `${root}/dist`) {
+export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
   const live = `${dist}/marwen`
   const workspace = `${dist}/_marwen_updates`
   /** Stands there while a version is being tried, and names the former one. */
@@ -62,7 +55,7 @@ export function createExchange(dist = `${root}/dist`) {
     const former = `backup_marwen_${nameOfNow()}`
     fs.rmSync(`${workspace}/${former}`, { recursive: true, force: true })
     try {
-      fs.writeFileSync(record, JSON.stringify({ former, pid: process.pid }), { flush: true })
+      fs.writeFileSync(record, JSON.stringify({ former }), { flush: true })
       flush(workspace)
       if (fs.existsSync(live)) fs.renameSync(live, `${workspace}/${former}`)
     } catch (error) {
@@ -108,11 +101,17 @@ export function createExchange(dist = `${root}/dist`) {
     return fs.existsSync(live)
   }
 
-  /** Whether somebody else tries a version at this moment. */
+  /** Says that a version is still being tried. */
+  const renew = () => fs.existsSync(record) && fs.utimesSync(record, new Date(), new Date())
+
+  /** Whether somebody else tries a version at this moment. A process that was killed may still have its number. */
   function isBusy() {
-    const age = Date.now() - (fs.statSync(record, { throwIfNoEntry: false })?.mtimeMs ?? 0)
-    return age < LONGEST_TRIAL && isRunning(readRecord()?.pid ?? process.pid)
+    const renewedAt = () => fs.statSync(record, { throwIfNoEntry: false })?.mtimeMs
+    const last = renewedAt()
+    if (last === undefined || Date.now() - last > SILENCE_MILLISECONDS) return false
+    wait()
+    return ![last, undefined].includes(renewedAt())
   }
 
-  return { live, begin, keep, clear, putBack, isBusy, isCutOff: () => fs.existsSync(record) && !isBusy() }
+  return { live, begin, renew, keep, clear, putBack, isBusy, isCutOff: () => !isBusy() && fs.existsSync(record) }
 }

@@ -50,10 +50,9 @@ test.each([
   rmSync(join(folder, 'marwen'), { recursive: true, force: true })
   const former = '_marwen_updates/backup_marwen_20270101_090503'
   for (const [place, version] of Object.entries(places)) writeVersion(place === 'former' ? former : place, version)
-  // No process has this number.
-  write('_marwen_updates/untried.json', JSON.stringify({ former: 'backup_marwen_20270101_090503', pid: 2 ** 30 }))
+  write('_marwen_updates/untried.json', JSON.stringify({ former: 'backup_marwen_20270101_090503' }))
 
-  const versions = createExchange(folder)
+  const versions = createExchange(folder, () => 'ok')
   expect(versions.isCutOff()).toBe(true)
   expect(versions.putBack()).toBe(true)
   expect(running()).toBe('1')
@@ -62,10 +61,18 @@ test.each([
 
 test('nobody disturbs a version that is being tried', () => {
   writeVersion('marwen', '1')
-  createExchange(folder).begin(writeVersion('next', '2'))
-  expect(createExchange(folder).isBusy()).toBe(true)
-  expect(createExchange(folder).isCutOff()).toBe(false)
-  createExchange(folder).keep()
+  const trying = createExchange(folder)
+  trying.begin(writeVersion('next', '2'))
+  const other = createExchange(folder, () => {
+    // Times are told in milliseconds.
+    for (const start = Date.now(); Date.now() < start + 3; );
+    trying.renew()
+    return 'ok'
+  })
+  expect(other.isBusy()).toBe(true)
+  expect(other.isCutOff()).toBe(false)
+  trying.keep()
+  expect(other.isBusy()).toBe(false)
 })
 
 test('only sources make a build count as old', () => {
