@@ -90,3 +90,14 @@ test('the page learns its own settings, and nothing else that stands among them'
   const config = { authBaseUrl: 'https://account.example', liveBaseUrl: 'https://live.example' }
   expect(JSON.parse(JSON.stringify(readConfig().page))).toEqual(config)
 })
+
+test('no database is replaced while another process starts on it, nor the other way round', async () => {
+  const connection = { dsn: 'mysql:dbname=x', user: '', pass: '' }
+  const never = new Promise<never>(() => {})
+  await expect(databases.share(() => Promise.reject(new Error('not started')))).rejects.toThrow('not started')
+  const replacing = databases.alone(connection, () => databases.share(() => never))
+  await expect(replacing).rejects.toMatchObject({ code: 'BUSY' })
+
+  databases.share(() => never)
+  await expect(databases.alone(connection, async () => {})).rejects.toMatchObject({ code: 'BUSY' })
+})

@@ -54,7 +54,8 @@ function parse(file: string): LocalConfig {
 
 /** The page asks the account server and the update server that this server knows, unless told otherwise. */
 function pageConfigOf(given: PageConfig = {}): PageConfig {
-  const { MARWEN_AUTH_BASE_URL: authBaseUrl, MARWEN_UPDATE_BASE_URL: updateBaseUrl = UPDATE_BASE_URL } = process.env
+  const { MARWEN_AUTH_BASE_URL: authBaseUrl, MARWEN_UPDATE_BASE_URL } = process.env
+  const updateBaseUrl = MARWEN_UPDATE_BASE_URL || UPDATE_BASE_URL || undefined
   const config: PageConfig = { authBaseUrl, updateBaseUrl, ...given }
   return Object.fromEntries(PAGE_SETTINGS.map((name) => [name, config[name]]))
 }
