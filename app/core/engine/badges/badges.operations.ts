@@ -80,7 +80,6 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Store a photo of somebody, for all starts',
     refusal,
     right,
-    linked: 'here',
     keys: [],
     takes: { photo: text({ description: 'A picture in base64' }) },
   }),
@@ -89,7 +88,6 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Delete the photo of somebody',
     refusal,
     right,
-    linked: 'here',
   }),
 
   markPrinted: post('/tournaments/#tournamentId/badges/printed', {
@@ -108,11 +106,12 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Tell whether a badge opens a gate, and note who has passed it',
     refusal,
     right,
-    linked: 'here',
+    linked: 'later',
     takes: {
       code: text({ description: 'What a badge says, or a licence' }),
       zone: integer({ description: 'Where the gate leads; below 0 it opens for every badge' }),
       direction: integer({ description: 'Below 0 for leaving' }),
+      at: text({ description: 'When that was, where it is told later', example: '2027-01-01 09:30:00' }),
     },
   }),
 

@@ -14,11 +14,14 @@ export interface GateScan {
   zone?: number
   /** Below 0 for leaving. */
   direction?: number
+  /** When that was, by the clock on the wall; now where it is left out. */
+  at?: string
 }
 
 export type ScanResult = { found: false } | { found: true; allowed: boolean; person: Person; inside: boolean }
 
 const LONGEST_ADDRESS = 15
+const DATE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const LATEST = 20
 
 type Passage = Pick<GateLogRow, 'GLEntry'> & { direction: number } & {
@@ -43,7 +46,7 @@ async function readInside(db: Database, tournamentId: number) {
 export async function scanBadge(
   db: Database,
   tournamentId: number,
-  { code = '', zone = -1, direction = 1 }: GateScan,
+  { code = '', zone = -1, direction = 1, at = '' }: GateScan,
   address: string,
 ): Promise<ScanResult> {
   const match = matchScan(code, await readPeople(db, tournamentId))
@@ -51,7 +54,7 @@ export async function scanBadge(
   const [person = match] = await readPeople(db, tournamentId, { photos: true, ids: [match.id] })
   const allowed = zone < 0 || person.star || Boolean(person.areas[zone])
   const passage = {
-    ...{ GLEntry: person.id, GLDateTime: localSqlDateTime(), GLTournament: tournamentId },
+    ...{ GLEntry: person.id, GLDateTime: DATE_TIME.test(at) ? at : localSqlDateTime(), GLTournament: tournamentId },
     GLIP: address.replace(/^::ffff:/, '').slice(0, LONGEST_ADDRESS),
     ...{ GLDirection: allowed ? (direction < 0 ? -1 : 1) : 0, GLStatus: Number(allowed) },
   }

@@ -1,5 +1,7 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import { localSqlDateTime } from '../../db/date-time'
+import { recordOf } from '../../records'
 import { createDivision1Store } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
@@ -7,6 +9,7 @@ import { loadState } from '../finals/bracket-state'
 import { findGroup, isOfTeams, readRules } from '../finals/group-rules'
 import { readOrder } from '../finals/tie-order'
 import { type Exemption, exemptOf } from '../greffe/greffe.store'
+import type { NewPayment } from '../greffe/records'
 import { type BulkChange, selectArchers } from '../registrations/bulk-changes'
 import { finalistsOf, statusesOf } from '../registrations/participants.store'
 import { readRegistrationBook } from '../registrations/registration-book.store'
@@ -64,7 +67,10 @@ const AFTER: Settling = {
   runArchery: { drawStart: withLots },
 }
 
-/** Run before: those that name what stands there now can be refused on the web, where somebody has decided otherwise. */
+/**
+ * Run before. What was paid or who passed a gate keeps its time. What names the values that stand there now can be refused
+ * on the web, where somebody has decided otherwise.
+ */
 const BEFORE: Settling = {
   participants: {
     bulk: withArchers,
@@ -115,7 +121,14 @@ const BEFORE: Settling = {
       return { shootOff: Object.fromEntries(decisions.map(({ indId }) => [indId, order.get(indId) ?? 0])) }
     }),
   },
+  badges: {
+    scan: async (_, call) => withSent(call, { at: localSqlDateTime(), ...recordOf(call.args.at(-1)) }),
+  },
   greffe: {
+    savePayment: async (_, call) => {
+      const { payment } = call.args.at(-1) as { payment: NewPayment }
+      return withSent(call, { payment: { at: new Date().toISOString(), ...payment } })
+    },
     setExempt: seeing(async (db, [tournamentId, sent]) => ({
       exempt: await exemptOf(db, Number(tournamentId), sent as Exemption),
     })),

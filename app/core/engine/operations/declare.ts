@@ -18,7 +18,7 @@ export type Right =
   /** The same, and on the first run whoever sets the server up. */
   | 'setUp'
 
-export type Whereabouts = 'here' | 'web'
+export type Whereabouts = 'here' | 'later' | 'web'
 
 /** What is sent along: each field by its name, or one value in place of them all. */
 export type Taken = Field | Readonly<Record<string, Field>>
@@ -62,7 +62,8 @@ interface Declaration<Takes extends Taken> {
   kept?: true
   /**
    * A linked computer makes each write to a competition of the web there, too, and reads what it has itself. In place of
-   * that, this concerns the computer alone (`here`), or only the web can do it (`web`); a function decides by the input.
+   * that, this concerns the computer alone (`here`), or only the web can do it (`web`), or nobody waits for the web, which
+   * gets it with what follows (`later`); a function decides by the input.
    */
   linked?: Whereabouts | ((input: Fields) => Whereabouts | undefined)
   /** The store may have nothing to answer. */

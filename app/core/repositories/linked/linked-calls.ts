@@ -31,8 +31,8 @@ interface Collaborators {
   currentUser(): string
   /** Told of each write to a competition of the web. */
   onWrite(): void
-  /** Told once a change waits for the web. */
-  onKept(): Promise<void>
+  /** Told once a change waits for the web, and whether it may go out with the next ones. */
+  onKept(hasTime?: boolean): Promise<void>
   /** Has the web's copy fetched, which knows more than this computer. */
   onNews(link: LinkedCompetition): Promise<void>
 }
@@ -94,7 +94,7 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
       await createLinksStore(marked).add(link, kept, answer, currentUser(), wasSent)
       return answer
     })
-    await onKept()
+    await onKept(operationOf(call)!.linked === 'later')
     return answer
   }
 
@@ -145,6 +145,10 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
     const [link] = await links.among(await competitionsIn(db, params, sent))
     if (!link) return run(local.repository, own)
     if (place === 'web') return askWeb(link, own, isRead)
+    if (place === 'later') {
+      onWrite()
+      return keep(local, link, own)
+    }
     if (place !== 'here') return write(local, link, own, operation)
     const answer = await run(local.repository, own)
     if (call.domain === 'tournament' && call.name === 'deleteTournament') {

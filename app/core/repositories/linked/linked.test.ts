@@ -18,6 +18,8 @@ import { createRegistrationsStore } from '../../engine/registrations/registratio
 import { createResultsStore, webResults } from '../../engine/results/results.store'
 import { dataOf } from './remote-answer'
 
+const PHOTO = `data:image/jpeg;base64,${Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')}`
+
 const web = useDatabase('mysql')
 const here = useDatabase('sqlite')
 const server = useWebServer(web)
@@ -149,6 +151,29 @@ test('what was added here and changed before the web knew of it is found there',
   expect(await web.query("SELECT CoCode FROM Countries WHERE CoCode IN ('GUESTS', 'OURS', 'OTHERS')")).toEqual([
     { CoCode: 'OURS' },
   ])
+})
+
+test('who has paid, passed a gate or been photographed stands on the web with the time of it', async () => {
+  const [{ QuId, EnCode } = { QuId: 0, EnCode: '' }] = await archersIn(here)
+  const badges = computer.create('badges')
+  const payment = { amountCents: 500, payer: { kind: 'person', key: EnCode } } as const
+  const rowsIn = (db: Database) =>
+    Promise.all([
+      db.query('SELECT GLEntry, GLDateTime, GLDirection FROM GateLog'),
+      db.query("SELECT MpValue FROM ModulesParameters WHERE MpModule = 'MarwenGreffe' AND MpValue LIKE '%pay001%'"),
+      db.query('SELECT PhEnId, HEX(PhPhoto) FROM Photos'),
+    ])
+  // Nobody at a gate waits for the web.
+  await badges.scan(1, { code: EnCode, zone: 1 })
+  expect(await computer.sync.countWaiting()).toBe(1)
+  await network.turn('gone')
+  await computer.sync.checkOnline()
+  await computer.create('greffe').savePayment(1, 'pay001', { payment })
+  await badges.setPhoto(1, QuId, { photo: PHOTO })
+  const stored = await rowsIn(here)
+  expect(stored.map(({ length }) => length)).toEqual([1, 1, 1])
+  await comeHome()
+  expect([await rowsIn(web), await rowsIn(here)]).toEqual([stored, stored])
 })
 
 test('what the web refuses steps aside, and goes again only if somebody decides so', async () => {

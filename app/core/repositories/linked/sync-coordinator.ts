@@ -87,9 +87,9 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     onWrite() {
       lastWriteAt = Date.now()
     },
-    async onKept() {
+    async onKept(hasTime = false) {
       await changed()
-      if (line.online() === true) sendSoon()
+      if (line.online() === true && !hasTime) sendSoon()
     },
     onNews: async ({ id }) => fetchSoon(id),
   })
