@@ -49,6 +49,7 @@ const federationCatalog: SetCatalog = {
   ianseoBuild,
   types: catalog.toTypes.map(({ toType, labelKey }) => ({
     toType,
+    labelKey,
     label: { en: english[labelKey as keyof typeof english], fr: french[labelKey as keyof typeof french] },
     rules: sets
       .filter((set) => set.toType === toType)

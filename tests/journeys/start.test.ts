@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { EDITIONS, useEdition } from './support/edition'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
-  const { openPage } = useEdition(edition)
+  const { openPage, withDatabase } = useEdition(edition)
 
   test('starts on an empty database, and keeps the look that the user chooses', async () => {
     const page = await openPage()
@@ -17,6 +18,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   })
 
   test.runIf(edition === 'web')('opens any screen while its server is away, and says so after a start', async () => {
+    await withDatabase((db) =>
+      createSettingsStore(db).setMany([
+        ['locale', 'fr'],
+        ['onboardingState', '{"completed":true}'],
+      ]),
+    )
     const page = await openPage()
     // It takes in one file after the other.
     await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 60_000 })

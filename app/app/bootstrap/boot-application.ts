@@ -158,7 +158,10 @@ async function copyCompetitions({ backupService, i18n }: ReturnType<typeof creat
 
 /** Asks the first questions, whose code hardly any start needs. */
 async function openOnboarding(services: ReturnType<typeof createServices>) {
-  if (!services.onboardingService.shouldShowOnStartup()) return
-  const { openOnboardingModal } = await services.i18n.withTexts(import('../../core/ui/onboarding/onboarding'))
+  const { onboardingService, settingsService, i18n } = services
+  if (!onboardingService.shouldShowOnStartup()) return
+  // The language of whoever installs Marwen becomes everybody's, until another one is chosen.
+  if (!onboardingService.getState().firstShownAt) await settingsService.setMany({ locale: i18n.getLocale() })
+  const { openOnboardingModal } = await i18n.withTexts(import('../../core/ui/onboarding/onboarding'))
   openOnboardingModal(services)
 }

@@ -50,7 +50,7 @@ test('has the sessions to their last distance, the programme, and each round of 
     [`${SUNDAY} 23:00`, '01:00', 'Pools'],
   ])
   expect(items[3]!.description.split('\n')).toHaveLength(2)
-  expect(items[4]!.description).toBe('— : ? — ?')
+  expect(items[4]!.description).toBe('— · ? — ?')
   expect(items.map(({ uid }) => uid)).toEqual(expect.arrayContaining(['ses-Q1', 'ses-E1']))
 })
 

@@ -89,7 +89,7 @@ function programmeItems({ tournament, sessions, scheduler }: PrintedDay, t: Tran
 /** Who shoots against whom, and where. */
 function matchLine({ target, a, b, status }: MatchSlot, t: Translate) {
   const open = status === 'bye' ? t('finals.bye', 'bye') : '?'
-  return `${target || '—'} : ${a.name || open} — ${b.name || open}`
+  return `${target || '—'} · ${a.name || open} — ${b.name || open}`
 }
 
 const warmupLines = ({ target, note }: WarmupSlot, t: Translate) =>

@@ -22,7 +22,7 @@ const appConfig = { updateChannel: 'dev' } as AppConfig
 
 type Sent = { values: Record<string, string>; was?: { values: Record<string, string> } }
 
-async function start(stored: Record<string, string> = {}) {
+async function start(stored: Record<string, string> = {}, i18n = createI18n()) {
   rows = { ...stored }
   waiting = []
   answer = Promise.resolve()
@@ -50,7 +50,7 @@ async function start(stored: Record<string, string> = {}) {
     repository: repository as unknown as SettingsRepository,
     saveService: saveService as unknown as SaveService,
     toastService: { success },
-    i18n: createI18n(),
+    i18n,
     appStateService: createAppStateService({ runtime: 'web' }),
     configService: { getAppConfig: () => appConfig },
   })
@@ -64,6 +64,17 @@ beforeEach(() => {
   system = Object.assign(new EventTarget(), { matches: false })
   vi.stubGlobal('matchMedia', () => system)
   vi.clearAllMocks()
+})
+
+test.each([
+  ['a new one, in that of the browser', {}, 'de'],
+  ['one made ready', { onboardingState: '{"completed":true}' }, 'fr'],
+  ['one that has chosen', { locale: 'es' }, 'es'],
+])('speaks to whoever opens an installation in its language: %s', async (_, stored, locale) => {
+  const i18n = createI18n()
+  await i18n.setLocale('de')
+  expect((await start(stored, i18n)).getSettings().locale).toBe(locale)
+  expect(i18n.getLocale()).toBe(locale)
 })
 
 test('shows the stored settings all over the page', async () => {

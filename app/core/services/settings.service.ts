@@ -167,7 +167,11 @@ export function createSettingsService({
 
   return {
     async initialize() {
-      settings = normalizeSettings(await readTexts({ without: LOGO_SETTINGS }))
+      const texts = await readTexts({ without: LOGO_SETTINGS })
+      settings = normalizeSettings(texts)
+      // Whoever installs Marwen reads it in the language of his browser, in which it has started.
+      const isNew = !settings.onboardingState && settings.locale === DEFAULT_SETTINGS.locale
+      if (isNew) settings.locale = i18n.getLocale()
       await applySettings()
       return getSettings()
     },

@@ -66,8 +66,8 @@ function orderText(vm: FieldViewModel): string {
   const { rows, total } = orderOf(vm.state.field)
   return [
     `${t('field.plan.faces.title', 'Face summary')} · ${sessionLabel(vm.state.field.session.order, vm.i18n)}`,
-    ...rows.map((row) => `${row.face.label} : ${row.total}`),
-    `${t('field.plan.faces.total', 'Total')} : ${total}`,
+    ...rows.map((row) => `${row.face.label} · ${row.total}`),
+    `${t('field.plan.faces.total', 'Total')} · ${total}`,
   ].join('\n')
 }
 

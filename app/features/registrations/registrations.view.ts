@@ -53,7 +53,7 @@ function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewMod
       return html`
         <section class="mw-card mw-card--flush registrations-panel" data-key="panel-${session}" ${kept.session && kept.session !== session && html`hidden`}>
           <h3>
-            <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), nameOf(session, name)].filter(Boolean).join(' : ')}</button>
+            <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), nameOf(session, name)].filter(Boolean).join(' · ')}</button>
           </h3>
           <div ${isFolded && html`hidden`}><div data-role="session-${session}" data-kept></div></div>
         </section>`

@@ -148,7 +148,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
   const choose = { value: '', label: t('participants.bulk.choose', 'Choose…') }
   const sessions = state.roster.map(({ session, name }) => ({
     value: String(session),
-    label: [sessionLabel(session), ownSessionName(session, name, sessionLabel(session))].filter(Boolean).join(' : '),
+    label: [sessionLabel(session), ownSessionName(session, name, sessionLabel(session))].filter(Boolean).join(' · '),
   }))
   const operations = {
     participation: t('participants.bulk.participation', 'Change what they count for'),

@@ -35,7 +35,11 @@ export function createIanseoSetsViewModel(
     Object.assign(state, { federation: code, groups: null, error: '' })
     const catalog = await loader.loadCatalog(code).catch(() => null)
     if (state.federation !== code) return
-    state.groups = catalog ? groupCatalogByType(catalog, i18n.getLocale()) : []
+    const types = catalog?.types.map(({ labelKey, label, ...type }) => {
+      const name = labelKey && t(labelKey)
+      return { ...type, label: name ? { en: name, fr: name } : label }
+    })
+    state.groups = catalog && types ? groupCatalogByType({ ...catalog, types }, i18n.getLocale()) : []
     if (!catalog) state.error = t('ianseoSets.errors.catalog', 'This federation could not be loaded.')
   }
 

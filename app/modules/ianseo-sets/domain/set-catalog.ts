@@ -56,7 +56,8 @@ export const summaryOf = (set: RawSet): SetSummary => ({
 /** What a federation's `catalog.json` holds. */
 export interface SetCatalog extends Federation {
   ianseoBuild: string
-  types: { toType: number; label: Label; rules: CatalogRule[] }[]
+  /** Where Marwen has a text of its own for a type, its key comes along. */
+  types: { toType: number; labelKey?: string; label: Label; rules: CatalogRule[] }[]
 }
 
 interface LoaderOptions {

@@ -61,5 +61,5 @@ test('the first launch chooses the look and the organiser, and nothing more', as
   await db.execute('UPDATE AclUsers SET AclUsAuthAdmin = 0')
   const write = async (values: object) => (await ask('stranger', 'POST /module-preferences', { values })).code
   expect(await write({ theme: 'dark', organizerName: 'Arc Club' })).toBeUndefined()
-  expect(await write({ theme: 'dark', locale: 'en' })).toBe('AUTH_REQUIRED')
+  expect(await write({ theme: 'dark', currency: 'EUR' })).toBe('AUTH_REQUIRED')
 })

@@ -16,7 +16,7 @@ const PUBLIC = new Map<string, (parameter: string) => boolean>([
 ])
 
 /** What the first launch writes before there is anybody who could sign in. */
-const FIRST_SETTINGS = ['onboardingState', 'organizerCode', 'organizerName', 'theme']
+const FIRST_SETTINGS = ['locale', 'onboardingState', 'organizerCode', 'organizerName', 'theme']
 
 const isFirstLaunch = async ({ tenantDb }: ApiRequest, parameters: readonly string[]) =>
   parameters.length > 0 &&

@@ -47,10 +47,10 @@ test('a card has room for every arrow, and shows those that are shot with the po
     format: { ends: 5, arrows: 3, so: 1, setMode: true },
   }
   const [blank] = await read(buildMatchScorecardsDocument({ ...heading, cards: [card], filled: false }, t))
-  expect(blank).toEqual(expect.arrayContaining(['Recurve · Gold medal match', 'ROUX Anne', 'Total : ______']))
+  expect(blank).toEqual(expect.arrayContaining(['Recurve · Gold medal match', 'ROUX Anne', 'Total: ______']))
   expect(blank).not.toContain('X')
   const [filled] = await read(buildMatchScorecardsDocument({ ...heading, cards: [card], filled: true }, t))
-  expect(filled).toEqual(expect.arrayContaining(['X', '29', 'Total : 6']))
+  expect(filled).toEqual(expect.arrayContaining(['X', '29', 'Total: 6']))
 })
 
 test('a bracket names both sides with their scores, and an event without matches has no page', async () => {

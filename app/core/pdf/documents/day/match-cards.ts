@@ -35,7 +35,7 @@ const cardLabels = (t: Translate, setMode: boolean) => ({
   endTotal: t('prints.card.endTotal', 'Total'),
   points: setMode ? t('prints.card.setPoints', 'Set pts') : t('prints.card.running', 'Running'),
   so: t('prints.card.so', 'S.O.'),
-  total: t('prints.card.total', 'Total'),
+  total: t('pdf.scorecards.label', { label: t('prints.card.total', 'Total') }, '{label}:'),
   winner: t('prints.card.winner', 'Winner').replace(/\s*☐\s*/, ''),
   archer: t('prints.card.archerSign', 'Archer'),
   scorer: t('prints.card.scorerSign', 'Scorer'),
@@ -101,7 +101,7 @@ function drawSide(
 
   const foot = top + GRID_BOTTOM + 2
   const total = filled && side.name ? (setMode ? side.score : side.total) : '______'
-  form.cell(x, foot, 45, 6, `${labels.total} : ${total}`, { size: 11, bold: true })
+  form.cell(x, foot, 45, 6, `${labels.total} ${total}`, { size: 11, bold: true })
   form.cell(x + 45, foot, CARD - 51, 6, labels.winner, { size: 9, align: 'R' })
   form.thickBox(x + CARD - 4.5, foot + 0.8, 4.5, 4.5)
   if (filled && side.win) {
