@@ -224,9 +224,9 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     },
 
     setExempt(person: LedgerPerson, exempt: boolean) {
-      const saving = saveService.save('greffe', 'setExempt', [tournamentId, { person: person.key, exempt }], {
-        label: personName(person),
-      })
+      const before = person.departures.map((departure) => [departure.entryId, departure.exempt])
+      const change = { person: person.key, exempt, was: { exempt: Object.fromEntries(before) } }
+      const saving = saveService.save('greffe', 'setExempt', [tournamentId, change], { label: personName(person) })
       return follow(saving)
     },
 
