@@ -91,6 +91,20 @@ const DEFAULT_TEXTS: Readonly<Record<string, Partial<Texts>>> = {
     anthem: 'Dames en heren, wie kan, gaat staan voor het volkslied van',
     applause: 'Dames en heren, een warm applaus voor onze sporters',
   },
+  pt: {
+    intro: 'Senhoras e senhores, a cerimónia de entrega de medalhas da categoria {$a}',
+    award1: 'As medalhas são entregues por $a',
+    award2: 'As lembranças são entregues por $a',
+    special: 'O prémio especial é entregue ao nosso campeão por {$a}',
+    med1: 'Medalha de ouro',
+    med2: 'Medalha de prata',
+    med3: 'Medalha de bronze',
+    med4: '4.º lugar',
+    representing: 'em representação de $a',
+    representingTeam: 'em representação de $a',
+    anthem: 'Senhoras e senhores, quem puder, levante-se para o hino nacional de',
+    applause: 'Senhoras e senhores, um forte aplauso para os nossos atletas',
+  },
 }
 
 /** The texts of a language; those that it lacks are English. */
