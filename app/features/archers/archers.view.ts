@@ -118,7 +118,7 @@ export function bind(container: HTMLElement, vm: ArchersViewModel) {
         id: 'gender',
         label: t('archers.add.gender', 'Gender'),
         value: ({ gender }) => (gender === 'F' ? t('archers.gender.F', 'Woman') : t('archers.gender.M', 'Man')),
-        width: 6,
+        width: 7,
         onPhone: 'hidden',
       },
       {
