@@ -23,7 +23,9 @@ export function installPackages() {
  */
 export function bringUpToDate(...names) {
   const isBuilt = names.every((name) => existsSync(`${root}/dist/${name}`))
-  if ((packagesAreComplete() || install(isBuilt ? IMPATIENT : [])) && runBuild(names)) return
+  const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : [])
+  // The packages that are there may do, and nothing else would start.
+  if ((isComplete || !isBuilt) && runBuild(names)) return
   if (!isBuilt) fail('Marwen could not be built; the lines above say why.')
   console.error('Marwen could not be brought up to date, as the lines above say. Its last version starts.')
 }
