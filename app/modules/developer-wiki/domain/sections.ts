@@ -67,7 +67,7 @@ export const wikiSections = [
     steps: [
       'Create the folder `modules/notes` beside Marwen’s folder `app`. Its name is the module’s id: small letters, digits and hyphens.',
       {
-        text: 'Say what the module is in `module.manifest.js`. The menu shows its `name` in every language; a `description` stands in the settings.',
+        text: 'Say what the module is in `module.manifest.js`. These five fields are needed. The menu shows the `name`, the same in every language; the settings show a `description`, too.',
         code: manifest,
       },
       {
