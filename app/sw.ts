@@ -21,6 +21,9 @@ const BUILT = BUILT_FILES.map((file) => PAGE + file)
 /** Fonts and the like are kept once something has used them. */
 const SCREENS = BUILT.filter((address) => /\.(?:js|css|json)$/.test(address))
 
+/** Read with the page, in its reader's language. */
+const GUIDES = `${PAGE}docs/`
+
 async function kept(address: string) {
   const cache = await caches.open(CACHE)
   return cache.match(address)
@@ -65,7 +68,7 @@ async function keepRelease() {
 async function dropLastRelease() {
   const cache = await caches.open(CACHE)
   const current = [...LASTING, ...BUILT]
-  const old = (await cache.keys()).filter(({ url }) => !current.includes(url))
+  const old = (await cache.keys()).filter(({ url }) => !current.includes(url) && !url.startsWith(GUIDES))
   await Promise.all(old.map((request) => cache.delete(request)))
   // The first page of all was loaded before there was a worker to see it.
   await clients.claim()
@@ -76,6 +79,7 @@ self.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(dr
 self.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent
   const address = request.url.split(/[?#]/)[0]!
-  if (LASTING.includes(address)) (event as FetchEvent).respondWith(openLasting(request, address))
+  if (LASTING.includes(address) || address.startsWith(GUIDES))
+    (event as FetchEvent).respondWith(openLasting(request, address))
   else if (address.startsWith(`${PAGE}assets/`)) (event as FetchEvent).respondWith(openBuilt(address))
 })

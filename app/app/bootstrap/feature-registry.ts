@@ -9,6 +9,7 @@ import { designFeature } from '../../features/design/design.feature'
 import { devicesFeature } from '../../features/devices/devices.feature'
 import { devtoolsFeature } from '../../features/devtools/devtools.feature'
 import { displayFeature } from '../../features/display/display.feature'
+import { documentationFeature } from '../../features/documentation/documentation.feature'
 import { fieldFeature } from '../../features/field/field.feature'
 import { finalReportFeature } from '../../features/final-report/final-report.feature'
 import { finalsFeature } from '../../features/finals/finals.feature'
@@ -65,6 +66,7 @@ export const createFeatureRegistry = (): FeatureDescriptor[] => [
   accountFeature,
   profileFeature,
   settingsFeature,
+  documentationFeature,
   devtoolsFeature,
   // Known when the page is built, so that a release does not even hold the files of these.
   ...(import.meta.env.MODE === 'production' ? [] : [releaseFeature, designFeature]),

@@ -3,9 +3,11 @@ import { discoverInstalledModules } from '../../core/modules/bridge/discovery'
 import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
 import { createPrintsService } from '../../core/pdf/prints.service'
+import { createAssistantService } from '../../core/services/assistant.service'
 import { createCreationService } from '../../core/services/creation.service'
 import { createDbConsistencyService } from '../../core/services/db-consistency.service'
 import { createDeviceAuthService } from '../../core/services/device-authorization'
+import { createDocService } from '../../core/services/doc.service'
 import { createEntryPrivacyService } from '../../core/services/entry-privacy.service'
 import { createIanseoAuthService } from '../../core/services/ianseo-auth.service'
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
@@ -68,6 +70,8 @@ export function createScreenServices(services: ReturnType<typeof createServices>
     releaseService: createReleaseService(services),
     shellHealthService: createShellHealthService({ ...services, updateService }),
     dbConsistencyService: createDbConsistencyService(services),
+    docService: createDocService(),
+    assistantService: createAssistantService(services),
     ...(services.runtime === 'web' && {
       ianseoAuthService: createIanseoAuthService({
         ianseoAuthRepository: repositoryFactory.create('ianseoAuth'),

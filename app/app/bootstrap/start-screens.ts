@@ -8,6 +8,7 @@ import type { ServiceLocator } from '../../core/ui/services'
 import '../../core/ui/unsaved/unsaved-list'
 import { followUpdates } from './follow-updates'
 import { joinModules } from './join-modules'
+import { keepGuides } from './keep-guides'
 import { createScreenServices } from './screen-services'
 import type { createServices } from './services'
 
@@ -17,7 +18,9 @@ export function startScreens(
   locator: ServiceLocator,
   routes: RouteRecord[],
 ) {
-  locator.registerAll(createScreenServices(services))
+  const screenServices = createScreenServices(services)
+  locator.registerAll(screenServices)
+  keepGuides({ ...services, ...screenServices }).catch(() => {})
   followUpdates({ ...services, updateService: locator.get('updateService') })
   initLockToggles(services)
   const commandPalette = createCommandPalette({ routes, router: locator.get('router'), ...services })

@@ -12,10 +12,12 @@ import type { Repositories } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { SyncCoordinator } from '../repositories/linked/sync-coordinator'
 import type { AppStateService } from '../services/app-state.service'
+import type { AssistantService } from '../services/assistant.service'
 import type { AuthService } from '../services/auth.service'
 import type { ConfigService } from '../services/config.service'
 import type { CreationService } from '../services/creation.service'
 import type { DbConsistencyService } from '../services/db-consistency.service'
+import type { DocService } from '../services/doc.service'
 import type { FeatureAccessService } from '../services/feature-access.service'
 import type { IanseoAuthService } from '../services/ianseo-auth.service'
 import type { InscriptionsParticipantsSyncService } from '../services/inscriptions-participants-sync.service'
@@ -76,6 +78,10 @@ export interface Services {
   updateService: UpdateService
   releaseService: ReleaseService
   dbConsistencyService: DbConsistencyService
+  /** The guides. */
+  docService: DocService
+  /** The online help, which may be out of reach. */
+  assistantService: AssistantService
   router: Router
   commandPalette: CommandPalette
 }

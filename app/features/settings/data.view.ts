@@ -19,6 +19,8 @@ export async function createViewModel(locator: ServiceLocator) {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     settingsService,
+    /** Only where there is somebody to share questions with. */
+    hasAssistant: Boolean(locator.get('appConfig').assistantBaseUrl),
     /** The web keeps everything on its server: the browser has nothing to tell of it. */
     local: isDesktop && {
       folder: await platform.getDataPath(),
@@ -58,6 +60,16 @@ function renderPlace({ i18n, local }: ViewModel) {
     </section>`
 }
 
+const renderConsent = ({ i18n: { t }, settingsService }: ViewModel): Html => html`
+  <section class="mw-card">
+    <h3 class="mw-card__title">${t('settings.data.assistantConsent.title', 'Help improve the assistant')}</h3>
+    <p class="mw-muted">${t('settings.data.assistantConsent.description', 'What you ask in the guides then goes to the assistant’s service with your language and the screen that you are on, so that its answers get better. Nothing of your competitions, archers or registrations does. It is off until you turn it on, and you can turn it off at any time.')}</p>
+    <label class="mw-check">
+      <input type="checkbox" name="assistantShareQuestions" data-role="assistant-consent-toggle" ${settingsService.getSettings().assistantShareQuestions && html`checked`}>
+      ${t('settings.data.assistantConsent.label', 'Share my questions to help improve the assistant')}
+    </label>
+  </section>`
+
 export const render = (vm: ViewModel): Html => {
   const { t } = vm.i18n
   return html`
@@ -73,7 +85,8 @@ export const render = (vm: ViewModel): Html => {
         </label>
       </div>
     </section>
-    ${renderPlace(vm)}`
+    ${renderPlace(vm)}
+    ${vm.hasAssistant && renderConsent(vm)}`
 }
 
 export function bind(pane: HTMLElement, { i18n, settingsService, toastService }: ViewModel) {
@@ -86,6 +99,21 @@ export function bind(pane: HTMLElement, { i18n, settingsService, toastService }:
       const file = { name: PREFERENCES_FILE, type: 'application/json', bytes: new TextEncoder().encode(text) }
       saveFile(file, t('settings.feedback.exportDone', 'Preferences exported.'))
     } catch (error) {
+      tell(error)
+    }
+  })
+
+  on(pane, 'change', '[data-role=assistant-consent-toggle]', async (box) => {
+    const isShared = box.checked
+    try {
+      await settingsService.setMany({ assistantShareQuestions: isShared })
+      toastService.success(
+        isShared
+          ? t('settings.feedback.assistantConsentOn', 'Question sharing enabled.')
+          : t('settings.feedback.assistantConsentOff', 'Question sharing disabled.'),
+      )
+    } catch (error) {
+      box.checked = !isShared
       tell(error)
     }
   })
