@@ -166,7 +166,7 @@ const textFilesIn = (folder: string) =>
 
 const readTexts = (file: string): Texts => JSON.parse(readFileSync(file, 'utf8'))
 
-function readLocales(): Record<string, Texts> {
+export function readLocales(): Record<string, Texts> {
   const locales: Record<string, Texts> = {}
   for (const file of textFilesIn(LOCALES)) {
     const code = basename(dirname(file))
