@@ -8,6 +8,7 @@ export function roundName(phase: number, t: Translate): string {
   if (phase === 1) return t('finals.round.bronze', 'Bronze medal match')
   if (phase === 2) return t('finals.round.semi', 'Semi-finals')
   if (phase === 4) return t('finals.round.quarter', 'Quarter-finals')
+  if (phase === 8) return t('finals.round.eighth', '1/8 finals')
   return t('finals.round.nth', { n: phase }, '1/{n} finals')
 }
 
