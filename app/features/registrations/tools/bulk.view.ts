@@ -99,14 +99,14 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'session',
             label: t('participants.session', 'Session'),
             value: ({ QuSession }) => sessionLabel(QuSession),
-            width: 6,
+            width: 7,
           },
           {
             id: 'place',
             label: t('registrations.mobile.target', 'Target'),
             value: placeLabel,
             draw: (one) => html`${placeLabel(one) || '—'}`,
-            width: 4.5,
+            width: 5.5,
             onPhone: 'beside-name',
           },
           {
