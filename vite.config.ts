@@ -24,6 +24,10 @@ function webChunks(bundle: Rolldown.OutputBundle): Set<string> {
   return found
 }
 
+/** The language whose texts a built file holds, if any. */
+const languageOf = (file: Rolldown.OutputAsset | Rolldown.OutputChunk) =>
+  (file.type === 'chunk' && /\/(?:locales|i18n)\/([a-z]{2})(?:\/|\.json)/.exec(file.facadeModuleId ?? '')?.[1]) || ''
+
 /** Tells the service worker the names of the built files that the web needs, which are known last. */
 const builtFiles: Plugin = {
   name: 'built-files',
@@ -36,8 +40,14 @@ const builtFiles: Plugin = {
       const files = Object.keys(bundle).filter(
         (file) => file.startsWith('assets/') && !file.endsWith('.map') && isNeeded(file),
       )
+      const ofLanguage = (wanted: string) => files.filter((file) => languageOf(bundle[file]!) === wanted)
+      const languages = [...new Set(files.map((file) => languageOf(bundle[file]!)))].filter(Boolean)
+      const texts = Object.fromEntries(languages.map((language) => [language, ofLanguage(language)]))
       const worker = bundle['sw.js']
-      if (worker?.type === 'chunk') worker.code = worker.code.replace('BUILT_FILES', JSON.stringify(files))
+      if (worker?.type !== 'chunk') return
+      worker.code = worker.code
+        .replace('BUILT_FILES', JSON.stringify(ofLanguage('')))
+        .replaceAll('LANGUAGE_FILES', JSON.stringify(texts))
     },
   },
 }

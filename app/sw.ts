@@ -12,17 +12,23 @@ declare const clients: { claim(): Promise<void> }
 
 /** The built files of this release, whose names change with their content. The build fills them in. */
 declare const BUILT_FILES: string[]
+/** Those that hold texts, by their language. */
+declare const LANGUAGE_FILES: Record<string, string[]>
 
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
 /** Files that keep their names from release to release. */
 const LASTING = [...['last-theme.js', 'page-config.js', 'release-info.json'].map((file) => PAGE + file), PAGE]
-const BUILT = BUILT_FILES.map((file) => PAGE + file)
+const pathTo = (file: string) => PAGE + file
+const BUILT = BUILT_FILES.map(pathTo)
+const TEXTS = Object.values(LANGUAGE_FILES).flat().map(pathTo)
 /** Fonts and the like are kept once something has used them. */
 const SCREENS = BUILT.filter((address) => /\.(?:js|css|json)$/.test(address))
 
 /** Read with the page, in its reader's language. */
 const GUIDES = `${PAGE}docs/`
+/** Under which that language is remembered, for the next release. */
+const READER = `${PAGE}language`
 
 async function kept(address: string) {
   const cache = await caches.open(CACHE)
@@ -55,8 +61,33 @@ async function openLasting(request: Request, address: string): Promise<Response>
 
 const openBuilt = async (address: string) => (await kept(address)) ?? fetchAndKeep(address)
 
+/** A phone takes in the texts of its reader's language alone, and those whole. */
+async function keepTexts(language: string) {
+  const cache = await caches.open(CACHE)
+  await cache.put(READER, new Response(language))
+  for (const address of (LANGUAGE_FILES[language] ?? []).map(pathTo)) await openBuilt(address)
+}
+
+const guideOf = (language: string, name: string) => `${GUIDES}v0.1/${language}/${name}.json`
+
+async function keepGuides(language: string) {
+  const list = await fetchAndKeep(guideOf(language, 'index'))
+  const { pages }: { pages: { id: string }[] } = await list.json()
+  for (const { id } of pages) await fetchAndKeep(guideOf(language, id))
+}
+
+async function keepLanguage(language: string) {
+  await keepTexts(language)
+  if (!(await kept(guideOf(language, 'index')))) await keepGuides(language)
+}
+
 /** Takes in a release, one file after the other to leave the network to the user, and the page itself last. */
 async function keepRelease() {
+  const language = await (await kept(READER))?.text()
+  if (language) {
+    await keepTexts(language)
+    await keepGuides(language).catch(() => {})
+  }
   for (const address of [...SCREENS, ...LASTING]) {
     if (SCREENS.includes(address) && (await kept(address))) continue
     const answer = await fetchAndKeep(address)
@@ -67,13 +98,17 @@ async function keepRelease() {
 /** By now no page of the last release is open. */
 async function dropLastRelease() {
   const cache = await caches.open(CACHE)
-  const current = [...LASTING, ...BUILT]
+  const current = [...LASTING, ...BUILT, ...TEXTS, READER]
   const old = (await cache.keys()).filter(({ url }) => !current.includes(url) && !url.startsWith(GUIDES))
   await Promise.all(old.map((request) => cache.delete(request)))
   // The first page of all was loaded before there was a worker to see it.
   await clients.claim()
 }
 
+self.addEventListener('message', (event) => {
+  const { data } = event as MessageEvent<{ language: string }>
+  ;(event as MessageEvent & WorkerEvent).waitUntil(keepLanguage(data.language).catch(() => {}))
+})
 self.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(keepRelease()))
 self.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(dropLastRelease()))
 self.addEventListener('fetch', (event) => {

@@ -31,14 +31,25 @@ test.each([
   ['agree', {}, {}, []],
   ['lack a text', {}, { 'day.closed': undefined }, ['day.ts:6: fr lacks day.closed']],
   ['differ', { 'day.title': 'Now' }, {}, ['day.ts:2: day.title is "Now" in English, but "Today" here']],
-  ['are of no use', { 'day.old': 'Old' }, {}, ['en: nothing uses day.old']],
+  [
+    'are of no use',
+    { 'day.old': 'Old' },
+    { 'day.old': 'Vieux' },
+    ['en: nothing uses day.old', 'fr: nothing uses day.old'],
+  ],
   ['break before a sign', {}, { 'day.title': 'Prêt ?' }, ['fr: a line of day.title may begin with a sign']],
-  ['misname a value', {}, { 'day.count': '{nombre}' }, ['fr: day.count has {nombre}, which the English text lacks']],
+  ['lose a value', {}, { 'day.count': 'Archers' }, ['fr: day.count lacks {n}']],
+  [
+    'misname a value',
+    {},
+    { 'day.count': '{n} {nombre}' },
+    ['fr: day.count has {nombre}, which the English text lacks'],
+  ],
 ])('says where texts %s', (_, en, fr, faults) => {
   const locales = JSON.parse(JSON.stringify({ en: { ...english, ...en }, fr: { ...french, ...fr } }))
   expect(findFaults(findUses('day.ts', source), locales)).toEqual(faults)
 })
 
-test('every text that the code shows exists in English and in French', () => {
+test('every text that the code shows exists in all languages', () => {
   expect(checkTexts()).toEqual([])
 })

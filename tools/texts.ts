@@ -32,23 +32,6 @@ const MODULES: Record<string, string> = {
   rulebook: 'app/modules/rulebook/i18n',
   toss: 'app/modules/toss/i18n',
 }
-const COMPLETE = ['en', 'fr']
-/** What the other languages hold at least: the texts around every screen. */
-const SHELL_AREAS = [
-  'common',
-  'confirm',
-  'errors',
-  'form',
-  'moves',
-  'nav',
-  'prereq',
-  'recovery',
-  'scores',
-  'setup',
-  'shell',
-  'table',
-  'toast',
-]
 const KEY = /^[a-z][A-Za-z0-9-]*(\.[\w-]+)+$/
 const KEY_START = /^[a-z][A-Za-z0-9-]*\.[\w.-]*$/
 const MARKUP_KEY = /data-i18n[\w-]*="([\w.-]+)"/g
@@ -119,8 +102,9 @@ function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
   for (const { key, open, text, place } of uses) {
     // Without English beside it, a text of another group merely looks like a key.
     if (open || (text === undefined && !groups.has(groupOf(key)))) continue
-    const codes = SHELL_AREAS.includes(areaOf(key)) ? Object.keys(locales) : COMPLETE
-    for (const code of codes) if (locales[code]?.[key] === undefined) yield `${place}: ${code} lacks ${key}`
+    for (const [code, texts] of Object.entries(locales)) {
+      if (texts[key] === undefined) yield `${place}: ${code} lacks ${key}`
+    }
     if (text !== undefined && key in english && english[key] !== text) {
       yield `${place}: ${key} is "${english[key]}" in English, but "${text}" here`
     }
@@ -130,10 +114,15 @@ function* faultsInCode(uses: readonly Use[], locales: Record<string, Texts>) {
 function* faultsInTexts(uses: readonly Use[], code: string, texts: Texts, english: Texts) {
   const named = new Set(uses.map(({ key }) => key))
   const starts = uses.filter(({ open }) => open).map(({ key }) => key)
+  // The code puts these keys together.
+  const further = Object.keys(english).filter((key) => !named.has(key) && texts[key] === undefined)
+  if (further.length) yield `${code} lacks ${further.join(', ')}`
   for (const [key, text] of Object.entries(texts)) {
     if (!named.has(key) && areaOf(key) !== 'meta' && !starts.some((start) => key.startsWith(start))) {
       yield `${code}: nothing uses ${key}`
     }
+    const lost = placeholdersOf(english[key] ?? '').filter((name) => !text.includes(name))
+    if (lost.length) yield `${code}: ${key} lacks ${lost.join(', ')}`
     const unknown = placeholdersOf(text).filter((name) => !english[key]?.includes(name))
     if (unknown.length) yield `${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`
     if (code === 'fr' && withBoundSigns(text) !== text) yield `fr: a line of ${key} may begin with a sign`

@@ -8,8 +8,8 @@ import type { ServiceLocator } from '../../core/ui/services'
 import '../../core/ui/unsaved/unsaved-list'
 import { followUpdates } from './follow-updates'
 import { joinModules } from './join-modules'
-import { keepGuides } from './keep-guides'
 import { createScreenServices } from './screen-services'
+import { keepLanguage } from './service-worker'
 import type { createServices } from './services'
 
 /** Starts what the first screens do without. */
@@ -18,9 +18,8 @@ export function startScreens(
   locator: ServiceLocator,
   routes: RouteRecord[],
 ) {
-  const screenServices = createScreenServices(services)
-  locator.registerAll(screenServices)
-  keepGuides({ ...services, ...screenServices }).catch(() => {})
+  locator.registerAll(createScreenServices(services))
+  keepLanguage(services)
   followUpdates({ ...services, updateService: locator.get('updateService') })
   initLockToggles(services)
   const commandPalette = createCommandPalette({ routes, router: locator.get('router'), ...services })

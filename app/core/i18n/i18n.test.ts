@@ -26,17 +26,17 @@ test.each([
   expect((await translator(locale)).t(key)).toBe(text)
 })
 
-test.each(['fr', 'es'])(
-  'has in %s what every screen shows once all is loaded, and until then what home shows',
-  async (locale) => {
-    const i18n = createI18n()
-    await i18n.setLocale(locale)
-    const texts = () => ['common.cancel', 'finals.bracket'].map((key) => i18n.t(key))
-    expect(texts()).toEqual([expect.not.stringContaining('.'), 'finals.bracket'])
-    await i18n.loadAll()
-    expect(texts()).toEqual([expect.not.stringContaining('.'), 'Tableau'])
-  },
-)
+test.each([
+  ['fr', 'Tableau'],
+  ['es', 'Cuadro'],
+])('has in %s what every screen shows once all is loaded, and until then what home shows', async (locale, bracket) => {
+  const i18n = createI18n()
+  await i18n.setLocale(locale)
+  const texts = () => ['common.cancel', 'finals.bracket'].map((key) => i18n.t(key))
+  expect(texts()).toEqual([expect.not.stringContaining('.'), 'finals.bracket'])
+  await i18n.loadAll()
+  expect(texts()).toEqual([expect.not.stringContaining('.'), bracket])
+})
 
 test('fills placeholders in texts and fallbacks, one variable after another', async () => {
   const { t } = await translator()

@@ -1,4 +1,4 @@
-import { fallbackChain, isLocale, LOCALES, type Locale, neededFor } from './locales'
+import { fallbackChain, isLocale, LOCALES, type Locale } from './locales'
 
 type TextVariables = Record<string, unknown>
 /** A module's own texts: nested records whose leaves are texts. */
@@ -68,13 +68,11 @@ export function createI18n() {
   }
 
   const load = (locale: Locale) =>
-    Promise.all(
-      neededFor(locale).flatMap((code) => [
-        loadFile(code, 'first.json'),
-        isWhole && loadFile(code, 'index.ts'),
-        ...[...namespaces].map(([namespace, files]) => loadNamespace(code, namespace, files[`./i18n/${code}.json`])),
-      ]),
-    )
+    Promise.all([
+      loadFile(locale, 'first.json'),
+      isWhole && loadFile(locale, 'index.ts'),
+      ...[...namespaces].map(([namespace, files]) => loadNamespace(locale, namespace, files[`./i18n/${locale}.json`])),
+    ])
 
   async function loadAll() {
     isWhole = true

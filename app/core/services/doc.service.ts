@@ -73,7 +73,6 @@ export function createDocService() {
     return readJson<Content>(address!).catch(() => readJson(fallback!))
   }
   return {
-    addressOf,
     loadManifest: (edition: Edition = {}) => read<GuideManifest>('index', edition),
     loadPage: (pageId = '', edition: Edition = {}) => read<GuidePage>(pageId.trim() || 'getting-started', edition),
   }
