@@ -4,6 +4,7 @@ import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { failureText } from '../../core/i18n/failures'
 import type { DatabaseState } from '../../core/server-setup'
 import { on, redraw } from '../../core/ui/dom'
+import { problemsOf } from '../../core/ui/form/check-fields'
 import { numberField, textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, fieldErrors, submitButton, submitProblem } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
@@ -244,11 +245,13 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
     },
   })
 
-  on(pane, 'click', '[data-role=database-test]', () =>
-    working('test', async () => {
+  on(pane, 'click', '[data-role=database-test]', async (button) => {
+    form.errors = problemsOf(button.closest('form')!, i18n)
+    if (Object.keys(form.errors).length) return draw()
+    await working('test', async () => {
       vm.feedback = describeDatabase(await vm.test(form.values), i18n)
-    }),
-  )
+    })
+  })
   on(pane, 'click', '[data-role=database-export]', () => working('export', vm.exportAll))
   on(pane, 'change', '[data-role=database-import-input]', async (field) => {
     const [file] = field.files!
