@@ -4,6 +4,7 @@ import { findFaults, type Guides } from './guides'
 const shown = {
   texts: ['Field', 'Print the plan', 'Place {position} is free', '{n} / {total}'],
   screens: ['/field'],
+  pictures: [],
 }
 const section = { title: 'Print', content: 'Open “Field”, then “Print the plan”. “Place 3A is free” goes away.' }
 const page = {
@@ -29,6 +30,11 @@ test.each([
     'lead nowhere',
     { relatedRoutes: [{ label: 'Field', route: '/fields' }] },
     ['field: no screen has the address /fields', expect.stringContaining('field: is')],
+  ],
+  [
+    'show a picture that is not there',
+    { sections: [{ ...section, image: { src: './field.png', alt: '' } }] },
+    ['field: there is no picture ./field.png', expect.stringContaining('field: is')],
   ],
   ['lack a section', { sections: [] }, [expect.stringContaining('field: is')]],
   ['take longer than the list says', saying('word '.repeat(200)), ['field: takes 2 min, not 1']],

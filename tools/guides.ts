@@ -4,43 +4,27 @@ import { basename } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { runnerImport } from 'vite'
 import type * as registry from '../app/app/bootstrap/feature-registry'
+import type { GuideEntry, GuidePage, GuideSection } from '../app/core/services/doc.service'
+import { readingTimeOf } from '../app/features/documentation/guides'
 import { readLocales } from './texts'
 
-const GUIDES = 'app/public/docs/v0.1'
+const PUBLIC = 'app/public'
+const GUIDES = `${PUBLIC}/docs/v0.1`
+const IMAGES = `${GUIDES}/images`
 const MODEL = 'en'
-const WORDS_PER_MINUTE = 200
 
-interface Section {
-  title: string
-  content: string
-  image?: { src: string; alt: string }
-  blocks?: { type?: string; content: string }[]
-  tips?: string[]
-}
-interface Page {
-  title: string
-  summary: string
-  sections: Section[]
-  checklist?: { label: string }[]
-  relatedRoutes?: { label: string; route: string }[]
-}
-interface Entry {
-  id: string
-  title: string
-  summary: string
-  complexity: string
-  readingTime: number
-}
 /** The guides of a language, by their names, and the list of them. */
 export interface Guides {
-  pages: Record<string, Page>
-  list: Entry[]
+  pages: Record<string, GuidePage>
+  list: GuideEntry[]
 }
 interface Interface {
   /** What it says in the language of the guides. */
   texts: readonly string[]
   /** The addresses of its screens. */
   screens: readonly string[]
+  /** The pictures that there are of it, with addresses as pages name them. */
+  pictures: readonly string[]
 }
 
 /** In any language: German closes with the sign that opens an English one. */
@@ -62,20 +46,15 @@ function createFinder(texts: readonly string[]) {
 }
 
 /** All that is read of a section. */
-const textsOf = ({ title, content, tips = [], blocks = [] }: Section) => [
+const textsOf = ({ title, content, tips = [], blocks = [] }: GuideSection) => [
   title,
   content,
   ...tips,
   ...blocks.map((block) => block.content),
 ]
 
-function minutesOf({ summary, sections }: Page): number {
-  const words = [summary, ...sections.flatMap(textsOf)].join(' ').split(/\s+/).filter(Boolean)
-  return Math.max(1, Math.ceil(words.length / WORDS_PER_MINUTE))
-}
-
 /** What is the same in all languages. */
-const shapeOf = ({ sections, checklist = [], relatedRoutes = [] }: Page) =>
+const shapeOf = ({ sections, checklist = [], relatedRoutes = [] }: GuidePage) =>
   JSON.stringify({
     sections: sections.map(({ image, blocks = [], tips = [] }) => [
       image?.src && basename(image.src),
@@ -86,7 +65,7 @@ const shapeOf = ({ sections, checklist = [], relatedRoutes = [] }: Page) =>
     routes: relatedRoutes.map(({ route }) => route),
   })
 
-function* faultsInPage(page: Page, { texts, screens }: Interface) {
+function* faultsInPage(page: GuidePage, { texts, screens, pictures }: Interface) {
   const isShown = createFinder(texts)
   const { title, summary, sections, checklist = [], relatedRoutes = [] } = page
   const written = [title, summary, ...sections.flatMap(textsOf), ...checklist.map(({ label }) => label)]
@@ -95,6 +74,9 @@ function* faultsInPage(page: Page, { texts, screens }: Interface) {
       if (!isShown(quoted!)) yield `the interface does not say ${quotation}`
     }
     if (/[“”„«»"]/.test(text.replaceAll(QUOTATION, ''))) yield `a quotation does not end in: ${text}`
+  }
+  for (const { image } of sections) {
+    if (image?.src && !pictures.includes(image.src)) yield `there is no picture ${image.src}`
   }
   for (const { label, route } of relatedRoutes) {
     if (!isShown(label)) yield `the interface does not say ${label}`
@@ -115,7 +97,7 @@ export function* findFaults({ pages, list }: Guides, model: Guides, shown: Inter
     for (const fault of faultsInPage(page, shown)) yield `${id}: ${fault}`
     if (shapeOf(page) !== shapeOf(other)) yield `${id}: is ${shapeOf(page)}, not ${shapeOf(other)}`
     const entry = list.find((entry) => entry.id === id)
-    const minutes = minutesOf(page)
+    const minutes = readingTimeOf(page)
     if (entry?.readingTime !== minutes) yield `${id}: takes ${minutes} min, not ${entry?.readingTime}`
   }
 }
@@ -149,13 +131,18 @@ async function checkGuides(): Promise<string[]> {
     ({ path, visibleInNav }) =>
       visibleInNav !== false && path !== HOME && !linked.some(({ route }) => route.split('?')[0] === path),
   )
+  const pictures = readdirSync(IMAGES, { recursive: true, encoding: 'utf8' }).map(
+    (file) => `.${IMAGES.slice(PUBLIC.length)}/${file}`,
+  )
   const languages = readdirSync(GUIDES).filter((name) => name !== 'images')
   const locales = readLocales()
   return [
     ...unexplained.map(({ path }) => `${MODEL}: no guide leads to ${path}`),
     ...languages.flatMap((language) => {
       const texts = Object.values(locales[language] ?? {})
-      return [...findFaults(readGuides(language), model, { texts, screens })].map((fault) => `${language}/${fault}`)
+      return [...findFaults(readGuides(language), model, { texts, screens, pictures })].map(
+        (fault) => `${language}/${fault}`,
+      )
     }),
   ]
 }
