@@ -99,7 +99,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'session',
             label: t('participants.session', 'Session'),
             value: ({ QuSession }) => sessionLabel(QuSession),
-            width: 7,
+            width: 8,
           },
           {
             id: 'place',
