@@ -32,6 +32,8 @@ import { openSessionDialog } from './session-dialog'
 
 /** Where the days have no room side by side, they stand one below the other. */
 const NARROW = matchMedia('(width <= 980px)')
+/** A press anywhere on it opens it, save on what is changed in place. */
+const EDITABLE_BLOCK = '.planner-block:has([data-role=more]:enabled)'
 
 /** What takes place when: shooting sessions, the programme, and the finals as their own screen has planned them. */
 export function planningView(vm: TournamentViewModel): TournamentView {
@@ -216,6 +218,13 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       await saving
       const block = pressed && findAgain(pressed)
       if (block && !edit) open({ block, field, save: plan.editSession(block.session).save })
+    })
+    on(root, 'click', EDITABLE_BLOCK, async (element, { target }) => {
+      if ((target as Element).closest('button, input')) return
+      const pressed = blockOf(element)
+      await saving
+      const block = pressed && findAgain(pressed)
+      if (block && !edit) openBlock(block)
     })
     on<HTMLElement, 'keydown'>(root, 'keydown', '.planner-block__text', (fields, { key, target }) => {
       if (!(target instanceof HTMLInputElement)) return
