@@ -94,7 +94,13 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expect.poll(() => ready(page).count()).toBe(1)
     await ready(page).click()
     await dialog(page).getByRole('button', { name: 'End totals' }).click()
-    for (const total of ['27', '25', '28', '20', '30', '29']) {
+    // A stray key wins no end.
+    await page.keyboard.type('272')
+    await dialog(page).getByRole('button', { name: 'Save' }).press('Enter')
+    await dialog(page).getByRole('gridcell', { name: 'End 1, 272' }).first().waitFor()
+    await page.keyboard.press('Backspace')
+    await page.keyboard.press('Enter')
+    for (const total of ['25', '28', '20', '30', '29']) {
       await page.keyboard.type(total)
       await page.keyboard.press('Enter')
     }

@@ -1,4 +1,5 @@
 import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
+import { licenceOf } from '../../core/engine/names'
 import { type Html, html } from '../../core/ui/html'
 import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
@@ -12,7 +13,7 @@ export function personRow(person: LedgerPerson, vm: GreffeViewModel, { isOpen = 
   const { t } = vm.i18n
   const { key, club, code, departures, documentsOk, checkedIn } = person
   const n = departures.length
-  const notes = [!inClub && club.name, code, n > 1 && t('greffe.departuresCount', { n }, '{n} départs')]
+  const notes = [!inClub && club.name, licenceOf(code), n > 1 && t('greffe.departuresCount', { n }, '{n} départs')]
   return html`
     <button class="mw-list__item" type="button" data-person="${key}" ${isOpen && html`aria-current="true"`}>
       ${checkMark(checkedIn)}

@@ -1,6 +1,6 @@
 import type { Departure, LedgerPerson } from '../../core/engine/greffe/ledger'
 import { phaseNamed } from '../../core/engine/locks/locks'
-import { listedName } from '../../core/engine/names'
+import { licenceOf, listedName } from '../../core/engine/names'
 import { statusLabels } from '../../core/engine/registrations/status-labels'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { type Html, html } from '../../core/ui/html'
@@ -171,7 +171,8 @@ export function renderPerson(person: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
   const { club, code, note, key } = person
   const label = t('greffe.note', 'Note')
-  const facts = [club.name, code && `${t('greffe.licence', 'Licence')} ${code}`]
+  const licence = licenceOf(code)
+  const facts = [club.name, licence && `${t('greffe.licence', 'Licence')} ${licence}`]
   return html`
     <article class="greffe-open" data-key="person:${key}">
       <header class="greffe-head">

@@ -37,7 +37,7 @@ export interface ShownMatch {
   entry: ScoreEntry
 }
 
-export type MatchCells = Pick<ScoreGrid, 'cells' | 'keys' | 'most' | 'enter'>
+export type MatchCells = Required<Pick<ScoreGrid, 'cells' | 'keys' | 'most' | 'enter'>>
 
 /**
  * What the dialog fills: a row for each end, in which one side's arrows or total come before the other's, and at last

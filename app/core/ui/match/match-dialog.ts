@@ -18,7 +18,7 @@ import { lockNotice } from '../lock/lock-toggle'
 import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
-import { createScoreEntry, type ScoreCell, startEntry, step } from '../scores/entry'
+import { createScoreEntry, type ScoreCell, select, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { mayHandOver, roundOf } from './hand-over'
@@ -172,8 +172,20 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     }
   }
 
+  /** A total that its arrows cannot give: nobody wins by a stray key. */
+  function findImpossible() {
+    const { cells, most } = matchCells(shown)
+    return draft.mode === 'totals' ? cells.find(({ value }) => Number(value) > most) : undefined
+  }
+
   function saveDraft() {
     scores.settle()
+    const impossible = findImpossible()
+    if (impossible) {
+      select({ ...matchCells(shown), entry }, impossible)
+      draw()
+      return scores.focus()
+    }
     if (isEmptied(draft, opened)) {
       problem = t('finals.emptied', 'Nothing is entered. To delete the result, use “Clear match”.')
       return draw()
