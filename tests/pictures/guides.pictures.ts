@@ -15,7 +15,7 @@ const FOLDERS = { en: IMAGES, fr: join(IMAGES, 'fr') }
 
 /** So narrow that letters stay readable on a phone, which shows the pictures in its own width. */
 const NARROW = { width: 480, height: 1000 }
-const MARGIN = 4
+const MARGIN = 1
 const LARGEST = 80_000
 /** By then, whatever is read or fades in stands still. */
 const SETTLED_MS = 1000
