@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import { findFaults, type Guides } from './guides'
 
-const shown = {
-  texts: ['Field', 'Print the plan', 'Place {position} is free', '{n} / {total}'],
-  screens: ['/field'],
-  pictures: [],
+const texts = {
+  field: 'Field',
+  print: 'Print the plan',
+  free: 'Place {position} is free',
+  count: 'Count',
+  sum: '{n} / {total}',
 }
+const shown = { screens: ['/field'], pictures: [] }
 const section = { title: 'Print', content: 'Open “Field”, then “Print the plan”. “Place 3A is free” goes away.' }
 const page = {
   title: 'Who shoots where',
@@ -16,8 +19,9 @@ const page = {
 const guidesWith = (changes: object, readingTime = 1): Guides => ({
   pages: { field: { ...page, ...changes } },
   list: [{ id: 'field', title: page.title, summary: page.summary, complexity: 'beginner', readingTime }],
+  texts,
 })
-const saying = (content: string) => ({ sections: [{ ...section, content }] })
+const saying = (content: string) => ({ sections: [{ ...section, content: `${section.content} ${content}` }] })
 
 test.each([
   ['are true', {}, []],
@@ -25,7 +29,17 @@ test.each([
   ['are true in German', saying('„Field“ öffnen, dann „Print the plan“.'), []],
   ['name a button that is not there', saying('Press “Print all”.'), ['field: the interface does not say “Print all”']],
   ['quote what is no word of a screen', saying('Type “12 / 24”.'), ['field: the interface does not say “12 / 24”']],
-  ['leave a quotation open', saying('Press “Field.'), ['field: a quotation does not end in: Press “Field.']],
+  [
+    'quote another text than the model',
+    saying('Press “Count”.'),
+    ['field: “Count” is another text than those of the other languages'],
+  ],
+  [
+    'leave out what the model quotes',
+    { sections: [{ ...section, content: 'Open “Field”. “Place 3A is free” goes away.' }] },
+    [expect.stringContaining('field: nothing stands for “Print the plan”')],
+  ],
+  ['leave a quotation open', saying('Press “Field.'), [expect.stringContaining('field: a quotation does not end')]],
   [
     'lead nowhere',
     { relatedRoutes: [{ label: 'Field', route: '/fields' }] },
@@ -43,6 +57,6 @@ test.each([
 })
 
 test('misses a guide that a language lacks', () => {
-  const faults = [...findFaults({ pages: {}, list: guidesWith({}).list }, guidesWith({}), shown)]
+  const faults = [...findFaults({ ...guidesWith({}), pages: {} }, guidesWith({}), shown)]
   expect(faults).toEqual(['field: is missing'])
 })
