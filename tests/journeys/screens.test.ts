@@ -73,8 +73,8 @@ test('a page that is open all day lets go of the screens that were left', async 
   const session = await page.context().newCDPSession(page)
   async function nodesAfter(rounds: number) {
     for (let round = 0; round < rounds; round++) {
-      await openScreen(page, '/finals?tournamentId=1', 'Tableaux à élimination directe')
-      await openScreen(page, '/results', 'Résultats')
+      await openScreen(page, '/finals?tournamentId=1', 'Elimination brackets')
+      await openScreen(page, '/results', 'Results')
     }
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Memory.getDOMCounters')).nodes

@@ -57,6 +57,8 @@ function renderDialog(step: number, context: OnboardingContext) {
 export async function openOnboardingModal(options: OnboardingOptions) {
   const { i18n, settingsService, onboardingService, authService, force } = options
   if (!force && !onboardingService.shouldShowOnStartup()) return
+  // Whoever was quicker and is busy in another dialog is asked at the next start.
+  if (!force && document.querySelector('.mw-modal[aria-hidden="false"]')) return
   await onboardingService.markShown()
   if (force) await onboardingService.replay()
 
