@@ -160,8 +160,10 @@ async function copyCompetitions({ backupService, i18n }: ReturnType<typeof creat
 async function openOnboarding(services: ReturnType<typeof createServices>) {
   const { onboardingService, settingsService, i18n } = services
   if (!onboardingService.shouldShowOnStartup()) return
-  // The language of whoever installs Marwen becomes everybody's, until another one is chosen.
-  if (!onboardingService.getState().firstShownAt) await settingsService.setMany({ locale: i18n.getLocale() })
+  const isFirst = !onboardingService.getState().firstShownAt
   const { openOnboardingModal } = await i18n.withTexts(import('../../core/ui/onboarding/onboarding'))
-  openOnboardingModal(services)
+  // At once, before its user opens something else.
+  await openOnboardingModal(services)
+  // The language of whoever installs Marwen becomes everybody's, until another one is chosen.
+  if (isFirst) await settingsService.setMany({ locale: i18n.getLocale() })
 }

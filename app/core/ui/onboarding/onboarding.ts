@@ -59,9 +59,6 @@ export async function openOnboardingModal(options: OnboardingOptions) {
   if (!force && !onboardingService.shouldShowOnStartup()) return
   // Whoever was quicker and is busy in another dialog is asked at the next start.
   if (!force && document.querySelector('.mw-modal[aria-hidden="false"]')) return
-  await onboardingService.markShown()
-  if (force) await onboardingService.replay()
-
   const modal = createModalRoot('onboarding')
   document.body.append(modal)
   let step = 0
@@ -113,4 +110,6 @@ export async function openOnboardingModal(options: OnboardingOptions) {
 
   go(0)
   controller.open()
+  await onboardingService.markShown()
+  if (force) await onboardingService.replay()
 }
