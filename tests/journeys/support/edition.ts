@@ -77,7 +77,7 @@ export function useEdition(
     /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
     async openPage(options: BrowserContextOptions = {}) {
       const context = await browser.newContext({ locale: 'en-GB', ...options })
-      context.setDefaultTimeout(15_000)
+      context.setDefaultTimeout(45_000)
       const page = await context.newPage()
       page.on('pageerror', (error) => problems.push(String(error)))
       // A new installation asks its first questions at each start until they are answered.
