@@ -166,7 +166,8 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   const clock = setInterval(() => {
     if (!view.shown?.endsAt) return
     if (view.shown.endsAt <= Date.now()) vm.hideCode(true)
-    else find(container, 'countdown').textContent = countdown(vm)
+    // The code may be known before it is drawn.
+    else container.querySelector('[data-role=countdown]')?.replaceChildren(countdown(vm))
   }, 1000)
   leavingOf(container).addEventListener('abort', () => clearInterval(clock))
 
