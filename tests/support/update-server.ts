@@ -10,12 +10,13 @@ const PARTS = ['page/index.html', 'web/server.js', 'desktop/main.js', 'page/page
 
 export const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 
-/** A package whose files all hold the name of its version, but for those that it lacks. */
+/** A package whose files all hold the name of its version, but for those that it lacks. It has the same bytes whenever it is made. */
 export const packageOf = (version: string, lacks = '') =>
   zipSync(
     Object.fromEntries(
       PARTS.filter((file) => file !== lacks).map((file) => [`release/marwen/${file}`, strToU8(version)]),
     ),
+    { mtime: '2027-01-01' },
   )
 
 /** An update server on this machine. Tests change what it offers, and read what it was asked for. */
