@@ -1,6 +1,6 @@
 import { isRecord } from '../records'
 import { createPageLists } from '../storage/page-lists'
-import type { Save } from './save.service'
+import type { Save } from './save'
 
 /** What failed as data, and back. */
 const toRecord = (error: unknown) => (error instanceof Error ? { ...error, message: error.message } : undefined)

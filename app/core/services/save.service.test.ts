@@ -4,7 +4,8 @@ import { requireSeen } from '../engine/operations/seen'
 import type { CreationFields } from '../engine/tournaments/creation'
 import { codedError } from '../errors'
 import type { RepositoryFactory } from '../repositories/factory'
-import { createSaveService, type Save } from './save.service'
+import type { Save } from './save'
+import { createSaveService } from './save.service'
 
 type Stored = Record<string, unknown>
 

@@ -9,37 +9,17 @@ import { onPageEvent } from '../page-events'
 import { type Fields, recordOf } from '../records'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { AuthService } from './auth.service'
+import type { Args, Save } from './save'
 import type { SaveStorage } from './save-storage'
 
 /** How long a save that met no network, no database or no session waits before it goes again. */
 const PAUSE_MILLISECONDS = 5_000
 
-type Args = readonly unknown[]
 /** A save that takes longer holds no screen up. */
 const MOST_MILLISECONDS_BEFORE_READING = 1_000
 
 type ArgsOf<Called> = Called extends (...args: infer Given) => unknown ? Given : never
 type AnswerOf<Called> = Called extends (...args: never[]) => Promise<infer Answer> ? Answer : never
-
-/** A call of a declared operation that is not stored yet, as plain data. */
-export interface Save<Given extends Args = Args> {
-  id: string
-  domain: keyof Api
-  name: string
-  args: Given
-  /** What it is about, in the words of its screen. */
-  label: string
-  /** The login of who made the change: nobody else sends it. Empty while sign-in is off. */
-  user: string
-  /** Where its ids mean what they meant when it was made. */
-  database?: string
-  /** One that is stored is no longer in the list: whoever has drawn it knows by this what became of it. */
-  state: 'waiting' | 'sending' | 'refused' | 'stored'
-  /** Why it did not get through when it was last sent. */
-  error?: unknown
-  /** The store may hold it already. */
-  wasSent?: boolean
-}
 
 interface SaveOptions<Answer> {
   /** What the change is about, in a few words and in the user's language: whose score, which setting. */

@@ -4,7 +4,7 @@ import type { TournamentDetails } from '../engine/tournaments/tournament-details
 import { createListeners } from '../listeners'
 import { sendPageEvent } from '../page-events'
 import { recordOf } from '../records'
-import type { Save } from '../services/save.service'
+import type { Save } from '../services/save'
 import { selectedTournamentOf } from '../services/session.service'
 import { keepCurrent } from './keep-current'
 import { loadLocks } from './lock/lock-state'

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codedError } from '../errors'
 import type { Translate } from '../i18n/i18n'
 import { recordOf } from '../records'
-import type { Save } from '../services/save.service'
+import type { Save } from '../services/save'
 import { keepCurrent } from './keep-current'
 import { mountOutdatedMark } from './outdated/outdated-mark'
 

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { platform } from './platform/platform'
+import { platform } from './platform/current'
 
 /** Some systems keep the opener running as long as the program that it started. */
 const TAKEN_MILLISECONDS = 2000

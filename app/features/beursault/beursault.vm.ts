@@ -8,7 +8,7 @@ import { beursaultOperations } from '../../core/engine/beursault/beursault.opera
 import type { BeursaultArcher } from '../../core/engine/beursault/beursault.store'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { isCoded } from '../../core/errors'
-import type { Save } from '../../core/services/save.service'
+import type { Save } from '../../core/services/save'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'

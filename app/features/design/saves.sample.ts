@@ -1,5 +1,5 @@
 import { codedError } from '../../core/errors'
-import type { Save } from '../../core/services/save.service'
+import type { Save } from '../../core/services/save'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { find, on, redraw } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'

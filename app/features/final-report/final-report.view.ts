@@ -1,7 +1,7 @@
 import './final-report.css'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import { answerText, isHeading, KINDS, partsOf, type ReportQuestion } from '../../core/engine/final-report/questions'
-import type { Save } from '../../core/services/save.service'
+import type { Save } from '../../core/services/save'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'

@@ -12,7 +12,7 @@ import { printsAddress } from '../../core/ui/prints-address'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
 import { addressOf, isKind, type Kind, openPlace, type Place, type TabName } from './place'
-import { inOwnWords } from './set-up/store-change'
+import { inOwnWords } from './set-up/refusals'
 import { decisionOf, draftOf, type TieDrafts } from './tie-drafts'
 
 type Finals = Repositories['finals']

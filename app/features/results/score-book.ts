@@ -6,7 +6,8 @@ import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { countingLetters, distanceLayout, scoreLimits } from '../../core/engine/scoring/distance-rules'
 import { changeArrows } from '../../core/engine/scoring/placed-arrows'
-import type { Save, SaveService } from '../../core/services/save.service'
+import type { Save } from '../../core/services/save'
+import type { SaveService } from '../../core/services/save.service'
 
 /** What decides about an archer's card. */
 export interface ScoringRules {

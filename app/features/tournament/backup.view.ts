@@ -4,7 +4,7 @@ import { loadHubBackups, noBackups } from '../../core/ui/backups/backups'
 import { bindBackups, renderBackupAction, renderBackupMarkup } from '../../core/ui/backups/backups.view'
 import { html } from '../../core/ui/html'
 import type { TournamentViewModel } from './tournament.vm'
-import type { Tile, TournamentView } from './views'
+import type { Tile, TournamentView } from './view'
 
 /** The copies of the competition, made and restored. */
 export function backupView(vm: TournamentViewModel): TournamentView | null {

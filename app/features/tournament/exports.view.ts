@@ -5,7 +5,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { saveFile } from '../../core/ui/save-file'
 import type { TournamentViewModel } from './tournament.vm'
-import type { Tile, TournamentView } from './views'
+import type { Tile, TournamentView } from './view'
 
 interface Export {
   id: string

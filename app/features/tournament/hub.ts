@@ -4,9 +4,8 @@ import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { pageHeader } from '../../core/ui/page-header'
-import type { TournamentScreen } from './tournament.view'
 import { formatDates, placeLine } from './tournament-texts'
-import type { TournamentView } from './views'
+import type { TournamentScreen, TournamentView } from './view'
 
 function renderTile({ id, icon: drawing, title, help, tile }: TournamentView, { i18n: { t } }: TournamentScreen): Html {
   const { lines, status, tone } = tile()

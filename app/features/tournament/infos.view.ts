@@ -11,7 +11,7 @@ import { isOris } from './settings'
 import { openSettings, type SettingsSection } from './settings-dialog'
 import type { TournamentViewModel } from './tournament.vm'
 import { charsets, formatDates, identityLine, PAPERS, placeLine, printLanguages } from './tournament-texts'
-import type { Tile, TournamentView } from './views'
+import type { Tile, TournamentView } from './view'
 
 /** Who the competition is: everything that its settings dialog changes. */
 export function infosView(vm: TournamentViewModel): TournamentView {

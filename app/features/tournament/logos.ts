@@ -12,9 +12,6 @@ export const SLOTS = ['L', 'R', 'B'] as const satisfies LogoSlot[]
 /** The logos that new competitions start with. */
 const STANDARDS = { L: 'brandingLogoLeft', R: 'brandingLogoRight', B: 'brandingLogoBottom' } as const
 
-/** Each as an address that an image can show; empty where there is none. */
-export type Logos = Record<LogoSlot, string>
-
 const addressOf = (file?: FileContent) => ianseoImageDataUri(file?.bytes)
 
 /** Reads the logos for the hub and the dialog. One that cannot be read counts as none. */

@@ -11,7 +11,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { openOfficial } from './official-dialog'
 import { getOfficialIcon, getOfficialRoleDefinitions, missingRole, officialPersonName, roleLabel } from './officials'
 import type { TournamentViewModel } from './tournament.vm'
-import type { Tile, TournamentView } from './views'
+import type { Tile, TournamentView } from './view'
 
 /** Who judges the competition and who helps to run it. */
 export function officialsView(vm: TournamentViewModel): TournamentView {

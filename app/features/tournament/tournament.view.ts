@@ -18,7 +18,8 @@ import { readLogos } from './logos'
 import { readSetName } from './rules/set-locator'
 import { openSettings } from './settings-dialog'
 import { createTournamentViewModel } from './tournament.vm'
-import { type TournamentView, VIEWS } from './views'
+import type { TournamentScreen, TournamentView } from './view'
+import { VIEWS } from './views'
 
 // The frame of the competition's screen: the hub, and the views that open from its tiles.
 //
@@ -47,14 +48,12 @@ function keepInAddress(id: string) {
   history.replaceState(history.state, '', params.size ? `${path}?${params}` : path)
 }
 
-async function createScreen(locator: ServiceLocator) {
+async function createScreen(locator: ServiceLocator): Promise<TournamentScreen | null> {
   const vm = await createTournamentViewModel(locator)
   if (!vm) return null
   const views = VIEWS.flatMap((createView) => createView(vm) ?? [])
-  // The view that the address names; none in the hub.
   return { ...vm, views, open: views.find(({ id }) => id === inAddress('view')) }
 }
-export type TournamentScreen = NonNullable<Awaited<ReturnType<typeof createScreen>>>
 
 type ViewModel = TournamentScreen | CreationViewModel
 const isCreation = (vm: ViewModel): vm is CreationViewModel => 'creating' in vm

@@ -1,5 +1,6 @@
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { sessionDraftsOf } from '../../core/engine/sessions/session-drafts'
+import type { LogoSlot } from '../../core/engine/tournaments/logos.store'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
 import { PREFERENCES_MODULE, preferencesIn } from '../../core/engine/tournaments/preferences'
 import type { TournamentBundle } from '../../core/engine/tournaments/tournament.store'
@@ -9,7 +10,6 @@ import type { TournamentFields } from '../../core/engine/tournaments/tournament-
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
-import type { Logos } from './logos'
 import { createSaving } from './saving'
 import { scheduleChecks } from './schedule-checks'
 
@@ -40,6 +40,9 @@ interface Stored extends Pick<TournamentBundle, ShownList> {
   tournament: TournamentDetails
   officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
 }
+
+/** Each as an address that an image can show; empty where there is none. */
+type Logos = Record<LogoSlot, string>
 
 export async function createTournamentViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')

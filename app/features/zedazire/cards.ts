@@ -6,7 +6,8 @@ import type { CountingLetters } from '../../core/engine/scoring/distance-rules'
 import { changeArrows, type PlacedArrows } from '../../core/engine/scoring/placed-arrows'
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
 import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
-import type { Save, SaveService } from '../../core/services/save.service'
+import type { Save } from '../../core/services/save'
+import type { SaveService } from '../../core/services/save.service'
 import type { TypedSum } from '../../core/ui/scores/typed-sum'
 
 export type CardSave = Save<[QualificationScore]>

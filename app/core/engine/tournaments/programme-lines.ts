@@ -1,7 +1,27 @@
 import { type Day, dayOf } from '../../days'
 import { type SchedulerRow, type TournamentRow, ZERO_TIME } from '../../db/schema'
 import { addProgramMinutes, timeToMinutes } from '../../times'
-import type { ProgrammeLine } from './programme.store'
+
+/** A line of the programme as screens and other programs send it. */
+export interface ProgrammeLine {
+  /** The line's lasting name, or its day, start and order where it is stored without one; empty for a new line. */
+  uid?: string
+  day?: string
+  startTime?: string
+  durationMinutes?: number
+  title?: string
+  subtitle?: string
+  text?: string
+  /** Q for qualification, E elimination, F individual finals, T team finals, Z anything else. */
+  sesType?: string
+  /** The number of the shooting session that it belongs to. */
+  sesOrder?: number
+  descr?: string
+  targets?: string
+  location?: string
+  dateStart?: string
+  dateEnd?: string
+}
 
 /** A line of the programme as screens show it. */
 export interface ProgramLine extends Required<Omit<ProgrammeLine, 'dateStart' | 'dateEnd'>> {

@@ -8,28 +8,7 @@ import { fitRows } from '../../db/table-columns'
 import { codedError } from '../../errors'
 import { notNegative } from '../../numbers'
 import { rankingLock } from '../ranking/qualification-ranking.store'
-import { programLineId } from './programme-lines'
-
-/** A line of the programme as screens and other programs send it. */
-export interface ProgrammeLine {
-  /** The line's lasting name, or its day, start and order where it is stored without one; empty for a new line. */
-  uid?: string
-  day?: string
-  startTime?: string
-  durationMinutes?: number
-  title?: string
-  subtitle?: string
-  text?: string
-  /** Q for qualification, E elimination, F individual finals, T team finals, Z anything else. */
-  sesType?: string
-  /** The number of the shooting session that it belongs to. */
-  sesOrder?: number
-  descr?: string
-  targets?: string
-  location?: string
-  dateStart?: string
-  dateEnd?: string
-}
+import { type ProgrammeLine, programLineId } from './programme-lines'
 
 const textOf = (value: unknown) => String(value ?? '').trim()
 

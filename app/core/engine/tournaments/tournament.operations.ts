@@ -3,7 +3,7 @@ import { del, get, operationsOf, post, put } from '../operations/declare'
 import { file, flag, items, record, text, WAS, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
 import type { OfficialInput } from './official-input'
-import type { ProgrammeLine } from './programme.store'
+import type { ProgrammeLine } from './programme-lines'
 import type { TournamentStore } from './tournament.store'
 import type { TournamentChange } from './tournament-fields'
 

@@ -1,12 +1,19 @@
-import { phaseOf } from '../../engine/finals/bracket'
+import { type FinalsState, phaseOf } from '../../engine/finals/bracket'
 import { displayName } from '../../engine/finals/entrant-names'
+import type { BracketEntrant } from '../../engine/finals/entrants'
 import type { MatchEntry } from '../../engine/finals/match-entry'
 import { namedRound, phaseName } from '../../engine/finals/round-names'
 import { type HandedOver, handedOver } from '../../engine/finals/shown-brackets'
+import type { Translator } from '../../i18n/i18n'
 import { openConfirmDialog } from '../modal/dialogs'
-import type { MatchScreen } from './match-dialog'
 
-type Brackets = Pick<MatchScreen, 'i18n' | 'brackets' | 'entrant'>
+/** Brackets as a screen shows them. */
+export interface Brackets {
+  i18n: Translator
+  /** By code, with what is on its way to the store already in them. */
+  brackets(): ReadonlyMap<string, FinalsState>
+  entrant(id: number): BracketEntrant | undefined
+}
 
 export const roundOf = ({ brackets, i18n }: Brackets, code: string, matchNo: number) =>
   phaseName(namedRound(brackets().get(code)!.event, phaseOf(matchNo)), i18n.t)

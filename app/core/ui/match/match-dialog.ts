@@ -1,14 +1,12 @@
 import './match-dialog.css'
-import { type FinalsState, matchAt } from '../../engine/finals/bracket'
+import { matchAt } from '../../engine/finals/bracket'
 import type { BracketDetail } from '../../engine/finals/bracket-detail'
 import { matchStatus } from '../../engine/finals/bracket-rounds'
 import { displayName, originOf } from '../../engine/finals/entrant-names'
-import type { BracketEntrant } from '../../engine/finals/entrants'
 import type { MatchEntry } from '../../engine/finals/match-entry'
 import { phaseNamed } from '../../engine/locks/locks'
 import { storedInstead } from '../../http/save-failures'
 import { failureText } from '../../i18n/failures'
-import type { Translator } from '../../i18n/i18n'
 import type { SaveService } from '../../services/save.service'
 import { find, on, redraw } from '../dom'
 import { html } from '../html'
@@ -21,7 +19,7 @@ import { createModalController, createModalRoot } from '../modal/modal'
 import { createScoreEntry, type ScoreCell, select, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
-import { mayHandOver, roundOf } from './hand-over'
+import { type Brackets, mayHandOver, roundOf } from './hand-over'
 import { matchCells, type ShownMatch } from './match-cells'
 import { bannerOf, renderCard, renderClosest, renderConflict, renderModes, renderSides } from './match-dialog.view'
 import {
@@ -44,17 +42,13 @@ const PATIENCE_MILLISECONDS = 600
 const IS_OVER: readonly string[] = ['saved', 'dropped', 'unchanged']
 
 /** A screen that shows brackets, as far as the dialog of a match asks it. */
-export interface MatchScreen {
-  i18n: Translator
+export interface MatchScreen extends Brackets {
   tournamentId: number
   /** The login of who types here. */
   user: string
   saveService: Pick<SaveService, 'isStored'>
   /** The event as it was read. */
   detail(): Pick<BracketDetail, 'team' | 'face'>
-  /** Its brackets by code, with what is on its way to the store already in them. */
-  brackets(): ReadonlyMap<string, FinalsState>
-  entrant(id: number): BracketEntrant | undefined
   mayEnterMatches(): boolean
   enterMatch(
     code: string,

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { pathToFileURL } from 'node:url'
 import { createSqliteBackupAdapter, type SqliteBackupOptions } from '../../services/backup/sqlite-backup.adapter'
 import { openLink } from '../../shell/open-link'
-import { platform } from '../../shell/platform/platform'
+import { platform } from '../../shell/platform/current'
 import type { BridgeHost } from '../bridge-host'
 
 interface BackupIpcOptions extends SqliteBackupOptions {

@@ -2,7 +2,8 @@ import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { parse } from 'node:path'
 import type { OpenDialogOptions } from '../../../core/platform/desktop-api'
-import { type FileDialog, platform } from '../../shell/platform/platform'
+import { platform } from '../../shell/platform/current'
+import type { FileDialog } from '../../shell/platform/platform'
 import type { BridgeHost } from '../bridge-host'
 
 export function registerFilesIpc(host: BridgeHost) {

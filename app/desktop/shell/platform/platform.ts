@@ -1,7 +1,4 @@
 import type { SaveDialogOptions } from '../../../core/platform/desktop-api'
-import { linux } from './linux'
-import { macos } from './macos'
-import { windows } from './windows'
 
 export interface FileDialog {
   kind: 'open' | 'folder' | 'save'
@@ -22,7 +19,3 @@ export interface Platform {
   /** The paths that the user chose; none when the dialog was cancelled. */
   chooseFiles(dialog: FileDialog): Promise<string[]>
 }
-
-const platforms: Partial<Record<NodeJS.Platform, Platform>> = { darwin: macos, win32: windows }
-
-export const platform = platforms[process.platform] ?? linux

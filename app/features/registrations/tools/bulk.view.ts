@@ -13,8 +13,8 @@ import { createTable } from '../../../core/ui/table/table'
 import { lastColumns } from '../archer-columns'
 import { formatCategory } from '../categories'
 import { openBulkDialog } from './bulk-dialog'
-import type { ParticipantsView } from './participants.view'
 import type { Participant, ParticipantsViewModel } from './participants.vm'
+import type { ParticipantsView } from './view'
 
 /** What a row must have to be listed; an empty text leaves nobody out. */
 const NO_FILTER = { session: '', division: '', class: '', from: '', to: '' }

@@ -10,8 +10,8 @@ import { icon } from '../../../core/ui/icons/icons'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
 import { CHECKS, type Check, type Discrepancies, type Finding, findingsOf } from './findings'
-import type { ParticipantsView } from './participants.view'
 import type { ParticipantsViewModel } from './participants.vm'
+import type { ParticipantsView } from './view'
 
 /** What is wrong with the registrations, and what the licence base says otherwise. */
 export function checksView(vm: ParticipantsViewModel): ParticipantsView {

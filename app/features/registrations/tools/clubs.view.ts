@@ -8,8 +8,8 @@ import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
 import { openClub } from './club-dialog'
-import type { ParticipantsView } from './participants.view'
 import type { ParticipantsViewModel } from './participants.vm'
+import type { ParticipantsView } from './view'
 
 /** The clubs of the competition, with their names and those that they belong to. */
 export function clubsView(vm: ParticipantsViewModel): ParticipantsView {

@@ -9,15 +9,7 @@ import { bulkView } from './bulk.view'
 import { checksView } from './checks.view'
 import { clubsView } from './clubs.view'
 import { createParticipantsViewModel, type ParticipantsViewModel } from './participants.vm'
-
-/** One of the tools, with an address of its own: `#/participants?view=<id>`. */
-export interface ParticipantsView {
-  id: string
-  title: string
-  render(): Html
-  /** Called each time the view is opened, with an element that holds what it renders. */
-  bind(root: HTMLElement): void
-}
+import type { ParticipantsView } from './view'
 
 const VIEWS: readonly ((vm: ParticipantsViewModel) => ParticipantsView)[] = [bulkView, checksView, clubsView]
 

@@ -8,7 +8,7 @@ import {
   sessionDraftsOf,
   sessionSetting,
 } from '../../../core/engine/sessions/session-drafts'
-import type { ProgrammeLine } from '../../../core/engine/tournaments/programme.store'
+import type { ProgrammeLine } from '../../../core/engine/tournaments/programme-lines'
 import {
   competitionDates,
   type ProgramLine,

@@ -3,15 +3,8 @@ import type { Database } from '../../../../core/db/database'
 import { CODE_SECONDS } from '../../../../core/engine/access/team.operations'
 import { codedError } from '../../../../core/errors'
 import { safeEqual, sha256 } from '../auth/passwords'
-import {
-  createDeviceRecordsStore,
-  type InvitationRecord,
-  isExpired,
-  isIdle,
-  type Stored,
-  type TokenRecord,
-  timeIn,
-} from './device-records.store'
+import type { InvitationRecord, TokenRecord } from './device-records'
+import { createDeviceRecordsStore, isExpired, isIdle, type Stored, timeIn } from './device-records.store'
 
 /** Without 0, O, 1 and I, so that a code can be read aloud. */
 const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'

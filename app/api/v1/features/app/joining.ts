@@ -9,7 +9,7 @@ import { linkMarwenIdentity, marwenIdentity } from '../auth/marwen-identity'
 import { createTeamAccount, fittingName, hasOtherRights, loginOf } from '../roles/people'
 import { createRolesStore } from '../roles/roles.store'
 import { createAppTokensStore, isSameLogin } from './app-tokens.store'
-import type { InvitationRecord } from './device-records.store'
+import type { InvitationRecord } from './device-records'
 import { accountDisabled, askMarwen, issueToken, noLinkedAccount } from './pairing'
 
 type Identity = Awaited<ReturnType<typeof marwenIdentity>>

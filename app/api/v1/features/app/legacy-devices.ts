@@ -1,6 +1,6 @@
 import type { Database } from '../../../../core/db/database'
 import { noneWhereMissing } from '../../../../core/db/missing'
-import type { PairingRecord, TokenRecord } from './device-records.store'
+import type { PairingRecord, TokenRecord } from './device-records'
 
 type Entries<Item> = [parameter: string, record: Item][]
 
