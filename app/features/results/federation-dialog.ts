@@ -51,6 +51,16 @@ const unplacedTexts = ({ t }: Translator): Record<UnplacedReason, string> => ({
 /** As many names as a glance takes in stand open. */
 const FEW = 10
 
+/** Archers who are in the file, and what somebody has to know of them. */
+const renderKnown = (title: string, names: readonly string[], hint: string) =>
+  names.length > 0 &&
+  html`
+    <section>
+      <h3>${title}</h3>
+      <p>${names.join(', ')}</p>
+      <p class="mw-field__hint">${hint}</p>
+    </section>`
+
 /** The archers by their reasons, in the order of these. */
 function renderReasons<Reason extends string>(
   title: string,
@@ -73,7 +83,7 @@ function renderReasons<Reason extends string>(
 
 function renderReport(report: FederationReport, i18n: Translator): Html {
   const { t } = i18n
-  const { exported, leftOut, unplaced, opposed, openEvents } = report
+  const { exported, leftOut, unplaced, withoutLicence, opposed, openEvents } = report
   const isWhole = exported > 0 && !leftOut.length && !unplaced.length && !openEvents.length
   return html`
     <p><strong>${
@@ -88,20 +98,28 @@ function renderReport(report: FederationReport, i18n: Translator): Html {
           <div>
             <p><strong>${t('results.ffta.open', 'These events have matches to come. Now their archers would go out with the places of the qualification as final ones:')}</strong></p>
             <p>${openEvents.join(', ')}</p>
+            <p>${t('results.ffta.openHint', 'Where no matches are shot, that is right.')}</p>
           </div>
         </div>`
     }
     ${renderReasons(t('results.ffta.leftOutTitle', 'Not in the file'), leftOut, leftOutTexts(i18n))}
     ${renderReasons(t('results.ffta.unplacedTitle', 'In the file without a place'), unplaced, unplacedTexts(i18n))}
-    ${
-      opposed.length > 0 &&
-      html`
-        <section>
-          <h3>${t('results.ffta.opposed', 'Opposed to the publication of results')}</h3>
-          <p>${opposed.join(', ')}</p>
-          <p class="mw-field__hint">${t('results.ffta.opposedHint', 'The federation ranks by names, and gets theirs, too. Tell it that they are not to be published.')}</p>
-        </section>`
-    }`
+    ${renderKnown(
+      t('results.ffta.withoutLicence', 'In the file without a French licence'),
+      withoutLicence,
+      t(
+        'results.ffta.withoutLicenceHint',
+        'The federation credits these results to nobody. For archers of other countries, that is right.',
+      ),
+    )}
+    ${renderKnown(
+      t('results.ffta.opposed', 'Opposed to the publication of results'),
+      opposed,
+      t(
+        'results.ffta.opposedHint',
+        'The federation ranks by names, and gets theirs, too. Tell it that they are not to be published.',
+      ),
+    )}`
 }
 
 /** Tells who is missing in the federation's file before it is made, at whichever level the organiser chooses. */

@@ -104,8 +104,11 @@ function scoreColumns({ QuScore, QuArrow, QuGold, QuXnine, ...entry }: Federatio
   }
 }
 
-/** The licence of an archer of this federation. */
-export const federationLicence = (code: string) => licenceOf(code) || UNKNOWN
+/** Empty for an archer of another country, and for one without a licence: nobody is credited with what they shot. */
+export const frenchLicence = ({ EnIocCode, EnCode }: Pick<EntriesRow, 'EnIocCode' | 'EnCode'>) =>
+  EnIocCode === 'FRA' ? licenceOf(EnCode) : ''
+
+export const licenceColumn = (licence: string) => licence || UNKNOWN
 
 /** The columns from the round of 64 archers to the gold match, three a round. */
 const MATCH_COLUMNS = 21
@@ -128,7 +131,7 @@ export function federationColumns(
   const [year, month, day] = (dayOf(tournament.ToWhenFrom) ?? '').split('-')
   return [
     ...[discipline, level === 'SP' ? 'S' : level, 'I'],
-    capitals(entry.EnIocCode === 'FRA' ? federationLicence(entry.EnCode) : UNKNOWN),
+    capitals(licenceColumn(frenchLicence(entry))),
     ...[capitals(entry.EnFirstName), capitals(entry.EnName)],
     ...[withoutSex(entry.EnAgeClass), klass, entry.EnSex > 0 ? 'F' : 'H', division, ''],
     ...[capitals(club.CoName), club.CoCode],

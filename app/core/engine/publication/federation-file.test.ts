@@ -170,6 +170,16 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
       .map((line) => line.split('\t')[3])
     expect(licences.filter((licence) => licence === '999999')).toHaveLength(4)
     expect(licences).toHaveLength(16)
+    const { withoutLicence } = await createPublicationStore(db).checkFftaResults(1)
+    expect(withoutLicence.map((name) => name.split(' ')[1])).toEqual(['1', '3', '5', '7'])
+  })
+
+  test('whoever is alone in an event has no match to come', async () => {
+    await store(({ Qualifications }) => {
+      for (const [index, row] of Qualifications.entries()) if (index % 2 && index > 1) row.QuIrmType = 10
+    })
+    const { openEvents } = await createPublicationStore(db).checkFftaResults(1)
+    expect(openEvents).toEqual(['Arc classique Senior 1 Femme'])
   })
 
   test('a bracket gives the final places and its matches, and is named until it is shot to its end', async () => {

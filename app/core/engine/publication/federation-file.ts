@@ -12,7 +12,7 @@ import type {
   TournamentDistancesRow,
 } from '../../db/schema'
 import { hasResult, opposite, phaseOf, winnerOf } from '../finals/bracket'
-import { archerName, compareText } from '../names'
+import { archerName, compareText, licenceOf } from '../names'
 import { losesRank } from '../ranking/irm'
 import { distancesFor } from '../rules/category-distances'
 import { arrowValue } from '../scoring/arrows'
@@ -21,8 +21,9 @@ import {
   type FederationEntry,
   federationCategory,
   federationColumns,
-  federationLicence,
   fileNameOf,
+  frenchLicence,
+  licenceColumn,
   matchColumn,
   NO_PLACE,
   type Placed,
@@ -143,7 +144,7 @@ function writeMatches(lines: ReadonlyMap<number, { event?: EventsRow; columns: s
         3,
         String(event.EvMatchMode ? side.FinSetScore : side.FinScore),
         side.FinTiebreak.trim() && String(arrowValue(side.FinTiebreak)),
-        federationLicence(opponent),
+        licenceColumn(licenceOf(opponent)),
       )
     }
   }
@@ -153,10 +154,16 @@ function writeMatches(lines: ReadonlyMap<number, { event?: EventsRow; columns: s
 function openEventsOf(placed: readonly Start[], { individuals, events }: FederationTables) {
   const drawn = new Set(events.filter((event) => !event.EvTeamEvent && event.EvShootOff).map(({ EvCode }) => EvCode))
   const inBrackets = new Set(individuals.filter(({ IndEvent }) => drawn.has(IndEvent)).map(({ IndId }) => IndId))
+  const ranked = groupBy(
+    individuals.filter(({ IndRank }) => IndRank),
+    ({ IndEvent }) => folded(IndEvent),
+  )
+  const hasOpponents = ({ EvCode }: EventsRow) => (ranked.get(folded(EvCode))?.length ?? 0) > 1
   // Whoever shoots his finals in a group with others has no match to come in his own event.
   const isOpen = ({ entry, event, standing }: Start) =>
     event &&
     event.EvFinalFirstPhase > 0 &&
+    hasOpponents(event) &&
     standing?.IndRank &&
     !standing.IndRankFinal &&
     !losesRank(standing.IndIrmTypeFinal) &&
@@ -217,6 +224,9 @@ export function buildFederationFile(
     }),
   )
   writeMatches(lines, tables)
+  const namesOf = (isMeant: (entry: FederationEntry) => boolean) => [
+    ...new Set(written.flatMap(({ entry }) => (isMeant(entry) ? archerName(entry) : []))),
+  ]
   const inEvents = [...groupBy(lines.values(), ({ event }) => event?.EvCode ?? '').values()].flat()
   const head = [
     ['VERSION : ', version, ''],
@@ -233,7 +243,8 @@ export function buildFederationFile(
       const reason = unplacedReason(start)
       return reason ? [{ name: archerName(start.entry), reason }] : []
     }),
-    opposed: [...new Set(written.flatMap(({ entry }) => (tables.optedOut.has(entry.EnId) ? archerName(entry) : [])))],
+    withoutLicence: namesOf((entry) => !frenchLicence(entry)),
+    opposed: namesOf(({ EnId }) => tables.optedOut.has(EnId)),
     openEvents: openEventsOf(
       written.filter(({ start }) => start === 1),
       tables,
