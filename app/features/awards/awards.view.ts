@@ -78,8 +78,9 @@ function renderPresenters(vm: AwardsViewModel): Html {
     </section>`
 }
 
-/** Events for places below the medals have no ceremony of their own. */
-const isFinal = ({ finEvent, isMain }: AwardsConfig['available'][number]) => Boolean(finEvent && isMain)
+/** Events for places below the medals have no ceremony of their own, nor have those without archers. */
+const isFinal = ({ finEvent, isMain, isShot }: AwardsConfig['available'][number]) =>
+  Boolean(finEvent && isMain && isShot)
 
 const kindOf = (t: Translate, { finEvent }: { finEvent: number }) =>
   finEvent ? t('awards.kind.final', 'Final ranking') : t('awards.kind.qualif', 'Qualification ranking')

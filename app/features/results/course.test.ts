@@ -31,13 +31,21 @@ test.each([
   ['the next one, where all others have theirs', ['- 1 1 1'], '1/1/1', '1/1/2'],
   ['the next distance', ['12 1 1'], '1/1/3', '1/2/2'],
   ['the next session, at the distance where scores are missing', ['12 12', '1 1'], '1/2/2', '2/2/3'],
+  ['whoever was left out before', ['- 1 - 1'], '1/1/4', '1/1/1'],
   ['nobody after the last one', ['12', '1'], '2/2/2', undefined],
 ])('after an archer comes %s', (_name, sessions, from, to) => {
   expect(textOf(nextSpot(courseOf(...sessions), spot(from)))).toBe(to)
 })
 
+test('whoever was left out comes once, and holds up nobody who goes on without him', () => {
+  const back = { ...spot('1/1/1'), isBack: true }
+  expect(textOf(nextSpot(courseOf('- 1 - 1'), back))).toBe('1/1/3')
+  const last = nextSpot(courseOf('- 1 - 1'), { ...back, archer: 3 })
+  expect(last).toEqual(spot('1/2/1'))
+})
+
 test('with totals, a session has one score an archer', () => {
-  const course = courseOf('- -', '- -')
+  const course = courseOf('12 -', '- -')
   expect(textOf(nextSpot(course, spot('1/1/2'), true))).toBe('2/1/3')
   expect(textOf(previousSpot(course, spot('2/1/3'), true))).toBe('1/2/2')
 })

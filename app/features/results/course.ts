@@ -22,6 +22,8 @@ export interface Spot {
   distance: Distance
   /** The entry's id; 0 in a session without archers. */
   archer: number
+  /** Whether the end of the list was reached, and only those are visited again who were left out. */
+  isBack?: boolean
 }
 
 /** The status of several archers together. */
@@ -46,16 +48,23 @@ export function progressOf(course: Course, { archers }: Session, distance: Dista
   return { done: archers.length - open.length, total: archers.length }
 }
 
-/** How many scores of the whole competition are still missing. */
-export const missingIn = (course: Course) =>
+/** How many scores are still missing in the whole competition, or in the given part of it. */
+export const missingIn = (course: Course, { sessions, distances }: Pick<Course, 'sessions' | 'distances'> = course) =>
   sum(
-    course.sessions.flatMap((session) =>
-      course.distances.map((distance) => {
+    sessions.flatMap((session) =>
+      distances.map((distance) => {
         const { done, total } = progressOf(course, session, distance)
         return total - done
       }),
     ),
   )
+
+/** How many scores are missing at the distance that somebody leaves, or in its whole session where he leaves that, too. */
+export const missingBehind = (course: Course, from: Spot, to: Spot) =>
+  missingIn(course, {
+    sessions: course.sessions.filter(({ session }) => session === from.session),
+    distances: to.session === from.session ? [from.distance] : course.distances,
+  })
 
 /** Whom to begin with at a distance: somebody on this target, else the first, and who has no score before all others. */
 export function enterAt(course: Course, session: number, distance: Distance, target = 0): Spot {
@@ -78,14 +87,21 @@ export function firstSpot(course: Course): Spot {
   return session ? enterSession(course, session) : { session: 1, distance: 1, archer: 0 }
 }
 
-/** Where to go on after an archer; nowhere after the last one. With totals, a session has one score an archer. */
+/**
+ * Where to go on after an archer; nowhere after the last one. At the end of the list, whoever was left out comes once more
+ * before the next distance. With totals, a session has one score an archer.
+ */
 export function nextSpot(course: Course, spot: Spot, byTotal = false): Spot | undefined {
   const { sessions, distances } = course
   const index = sessions.findIndex(({ session }) => session === spot.session)
   const archers = sessions[index]?.archers ?? []
-  const later = archers.slice(archers.findIndex(({ QuId }) => QuId === spot.archer) + 1)
-  const archer = later.find(isOpen(course, spot.distance)) ?? later[0]
+  const place = archers.findIndex(({ QuId }) => QuId === spot.archer)
+  const later = archers.slice(place + 1)
+  const lacksScore = isOpen(course, spot.distance)
+  const archer = later.find(lacksScore) ?? (spot.isBack ? undefined : later[0])
   if (archer) return { ...spot, archer: archer.QuId }
+  const leftOut = spot.isBack ? undefined : archers.slice(0, Math.max(0, place)).find(lacksScore)
+  if (leftOut) return { ...spot, archer: leftOut.QuId, isBack: true }
   const distance = distances[distances.indexOf(spot.distance) + 1]
   if (distance && archers.length && !byTotal) return enterAt(course, spot.session, distance)
   const session = sessions.slice(index + 1).find(({ archers }) => archers.length)

@@ -19,23 +19,24 @@ const PICKING_MILLISECONDS = 1_000
 
 function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
   if (!notice) return ''
-  if ('missing' in notice) {
-    return notice.missing
-      ? t('results.pad.notice.last', { n: notice.missing }, 'That was the last archer. Scores still missing: {n}.')
+  const { missing } = notice
+  if (!('to' in notice)) {
+    return missing
+      ? t('results.pad.notice.last', { n: missing }, 'That was the last archer. Scores still missing: {n}.')
       : t('results.pad.notice.allDone', 'All scores are entered.')
   }
   const { from, to } = notice
-  return from.session === to.session
-    ? t(
-        'results.pad.notice.serieEnd',
-        { from: from.distance, to: to.distance },
-        'Distance {from} is through. Now distance {to}.',
-      )
-    : t(
-        'results.pad.notice.sessionEnd',
-        { from: from.session, to: to.session },
-        'Session {from} is through. Now session {to}.',
-      )
+  if (to.isBack) return t('results.pad.notice.leftOut', { n: missing }, 'Back to those without a score: {n}.')
+  const texts = { n: missing, from: from.distance, to: to.distance }
+  const sessions = { n: missing, from: from.session, to: to.session }
+  if (from.session === to.session) {
+    return missing
+      ? t('results.pad.notice.serieOpen', texts, 'Now distance {to}. Scores still missing in distance {from}: {n}.')
+      : t('results.pad.notice.serieEnd', texts, 'Distance {from} is through. Now distance {to}.')
+  }
+  return missing
+    ? t('results.pad.notice.sessionOpen', sessions, 'Now session {to}. Scores still missing in session {from}: {n}.')
+    : t('results.pad.notice.sessionEnd', sessions, 'Session {from} is through. Now session {to}.')
 }
 
 function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {

@@ -17,7 +17,7 @@ import { printsAddress } from '../../core/ui/prints-address'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot, type Spot } from './course'
+import { type Course, enterAt, firstSpot, missingBehind, missingIn, nextSpot, previousSpot, type Spot } from './course'
 import { createScoreBook, layoutOf } from './score-book'
 import { createDistanceTexts } from './score-texts'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
@@ -27,8 +27,11 @@ const PHASE = phaseNamed('qualification')
 /** Where somebody was typing, by competition: there he goes on when he comes back, or when the screen is opened anew. */
 const spots = new Map<number, Spot>()
 
-/** What was reached on the way from archer to archer: another distance or session, or the end. */
-export type Notice = { from: Spot; to: Spot } | { missing: number }
+/**
+ * What was reached on the way from archer to archer: those who were left out, another distance or session, or the end; and
+ * how many scores are missing there or were left behind.
+ */
+export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number }
 
 const NOTICE_MILLISECONDS = 4_500
 /** Answers nothing while no competition is selected. */
@@ -177,8 +180,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     const from = state.spot
     readBook()
     const to = nextSpot(state.course, from, isByTotal())
-    const isFar = to && (to.session !== from.session || to.distance !== from.distance)
-    if (to) tellNotice(isFar ? { from, to } : undefined)
+    const isFar = to && (to.session !== from.session || to.distance !== from.distance || to.isBack !== from.isBack)
+    if (to) tellNotice(isFar ? { from, to, missing: missingBehind(state.course, from, to) } : undefined)
     else tellNotice({ missing: missingIn(state.course) })
     go(to ?? from)
   }
@@ -247,7 +250,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
 
     /** Another distance of the same archer. */
     setDistance(distance: Distance) {
-      go({ ...state.spot, distance })
+      const { session, archer } = state.spot
+      go({ session, distance, archer })
     },
 
     openArcher(id: number, distance = state.spot.distance) {

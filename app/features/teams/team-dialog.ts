@@ -12,12 +12,12 @@ import {
   type TeamArcher,
 } from '../../core/engine/teams/team-formation'
 import { teamOperations } from '../../core/engine/teams/teams.operations'
-import { failureText } from '../../core/i18n/failures'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { searchField } from '../../core/ui/search-field'
 import { checkText, compositionText } from './team-texts'
@@ -104,20 +104,22 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       </ul>`
   }
 
-  /** Another event without named teams has the same ones by club, and then stands in nobody's way. */
-  function renderWayOut({ other }: TeamCheck) {
-    const event = vm.state.events.find(({ code }) => code === other)
-    const isFree = event && !event.teams.some(({ named }) => named) && vm.may(teamOperations.setMode)
-    return (
-      isFree &&
-      html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-by-club="${event.code}">${t('teams.goByClub', 'Form them by club')}</button>`
+  /**
+   * What speaks against the team. Another event that would take it over as well, and has no named teams so far, goes on by
+   * club instead of standing in its way.
+   */
+  function check(values: Values) {
+    const { errors, warnings } = checkTeam(vm.state.rows, proposal(values))
+    const mayChange = vm.may(teamOperations.setMode) && !lockedPhase(vm.tournamentId, phaseNamed('tournamentData'))
+    const toClub = vm.state.events.filter(
+      ({ code, teams }) => mayChange && errors.some(({ other }) => other === code) && !teams.some(({ named }) => named),
     )
+    return { errors: errors.filter(({ other }) => !toClub.some(({ code }) => code === other)), warnings, toClub }
   }
 
   function renderChecks(values: Values): Html {
-    const { errors, warnings } = checkTeam(vm.state.rows, proposal(values))
-    const line = (tone: string, text: string, wayOut?: Html | false) =>
-      html`<li class="mw-alert mw-alert--${tone}"><div class="mw-stack"><span>${text}</span>${wayOut}</div></li>`
+    const { errors, warnings, toClub } = check(values)
+    const line = (tone: string, text: string) => html`<li class="mw-alert mw-alert--${tone}">${text}</li>`
     // What is still to be given is no mistake.
     const isOpen = ({ code }: TeamCheck) =>
       code === 'NAME' || code === 'EMPTY' || (code === 'CODE_FORMAT' && !values.code.trim())
@@ -125,8 +127,9 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       <section class="team-checks" aria-live="polite">
         <h3 class="mw-field__label">${t('teams.checks', 'Checks')}</h3>
         <ul class="mw-stack">
-          ${errors.map((check) => line(isOpen(check) ? 'info' : 'danger', checkText(check, i18n), renderWayOut(check)))}
+          ${errors.map((check) => line(isOpen(check) ? 'info' : 'danger', checkText(check, i18n)))}
           ${warnings.map((check) => line('warning', checkText(check, i18n)))}
+          ${toClub.map(({ name }) => line('info', t('teams.check.byClub', { event: name }, 'The teams of « {event} » stay those of the clubs.')))}
           ${!errors.length && !warnings.length && line('success', t('teams.check.ok', 'Composition in line with the event.'))}
         </ul>
       </section>`
@@ -172,13 +175,6 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       on(dialog, 'click', '[data-drop]', ({ dataset }) =>
         dialog.querySelector<HTMLInputElement>(`[name=members][value="${dataset.drop}"]`)!.click(),
       )
-      on(dialog, 'click', '[data-by-club]', async ({ dataset }) => {
-        try {
-          await vm.setMode(vm.state.events.find(({ code }) => code === dataset.byClub)!, BY_CLUB, dialog)
-        } catch (error) {
-          toastService.error(failureText(error, i18n))
-        }
-      })
       on(dialog, 'input', '[name=name], [name=code]', ({ name, value }) => {
         Object.assign(form.values, { [name]: value })
         if (name === 'code') isCodeTyped = true
@@ -187,8 +183,9 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       })
     },
     async save(values) {
-      const { errors } = checkTeam(vm.state.rows, proposal(values))
+      const { errors, toClub } = check(values)
       if (errors.length) throw new Error(errors.map((check) => checkText(check, i18n)).join(' '))
+      for (const other of toClub) await vm.saveService.isStored(vm.setMode(other, BY_CLUB, element))
       if (await vm.saveTeam(proposal(values), element)) toastService.success(t('teams.saved', 'Team saved.'))
     },
   })

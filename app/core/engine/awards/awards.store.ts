@@ -8,6 +8,8 @@ import { type Fields, isRecord } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { parametersOf } from '../settings/parameters'
+import { buildTeamsView } from '../teams/team-formation'
+import { readTeams } from '../teams/teams.store'
 import {
   type AwardOptions,
   type AwardsConfig,
@@ -55,11 +57,18 @@ const groupingOf = (presenting: Presenting) => {
 }
 
 const readAvailable = async (db: Database, tournamentId: number) => {
-  const events = await db.query<CeremonyId & { name: string; parent: string }>(
+  const events = await db.query<CeremonyId & { name: string; parent: string; archers: number }>(
     `SELECT EvCode AS event, 1 AS finEvent, EvTeamEvent AS team, COALESCE(NULLIF(EvEventName, ''), EvCode) AS name,
-       EvCodeParent AS parent FROM Events WHERE EvTournament = ? ORDER BY EvTeamEvent, EvProgr, EvCode`,
+       EvCodeParent AS parent, EXISTS (
+         SELECT 1 FROM EventClass JOIN Entries ON EnTournament = EcTournament AND EnDivision = EcDivision
+           AND EnClass = EcClass AND EcSubClass IN ('', EnSubClass) AND EnAthlete = 1 AND EnIndFEvent = 1
+         WHERE EcTournament = EvTournament AND EcCode = EvCode AND EcTeamEvent = 0) AS archers
+     FROM Events WHERE EvTournament = ? ORDER BY EvTeamEvent, EvProgr, EvCode`,
     [tournamentId],
   )
+  const teams = buildTeamsView(await readTeams(db, tournamentId)).filter(({ isShot }) => isShot)
+  const isShot = ({ event, team, archers }: (typeof events)[number]) =>
+    team ? teams.some(({ code }) => code === event) : archers > 0
   const categories = await db.query<{ division: string; klass: string; divisionName: string; className: string }>(
     `SELECT DISTINCT EnDivision AS division, EnClass AS klass, COALESCE(DivDescription, EnDivision) AS divisionName,
        COALESCE(ClDescription, EnClass) AS className, DivViewOrder, ClViewOrder
@@ -69,10 +78,13 @@ const readAvailable = async (db: Database, tournamentId: number) => {
     [tournamentId],
   )
   return [
-    ...events.map(({ parent, ...event }) => ({ ...event, isMain: !parent })),
+    ...events.map((event) => {
+      const { parent, archers: _archers, ...ceremony } = event
+      return { ...ceremony, isMain: !parent, isShot: isShot(event) }
+    }),
     ...categories.map(({ division, klass, divisionName, className }) => ({
       ...{ event: division + klass, finEvent: 0, team: 0 },
-      ...{ name: `${divisionName} - ${className}`, isMain: true },
+      ...{ name: `${divisionName} - ${className}`, isMain: true, isShot: true },
     })),
   ].map((ceremony) => ({ ...ceremony, key: ceremonyKey(ceremony) }))
 }

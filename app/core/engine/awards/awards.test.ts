@@ -73,6 +73,14 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
     ])
   })
 
+  test('tell which events somebody shoots', async () => {
+    const rows = createCompetition({ tournamentId: 2, archers: 4, individualEvents: 2, teamEvents: 1 })
+    await insertCompetition(db, rows)
+    await db.execute("UPDATE Entries SET EnClass = 'S1F', EnCountry = EnId WHERE EnTournament = 2")
+    const { available } = await store.config(2)
+    expect(available.filter(({ finEvent, isShot }) => finEvent && isShot).map(({ event }) => event)).toEqual(['CLS1F'])
+  })
+
   test('keep their presenters when another one leaves, and name nobody for who is gone', async () => {
     const [first, second, third] = ['A', 'B', 'C'].map((name) => ({ 1: name, 2: '' }))
     await store.saveSettings(1, { awarders: [first!, second!, third!] })

@@ -73,6 +73,6 @@ export interface AwardsConfig {
   /** The presenters; the first one has the number 1. */
   awarders: TwoTexts[]
   ceremonies: Ceremony[]
-  /** Those that can still be added; others than the main ones are about places without a medal. */
-  available: (CeremonyId & { name: string; key: string; isMain: boolean })[]
+  /** Those that can still be added; others than the main ones are about places without a medal, or nobody shoots them. */
+  available: (CeremonyId & { name: string; key: string; isMain: boolean; isShot: boolean })[]
 }

@@ -2,8 +2,9 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
+import { Flags } from '../../db/schema/competition'
 import { TargetFaces } from '../../db/schema/targets'
-import { insertRows, updateRows } from '../../db/statements'
+import { insertRow, insertRows, updateRows } from '../../db/statements'
 import { parseRegistrationsImportFile } from './read-import-file'
 import { createRegistrationImportStore } from './registration-import.store'
 
@@ -101,6 +102,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       guest('G4', '773064;Les Archers du Pont'),
       guest('G5', ';Nobody knows it', '28/02/1990'),
     )
+    await commitImportRegistrations({ tournamentId: 1, file: csv(guest('G0', '773064;Arc Club du Lac')) })
+    await db.transaction([
+      insertRow('Flags', rowOf(Flags, { FlTournament: 1, FlCode: '773064', FlJPG: new TextEncoder().encode('/9j/') })),
+    ])
     const { rows } = await previewImportRegistrations({ tournamentId: 1, file })
     const warnings = rows.map(({ messages }) =>
       messages.filter(({ level }) => level === 'warning').map(({ code }) => code),
@@ -114,7 +119,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     ])
     await commitImportRegistrations({ tournamentId: 1, file })
     const stored = await db.query(
-      `SELECT EnCode, EnDob, CoCode FROM Entries LEFT JOIN Countries ON CoId = EnCountry WHERE EnCode LIKE 'G_' ORDER BY EnCode`,
+      `SELECT EnCode, EnDob, CoCode FROM Entries LEFT JOIN Countries ON CoId = EnCountry WHERE EnCode LIKE 'G_' AND EnCode <> 'G0' ORDER BY EnCode`,
     )
     expect(stored).toMatchObject([
       { CoCode: '0773064' },
@@ -123,6 +128,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       { CoCode: '773064' },
       { CoCode: null, EnDob: '1990-02-28' },
     ])
+    // The club's badge has gone along.
+    expect(await db.query('SELECT FlCode FROM Flags WHERE FlTournament = 1')).toEqual([{ FlCode: '0773064' }])
   })
 
   test('changes only what a row gives, and leaves who is registered alone unless asked', async () => {

@@ -101,6 +101,16 @@ async function remove(db: Database, { tournamentId }: RegistrationBook, id: numb
   ])
 }
 
+/** Badges belong to a club's code, and go with it unless another one stands there. `codes` has the new one by the old. */
+async function movedBadges(db: Database, tournamentId: number, codes: ReadonlyMap<string, string>) {
+  if (!codes.size) return []
+  const badges = await db.query<{ FlCode: string }>('SELECT FlCode FROM Flags WHERE FlTournament = ?', [tournamentId])
+  const taken = new Set(badges.map(({ FlCode }) => FlCode))
+  return [...codes]
+    .filter(([before, code]) => taken.has(before) && !taken.has(code))
+    .map(([FlCode, code]) => updateRows('Flags', { FlCode: code }, { FlTournament: tournamentId, FlCode }))
+}
+
 /** What stood in the book before it was changed. */
 export interface BookBefore {
   registrations: ReadonlyMap<number, Registration>
@@ -153,6 +163,13 @@ export async function writeRegistrationBook(
     QuId: registration.EnId,
   }))
   const statements = [
+    // A new club may have the code that another one leaves.
+    ...recoded.map(({ CoId, CoCode }) => updateRows('Countries', { CoCode }, { CoId })),
+    ...(await movedBadges(
+      db,
+      book.tournamentId,
+      new Map(recoded.map((club) => [before.clubs.get(club)!, club.CoCode])),
+    )),
     ...(await insertions(
       db,
       'Countries',
@@ -161,7 +178,6 @@ export async function writeRegistrationBook(
     )),
     ...(await insertions(db, 'Entries', Entries, rows)),
     ...(await insertions(db, 'Qualifications', Qualifications, rows)),
-    ...recoded.map(({ CoId, CoCode }) => updateRows('Countries', { CoCode }, { CoId })),
     ...updates,
     ...choices,
   ]

@@ -1,5 +1,6 @@
 import { compareCodes, groupBy } from '../../collections'
 import { categoryName } from '../names'
+import { buildTeamsView } from '../teams/team-formation'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { isSameCode } from './codes'
 import { linksOf } from './event-format'
@@ -17,7 +18,13 @@ interface AddedEvent {
 
 interface ParticipantEvents {
   add: AddedEvent[]
-  remove: { code: string; name: string }[]
+  remove: RemovedEvent[]
+  removeTeams: RemovedEvent[]
+}
+
+interface RemovedEvent {
+  code: string
+  name: string
 }
 
 type Rules = Pick<TournamentBundle, 'entries' | 'events' | 'event_class' | 'divisions' | 'classes'>
@@ -34,8 +41,27 @@ function freeCode(category: string, taken: ReadonlySet<string>): string {
 
 const pairOf = (division: string, archerClass: string) => `${division.trim()}|${archerClass.trim()}`.toUpperCase()
 
-/** The individual events that archers with the finals flag lack, and those that none of them shoots. */
-export function participantEvents({ entries, events, event_class, divisions, classes }: Rules): ParticipantEvents {
+/** The team events for which no club has a team; named teams may still come, where an event takes only those. */
+function emptyTeamEvents({ entries, events, event_class }: Rules): RemovedEvent[] {
+  const rows = {
+    tournamentId: 0,
+    events: events.filter(({ EvTeamEvent, EvCodeParent }) => EvTeamEvent && !EvCodeParent),
+    eventClasses: event_class,
+    entries: entries.map((entry) => ({ ...entry, QuScore: 0, QuGold: 0, QuXnine: 0 })),
+    countries: [],
+    namedTeams: [],
+  }
+  return buildTeamsView(rows)
+    .filter(({ isShot, groups, loose }) => !isShot && groups.length && !loose.some(({ reason }) => reason === 'noTeam'))
+    .map(({ code, name }) => ({ code, name }))
+}
+
+/**
+ * The individual events that archers with the finals flag lack, those that none of them shoots, and the team events
+ * without a team.
+ */
+export function participantEvents(rules: Rules): ParticipantEvents {
+  const { entries, events, event_class, divisions, classes } = rules
   const individual = events.filter(({ EvTeamEvent }) => !EvTeamEvent)
   const links = event_class.filter(({ EcTeamEvent }) => !EcTeamEvent)
   const linked = new Set(links.map((link) => pairOf(link.EcDivision, link.EcClass)))
@@ -75,21 +101,25 @@ export function participantEvents({ entries, events, event_class, divisions, cla
     })
     .map(({ EvCode, EvEventName }) => ({ code: EvCode, name: EvEventName || EvCode }))
     .sort((a, b) => compareCodes(a.code, b.code))
-  return { add: add.map(({ order, ...event }) => event), remove }
+  return { add: add.map(({ order, ...event }) => event), remove, removeTeams: emptyTeamEvents(rules) }
 }
 
 /** What makes the events follow the archers, one request an event; new ones stand behind those that are there. */
-export function participantRequests({ add, remove }: ParticipantEvents, events: Rules['events']): RuleRequest[] {
+export function participantRequests(
+  { add, remove, removeTeams }: ParticipantEvents,
+  events: Rules['events'],
+): RuleRequest[] {
   const last = Math.max(0, ...events.filter(({ EvTeamEvent }) => !EvTeamEvent).map(({ EvProgr }) => EvProgr))
-  const kind = 'individual-event'
+  const removing = (kind: string) => (event: RemovedEvent) => ({ action: 'delete', kind, id: event.code })
   return [
     ...add.map((event, index) => ({
       action: 'create',
-      kind,
+      kind: 'individual-event',
       id: event.code,
       fields: newEventFields(event, last + index + 1),
     })),
-    ...remove.map(({ code }) => ({ action: 'delete', kind, id: code })),
+    ...remove.map(removing('individual-event')),
+    ...removeTeams.map(removing('team-event')),
   ]
 }
 

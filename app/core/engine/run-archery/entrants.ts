@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, TournamentRow } from '../../db/schema'
 import { notFound } from '../../errors'
-import { archerName, compareText } from '../names'
+import { archerName, compareText, licenceOf } from '../names'
 import { eventFormat } from './event-format'
 import { type Person, personOf, type RaceEventRow, teamOfClub } from './race-reads'
 import { type Entrant, keyOf } from './race-rows'
@@ -73,7 +73,7 @@ function groupIn(archer: Archer, classes: readonly EventClassRow[]): number | un
 /** Somebody who may race, or a team that its club can field. */
 export interface Candidate extends Entrant, Person {
   key: string
-  /** What he wears unless somebody gives him another one; a team has none. */
+  /** What he wears unless somebody gives him another one; a team and who has no licence get a number with their entry. */
   bib: string
   sex?: number
   members?: Runner[]
@@ -91,7 +91,7 @@ function soloists(field: Field, event: RaceEventRow): Candidate[] {
     .filter((archer) => archer.EnIndFEvent === 1 && groupIn(archer, classes) !== undefined)
     .map((archer) => ({
       ...{ entry: archer.EnId, sub: 0, key: keyOf({ entry: archer.EnId, sub: 0 }), ...personOf(archer) },
-      bib: archer.localBib?.trim() || archer.EnCode.trim(),
+      bib: archer.localBib?.trim() || licenceOf(archer.EnCode),
       sex: archer.EnSex,
       runners: Array.from({ length: laps }, () => archer.EnId),
     }))

@@ -117,6 +117,21 @@ describe.each(DIALECTS)('races on %s', (dialect) => {
     await expect(store.race(1, 0, 'NONE', 0)).rejects.toMatchObject({ code: 'NOT_FOUND' })
   })
 
+  test('archers without a licence get short numbers that nobody else wears', async () => {
+    await insertRaces(db, { archers: 4, individualEvents: 1, teamEvents: 0 })
+    await db.execute("UPDATE Entries SET EnCode = '1' WHERE EnId = 10001")
+    await db.execute("UPDATE Entries SET EnCode = 'MANUAL-1E1F2A3B4C5D' WHERE EnId IN (10002, 10003)")
+    const { rows } = await store.participants(1, 0, 'CLS1F', 0)
+    const entered = await store.setParticipants(1, 0, 'CLS1F', { keys: rows.map(({ key }) => key) })
+    const bibs = entered.rows.map(({ key, bib }) => [key, bib]).toSorted()
+    expect(bibs.slice(0, 3)).toEqual([
+      ['10001-0', '1'],
+      ['10002-0', expect.stringMatching(/^[23]$/)],
+      ['10003-0', expect.stringMatching(/^[23]$/)],
+    ])
+    expect(new Set(bibs.map(([, bib]) => bib)).size).toBe(4)
+  })
+
   test('a save that rests on a former value is refused, and a note comes and goes', async () => {
     await raceOf(2)
     const key = keys[0]!

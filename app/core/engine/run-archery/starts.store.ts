@@ -117,6 +117,23 @@ async function highestRelayBib(db: Database, tournamentId: number) {
   return Math.max(0, ...rows.map(({ RarBib }) => Number.parseInt(RarBib, 10) || 0))
 }
 
+/** The number of each archer without a licence: that of his other races, or the lowest that nobody wears. */
+async function numbersFor(db: Database, tournamentId: number, candidates: readonly Candidate[]) {
+  const worn = await db.query<{ RarEntry: number; RarBib: string }>(
+    "SELECT RarEntry, RarBib FROM RunArcheryRank WHERE RarTournament = ? AND RarTeam = 0 AND RarBib <> ''",
+    [tournamentId],
+  )
+  const taken = new Set([...worn.map(({ RarBib }) => RarBib), ...candidates.map(({ bib }) => bib)])
+  const numbers = new Map(worn.map(({ RarEntry, RarBib }) => [RarEntry, RarBib]))
+  let number = 1
+  return ({ entry }: Candidate) => {
+    while (!numbers.has(entry) && taken.has(String(number))) number++
+    const bib = numbers.get(entry) ?? String(number++)
+    numbers.set(entry, bib)
+    return bib
+  }
+}
+
 async function enter(db: Database, id: RaceId, keys: readonly string[]) {
   const race = await readRace(db, id)
   const racing = new Set(race.ranks.map(rankKey))
@@ -124,6 +141,7 @@ async function enter(db: Database, id: RaceId, keys: readonly string[]) {
   const isMeant = ({ key }: Candidate) => keys.includes(key) && !racing.has(key)
   const now = localSqlDateTime()
   let relayBib = id.team ? await highestRelayBib(db, id.tournamentId) : 0
+  const numberOf = await numbersFor(db, id.tournamentId, candidates)
   const entered = candidates.filter(isMeant)
   const others: Statement[] = []
   for (const { entry, sub, runners } of entered) {
@@ -137,7 +155,7 @@ async function enter(db: Database, id: RaceId, keys: readonly string[]) {
   }
   const ranks = entered.map((one) => ({
     ...newRank(id, one),
-    RarBib: (id.team ? String(++relayBib) : one.bib).slice(0, LONGEST_BIB),
+    RarBib: (id.team ? String(++relayBib) : one.bib || numberOf(one)).slice(0, LONGEST_BIB),
     RarLastUpdate: now,
   }))
   const laps = entered.flatMap((one) =>

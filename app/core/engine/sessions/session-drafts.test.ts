@@ -114,6 +114,8 @@ test('a further session has the shape of the first one', () => {
   const drafts = normalizeSessionDrafts([session(dated)], [distance(1, first), distance(2, { DiEnds: 12 })], SETTING)
   const added = createSuggestedSession(drafts, SETTING, '', '22:00')
   expect(added).toMatchObject({ name: 'Qualification 2', targetsCount: 24, archersPerTarget: 6 })
+  const named = { ...drafts[0]!, name: 'Départ 1' }
+  expect(createSuggestedSession([named], SETTING, '', '22:00').name).toBe('Départ 2')
   expect(added.distanceDetails).toMatchObject([{ endTime: '01:00', ends: 6, arrowsPerEnd: 6 }, { ends: 12 }])
   expect(buildSessionsPayload([...drafts, added], drafts)).toEqual([{ originalOrder: 1 }, added])
 })

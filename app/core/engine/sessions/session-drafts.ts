@@ -188,6 +188,15 @@ function plainDistances({ distances, ends, maxScore }: SessionSetting, startTime
   })) as SessionDraft['distanceDetails']
 }
 
+/** The next of names that count: "Départ 2" beside "Départ 1". */
+function nextName(drafts: readonly SessionDraft[]) {
+  const names = drafts.map(({ name }) => name)
+  const [word = 'Qualification '] = names.flatMap((name) => name.match(/^.* (?=\d{1,2}$)/) ?? []).slice(-1)
+  let number = drafts.length + 1
+  while (names.includes(word + number)) number++
+  return word + number
+}
+
 /** A new session of three hours, in the shape of those that there are. */
 export function createSuggestedSession(
   drafts: readonly SessionDraft[],
@@ -198,7 +207,7 @@ export function createSuggestedSession(
   const [model] = drafts
   return {
     originalOrder: null,
-    name: `Qualification ${drafts.length + 1}`,
+    name: nextName(drafts),
     date,
     targetsCount: model?.targetsCount ?? 20,
     archersPerTarget: model?.archersPerTarget ?? 4,

@@ -282,6 +282,8 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
     ),
     loose: loose.sort((a, b) => compare(a.name, b.name)),
     counts: { complete, toFix: teams.length - complete, loose: loose.length },
+    /** Whether a team is there that will be ranked. */
+    isShot: complete > 0 || (event.EvPartialTeam === 1 && teams.length > 0),
   }
 }
 export type TeamEventView = ReturnType<typeof viewTeamEvent>

@@ -33,13 +33,17 @@ export function laneLetters(context: ScoreCardContext): string[] {
 export function lanesByTarget(context: ScoreCardContext): Lane[][] {
   const letters = laneLetters(context)
   const targets = [...groupBy(rowsOf(context), ({ QuTarget }) => QuTarget)].sort(([one], [other]) => one - other)
-  return targets.map(([target, rows]) =>
-    letters.map((letter) => ({
-      target,
-      letter,
-      archer: rows.findLast((row) => letterOf(row) === letter && isNamed(row)),
-    })),
+  const lanes = targets.map(([target, rows]) =>
+    letters.map(
+      (letter): Lane => ({
+        target,
+        letter,
+        archer: rows.findLast((row) => letterOf(row) === letter && isNamed(row)),
+      }),
+    ),
   )
+  // Who has no place yet would leave a page without a name.
+  return lanes.filter((onTarget) => onTarget.some(({ archer }) => archer))
 }
 
 /** Who has no card: archers without a place or beyond the last lane, and the first of two on one place. */

@@ -7,7 +7,7 @@ import type { Block } from '../../description'
 import { drawDocument } from '../../library/draw-document'
 import type { PdfOptions, TournamentBundle } from '../../pdf-context'
 import { lineTargets } from './field-card'
-import { archersWithoutCard } from './lanes'
+import { archersWithoutCard, lanesByTarget } from './lanes'
 import { targetLayout } from './page-layouts'
 import { buildScoreCardsDocument } from './score-cards'
 import { printedLines } from './target-card'
@@ -78,6 +78,8 @@ test('names the archers who have no card', async () => {
     Object.assign(third!, { QuLetter: fourth!.QuLetter })
   })
   expect(archersWithoutCard(context).map(({ EnId }) => EnId)).toEqual([10001, 10002, 10003])
+  // Nobody's page comes first.
+  expect(lanesByTarget(context).every((lanes) => lanes.some(({ archer }) => archer))).toBe(true)
 })
 
 test.each([
