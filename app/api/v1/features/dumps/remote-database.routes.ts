@@ -33,6 +33,7 @@ export const remoteDatabase = [
   route(
     post('/admin/remote-db-config.save', {
       summary: "Change an installation's connection",
+      description: 'The server itself moves only where the account of who asks stays an administrator.',
       right: 'server',
       takes: {
         tenantKey,

@@ -1,9 +1,14 @@
 import type { Connection } from 'mysql2'
+import type { Database } from '../../../../core/db/database'
 import { codedError, messageOf } from '../../../../core/errors'
 import { changeConfig, type TenantConnection } from '../../config/config'
+import { databaseOf } from '../../config/databases'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { accountOf } from '../setup/connection'
+import { isTrial } from '../setup/database-choice'
+import { moveTo } from '../setup/move'
+import { bringWayIn, readWayIn } from '../setup/way-in'
 import { ask, connect, tablesOf } from './dump-writer'
 import { isEmptyDump, replaceContent } from './replacement'
 import { download } from './whole-database'
@@ -72,6 +77,14 @@ export async function readRemoteConfig(request: ApiRequest) {
   return describe(tenantKey, storedFor(request, tenantKey))
 }
 
+/** People are at work there: the server moves as from its settings, so that its owner stays in and no stranger is. */
+async function moveOwn(request: ApiRequest, connection: TenantConnection) {
+  const answer = await moveTo(request, { connection })
+  if (answer.ok) return
+  const reason = 'error' in answer ? answer.error : ''
+  throw refused('NOT_MOVED', `The server stays where it is: ${reason}. Move it by /setup/update-connection.`, 409)
+}
+
 export async function saveRemoteConfig(request: ApiRequest) {
   const { body, config } = request
   const [host = '', port = '', database = '', user = ''] = [body.host, body.port, body.database, body.user].map(
@@ -84,14 +97,16 @@ export async function saveRemoteConfig(request: ApiRequest) {
 
   const tenantKey = keyOf(body)
   const stored = storedFor(request, tenantKey)
-  const { driver, pairs } = splitDsn(stored.dsn)
+  // Nothing of a file's name belongs to a server.
+  const { driver, pairs } = splitDsn(isTrial(stored) ? '' : stored.dsn)
   const place = { host, port: port || '3306', dbname: database }
   const kept = Object.fromEntries(pairs.filter(([key, value]) => !(key in place) && value))
   const values = Object.entries({ ...place, ...kept, charset: kept.charset || 'utf8mb4' })
   const dsn = `${driver}:${values.map(([key, value]) => `${key}=${value}`).join(';')}`
   const wanted = { dsn, user, pass: textOf(body.password) }
   const connection = { ...wanted, pass: wanted.pass || keptPassword(stored, wanted) }
-  changeConfig(config.file, ({ dbTenants }) => ({ dbTenants: { ...dbTenants, [tenantKey]: connection } }))
+  if (tenantKey === request.tenant) await moveOwn(request, connection)
+  else changeConfig(config.file, ({ dbTenants }) => ({ dbTenants: { ...dbTenants, [tenantKey]: connection } }))
 
   const saved = describe(tenantKey, connection)
   const { hasPassword } = saved
@@ -150,8 +165,11 @@ export async function restoreRemote(request: ApiRequest) {
     throw refused('UNKNOWN_TENANT', `No database is configured for "${tenantKey}"`)
   }
   await visit(connection, versionOf)
+  const own = request.config.dbTenants[request.tenant]
+  const wayIn = own && databaseOf(own) === databaseOf(connection) ? await readWayIn(request) : undefined
+  const keep = async (db: Database) => wayIn && bringWayIn(db, wayIn)
   try {
-    const { statements } = await replaceContent(request.databases, connection, file.path, { dropsAll: true })
+    const { statements } = await replaceContent(request.databases, connection, file.path, { dropsAll: true, keep })
     return { restoredStatements: statements, tenantKey, databaseName: describe(tenantKey, connection).database }
   } catch (error) {
     throw refused('REMOTE_DB_RESTORE_FAILED', `Remote DB restore failed: ${messageOf(error)}`, 500)

@@ -57,21 +57,23 @@ export const testConnection = (request: ApiRequest) =>
 const notEmpty = ({ tableCount }: DatabaseState) =>
   `This database already has ${tableCount} table(s) but none named \`Tournament\` - it does not look empty or Ianseo-compatible. Point to an empty database or an existing Ianseo/Marwen one.`
 
-interface Refusal {
+export interface Refusal {
   ok: false
   error: string
   state: DatabaseState
 }
 
-/**
- * Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. `prepare` may
- * refuse it, by an answer of its own.
- */
+interface Choice {
+  connection?: TenantConnection
+  /** May refuse the database, by an answer of its own. */
+  prepare?: (db: Database, state: DatabaseState) => Promise<Refusal | undefined>
+}
+
+/** Takes a database into use: as it stands when it is Ianseo's, with Ianseo's tables when it is empty. */
 export function chooseDatabase(
   request: ApiRequest,
-  prepare: (db: Database, state: DatabaseState) => Promise<Refusal | undefined> = async () => undefined,
+  { connection = describedBy(request), prepare = async () => undefined }: Choice = {},
 ) {
-  const connection = describedBy(request)
   async function complete(db: Database) {
     const state = await inspectDatabase(db)
     if (state.seeded) return { ok: true, state }

@@ -70,6 +70,24 @@ test('where the other database has administrators, he goes on as one whose passw
   expect(await me(owner)).toMatchObject({ authRequired: true, user: { user: 'berta' } })
 })
 
+test('administration tools move the server and replace its content, and its owner stays in', async () => {
+  const { host, port, dbName: database, user: account, pass } = there.connection
+  const save = () =>
+    owner.send('POST', '/admin/remote-db-config.save', { host, port, database, user: account, password: pass })
+  expect(await save()).toMatchObject({ status: 409, error: { code: 'NOT_MOVED' } })
+  expect(await currentName()).toContain(here.connection.dbName)
+
+  await installIanseoSchema(there.db)
+  const body = new FormData()
+  body.set('file', new Blob([await (await owner.fetch('/setup/export')).text()]), 'dump.sql')
+  expect(await save()).toMatchObject({ status: 200, data: { database } })
+  expect(await me(owner)).toMatchObject({ authRequired: true, user: { user: 'anna', authAdmin: true } })
+
+  await owner.send('PATCH', '/auth/account', { password: 'a new one' })
+  expect((await owner.fetch('/admin/remote-db-restore', { method: 'POST', body })).status).toBe(200)
+  expect(await me(owner)).toMatchObject({ user: { user: 'anna', authAdmin: true } })
+})
+
 test('an open day lets no visitor move the server', async () => {
   await owner.send('POST', '/auth/settings', { enabled: false })
   expect(await move(createBrowser(server))).toMatchObject({ status: 403 })

@@ -1,5 +1,7 @@
 import type { Database } from '../../../../core/db/database'
 import type { AclUsersRow } from '../../../../core/db/schema'
+import type { DatabaseState } from '../../../../core/server-setup'
+import type { TenantConnection } from '../../config/config'
 import { withAccountTables } from '../../lib/account-tables'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
@@ -7,7 +9,7 @@ import { createAccountsStore } from '../auth/accounts.store'
 import { signInAs } from '../auth/session'
 import { checkPassword } from '../auth/sign-in'
 import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
-import { chooseDatabase, inputOf } from './database-choice'
+import { chooseDatabase, inputOf, type Refusal } from './database-choice'
 import { bringWayIn, readWayIn } from './way-in'
 
 /** Whether the session of an administrator holds in another database, too: in a copy, or behind another connection. */
@@ -16,22 +18,25 @@ async function isSignedInThere(db: Database, owner?: AclUsersRow) {
   return Boolean(same?.AclUsEnabled && same.AclUsAuthAdmin && same.AclUsPwd === owner?.AclUsPwd)
 }
 
+interface Move {
+  /** In place of the one that the request describes. */
+  connection?: TenantConnection
+  /** An administrator of the other database. */
+  login?: string
+  password?: string
+}
+
 /**
  * Moves the server to another database. Who moves it stays its owner: by his own account where the other one has no
  * administrator, else as the administrator there whose password he knows.
  */
-export async function moveServer(request: ApiRequest) {
+export async function moveTo(request: ApiRequest, { connection, login, password }: Move) {
   const wayIn = await readWayIn(request)
-  const input = inputOf(request)
-  const [login, password] = [textOf(input.login).trim(), textOf(input.password)]
   let successor: AclUsersRow | undefined
 
-  const answer = await chooseDatabase(request, async (target, state) => {
+  async function prepare(target: Database, state: DatabaseState): Promise<Refusal | undefined> {
     const db = withAccountTables(target)
-    if (!(await createAccountsStore(db).enabledAdminCount())) {
-      await bringWayIn(db, wayIn)
-      return
-    }
+    if (!(await createAccountsStore(db).enabledAdminCount())) return void (await bringWayIn(db, wayIn))
     // Whoever had to sign in until now must not let everybody in by this.
     const close = async () => {
       if (wayIn.settings.enabled) await createSignInSettingsStore(db).turn('enabled', true)
@@ -41,7 +46,13 @@ export async function moveServer(request: ApiRequest) {
     successor = await checkPassword({ tenantDb: db, address: request.address }, login, password)
     if (!successor?.AclUsAuthAdmin) return { ok: false, error: 'unknownAdministrator', state }
     await close()
-  })
+  }
+  const answer = await chooseDatabase(request, { connection, prepare })
   if (answer.ok && successor) await signInAs(request, successor)
   return answer
+}
+
+export function moveServer(request: ApiRequest) {
+  const { login, password } = inputOf(request)
+  return moveTo(request, { login: textOf(login).trim(), password: textOf(password) })
 }
