@@ -1,7 +1,6 @@
 import { createBadgesStore } from '../../../core/engine/badges/badges.store'
 import { type Api, operations } from '../../../core/engine/operations/domains'
 import { createResultsStore, webResults } from '../../../core/engine/results/results.store'
-import { createZedazireStore, webZedazire } from '../../../core/engine/zedazire/zedazire.store'
 import { guardAccess } from '../access/guard'
 import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
@@ -13,6 +12,7 @@ import { auth } from './auth/auth.routes'
 import { profile } from './auth/profile'
 import { backups } from './backups/backups.routes'
 import { companion } from './companion/companion.routes'
+import { answerZedazire } from './companion/scoring'
 import { answerDisplay } from './display/channels'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
@@ -55,7 +55,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   settings: answerSettings,
   tournament: answerTournaments,
   tv: answerDisplay,
-  zedazire: ({ db }) => createZedazireStore(db, webZedazire),
+  zedazire: answerZedazire,
 }
 
 /** Routes are tried in this order, and the first that matches answers. */

@@ -35,6 +35,13 @@ export function changeArrows(arrows: string, changes: PlacedArrows, length: numb
   return shot.join('')
 }
 
+/** The arrows that were sent, but for those that are as their sender was `told`: there he has changed nothing. */
+export function keepUntouched(stored: string, sent: string, told: readonly string[]): string {
+  const printed = (arrow = '') => letterOf(arrow.toUpperCase())?.print ?? ''
+  const places = Array.from({ length: Math.max(stored.length, sent.length) }, (_, index) => index)
+  return places.map((at) => (printed(sent[at]) === (told[at] ?? '') ? stored[at] : sent[at]) ?? ' ').join('')
+}
+
 /**
  * Refuses to overwrite a score that whoever sends the change has not seen, and tells what is `stored`. Arrows are
  * compared one by one where both sides hold them as `PlacedArrows`.

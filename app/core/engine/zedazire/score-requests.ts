@@ -28,6 +28,8 @@ export interface QualificationScore {
   xnine?: Typed
   arrowString?: string
   confirm?: boolean
+  /** All arrows as printed when the sender last heard of them: those that he sends back unchanged stay as they are now. */
+  told?: readonly string[]
   /** What stood there before. */
   was?: { arrows?: PlacedArrows; score?: number; gold?: number; xnine?: number } & TypedSums
 }

@@ -19,7 +19,7 @@ import { type Card, readCard } from '../results/card.store'
 import { enterArrows } from '../results/entered-arrows'
 import { changeCard, changeDistance, keptMarks, typedTotalOf } from '../results/score-card'
 import { encodeArrowsToLetters, normalizeArrowString, resolveTargetFaceLetters } from '../scoring/arrows'
-import { requireSeenScore } from '../scoring/placed-arrows'
+import { keepUntouched, requireSeenScore } from '../scoring/placed-arrows'
 import { normalizeAccess, readAccess } from './access'
 import {
   filterDuels,
@@ -109,15 +109,16 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
   /** The columns that change with what was sent of a distance. */
   async function changesOf(db: Database, card: Card, distance: Distance, score: QualificationScore) {
     const { row, layoutOf, letters } = card
-    const { arrows, arrowString, was } = score
+    const { arrows, arrowString, told, was } = score
     const { ends, arrows: perEnd } = layoutOf(distance)
     const typed = (['score', 'hits', 'gold', 'xnine'] as const).flatMap((name) => {
       const number = readNumber(score[name], notANumber)
       return number === undefined ? [] : [[`QuD${distance}${name[0]!.toUpperCase()}${name.slice(1)}`, number]]
     })
     if (Array.isArray(arrows)) {
-      const shot = normalizeArrowString(await encodeArrows(db, row.QuId, distance, arrows), ends * perEnd)
-      return changeDistance(row, distance, shot, letters)
+      const sent = await encodeArrows(db, row.QuId, distance, arrows)
+      const shot = told ? keepUntouched(row[`QuD${distance}Arrowstring`], sent, told) : sent
+      return changeDistance(row, distance, normalizeArrowString(shot, ends * perEnd), letters)
     }
     // Whoever confirms a card names what he sees there, and changes nothing.
     const placed = arrows ?? (score.confirm && !typed.length ? was?.arrows : undefined)

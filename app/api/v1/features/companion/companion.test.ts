@@ -129,6 +129,21 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       await expect((await phoneOf('reader')).check(3, FIRST, 1)).rejects.toMatchObject({ code: 'APP_FORBIDDEN' })
     })
 
+    test('a phone that shows an old card adds its arrows, and takes back no correction', async () => {
+      const [phone, colleague] = [await phoneOf('scorer'), await phoneOf('scorer')]
+      const shown = ['9', '9', '9', '8', '8', '8']
+      await phone.score(3, FIRST, 1, shown)
+      await colleague.cards(3, { quId: FIRST })
+      await colleague.score(3, FIRST, 1, ['9', '10', '9', '8', '8', '8', '', '', '', '5'])
+
+      await phone.score(3, FIRST, 1, [...shown.slice(0, 5), 'M', '7'])
+      const arrows = async () => (await phone.cards(3, { quId: FIRST }))[0].distances[0].arrows.slice(0, 10)
+      expect(await arrows()).toEqual(['9', '10', '9', '8', '8', 'M', '7', '', '', '5'])
+      // Told of it by now, it may change everything again.
+      await phone.score(3, FIRST, 1, shown)
+      expect(await arrows()).toEqual([...shown, '', '', '', ''])
+    })
+
     test('the mark takes a role that may compare cards', async () => {
       const scorer = await phoneOf('scorer')
       const scoring = { modules: { 'marwen.zedazire': 2 }, actions: [] }

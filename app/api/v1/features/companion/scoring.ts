@@ -16,10 +16,14 @@ import {
   readQualificationContexts,
 } from '../../../../core/engine/zedazire/qualification-cards'
 import { parseScanPayload } from '../../../../core/engine/zedazire/scan-payload'
+import { cardNamed } from '../../../../core/engine/zedazire/score-requests'
+import { createZedazireStore, webZedazire } from '../../../../core/engine/zedazire/zedazire.store'
 import { codedError } from '../../../../core/errors'
 import type { Fields } from '../../../../core/records'
+import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { licenceOf, personOf, readClubNames } from './people'
+import { rememberTold, toldOf } from './told-cards'
 
 /** As many as stand on a target, with room for an archer who shoots in several sessions. */
 const MOST_CARDS = 12
@@ -56,27 +60,35 @@ function distanceOf(card: DistanceCard, { QuSigned }: CardRow, faces: readonly T
 }
 
 /** The cards that `find` leaves, with all distances or the named one. */
-async function readCards(db: Database, tournamentId: number, find: (rows: CardRow[]) => CardRow[], only?: number) {
+async function readCards(
+  request: ApiRequest,
+  tournamentId: number,
+  find: (rows: CardRow[]) => CardRow[],
+  only?: number,
+) {
+  const { db } = request
   const cards = await loadCards(db, tournamentId)
   const rows = find(cards.rows)
     .sort((a, b) => a.QuTarget - b.QuTarget || a.QuLetter.localeCompare(b.QuLetter))
     .slice(0, MOST_CARDS)
   const { contexts, faces } = await readQualificationContexts(db, tournamentId, cards, rows)
   const clubs = await readClubNames(db, tournamentId)
-  return {
-    archers: rows.map((row, index) => ({
-      id: row.QuId,
-      session: row.QuSession,
-      target: row.QuTarget,
-      letter: row.QuLetter.trim(),
-      ...personOf(row, clubs),
-      licence: licenceOf(row),
-      total: row.QuScore,
-      distances: contexts[index]!.distances.filter(({ distance }) => !only || distance === only).map((card) =>
-        distanceOf(card, row, faces),
-      ),
-    })),
+  const archers = rows.map((row, index) => ({
+    id: row.QuId,
+    session: row.QuSession,
+    target: row.QuTarget,
+    letter: row.QuLetter.trim(),
+    ...personOf(row, clubs),
+    licence: licenceOf(row),
+    total: row.QuScore,
+    distances: contexts[index]!.distances.filter(({ distance }) => !only || distance === only).map((card) =>
+      distanceOf(card, row, faces),
+    ),
+  }))
+  for (const { id, distances } of archers) {
+    for (const { distance, arrows } of distances) rememberTold(request, id, distance, arrows)
   }
+  return { archers }
 }
 
 const unknownScan = () =>
@@ -98,14 +110,16 @@ interface Asked {
 }
 
 /** The cards of a target, of an archer or of a scanned code, as a phone scores them. */
-export async function scoringContext({ db }: ApiRequest, tournamentId: number, asked: Asked) {
+export async function scoringContext(request: ApiRequest, tournamentId: number, asked: Asked) {
   const { session, target = 0, scan, quId } = asked
   if (scan) {
-    const { only, ...filters } = await readScan(db, tournamentId, scan)
-    return readCards(db, tournamentId, (rows) => filterCards(rows, filters), only)
+    const { only, ...filters } = await readScan(request.db, tournamentId, scan)
+    return readCards(request, tournamentId, (rows) => filterCards(rows, filters), only)
   }
-  if (quId) return readCards(db, tournamentId, (rows) => rows.filter((row) => row.QuId === quId))
-  return readCards(db, tournamentId, (rows) => (target ? filterCards(rows, { session, targetNo: String(target) }) : []))
+  if (quId) return readCards(request, tournamentId, (rows) => rows.filter((row) => row.QuId === quId))
+  return readCards(request, tournamentId, (rows) =>
+    target ? filterCards(rows, { session, targetNo: String(target) }) : [],
+  )
 }
 
 const isDistance = (distance?: number): distance is Distance => DISTANCES.some((one) => one === distance)
@@ -127,4 +141,20 @@ export async function markCompared(
     await db.transaction([updateRows('Qualifications', { QuSigned }, { QuId: quId })])
   }, rankingLock(tournamentId))
   return scoringContext(request, tournamentId, { quId })
+}
+
+/** The companion app sends a distance as a whole, with all that it was told of it: only what differs was typed there. */
+export const answerZedazire: Answering<'zedazire'> = (request) => {
+  const store = createZedazireStore(request.db, webZedazire)
+  return {
+    ...store,
+    async writeQualificationScore(score) {
+      const { QuId, distance } = cardNamed(score)
+      const answer = await store.writeQualificationScore({ ...score, told: toldOf(request, QuId, distance) })
+      for (const card of 'distances' in answer ? answer.distances : []) {
+        rememberTold(request, QuId, card.distance, printedArrows(card.arrowString, card.ends * card.arrowsPerEnd))
+      }
+      return answer
+    },
+  }
 }
