@@ -29,20 +29,27 @@ export const findHandOver = () => ownHandOver
 /** A program whose starter has ended would go on unseen, and be in the way of the next start. */
 export function onStarterGone(end: () => void) {
   if (!hasStarter) return
+  // It may have ended before anybody listened.
+  if (!process.connected) return end()
   process.on('disconnect', end)
   // Nobody waits for messages: the program ends once it has nothing left to do.
   process.channel?.unref()
 }
 
+/** Completes once the message is on its way, with what has kept it from that: the starter may have ended. */
+const send = (message: object) => new Promise<Error | null>((sent) => process.send!(message, sent))
+
 /** Tells that this version works, as far as it can tell. */
-export const tellUp = () => hasStarter && process.send!({ isUp: true })
+export async function tellUp() {
+  if (hasStarter) await send({ isUp: true })
+}
 
 /** Has another version tried beside this process, which has to answer at the address `health`. */
 export const tryBeside = (prepared: string, health: string): Promise<Outcome> =>
-  new Promise((resolve) => {
+  new Promise((resolve, fail) => {
     process.once('message', (outcome) => resolve(outcome as Outcome))
-    process.send!({ prepared, health })
+    send({ prepared, health }).then((problem) => problem && fail(problem))
   })
 
 /** Has another version tried once this process has ended. */
-export const tryAfter = (prepared: string) => new Promise((sent) => process.send!({ prepared }, sent))
+export const tryAfter = (prepared: string) => send({ prepared })

@@ -10,14 +10,19 @@ const tournament = (ToId: number, days: number) =>
   rowOf(Tournament, { ToId, ToCode: `T${ToId}`, ToWhenFrom: localDay(new Date(Date.now() + days * 86_400_000)) })
 const [PAST, NEXT, LATER] = [tournament(1, -30), tournament(2, 10), tournament(3, 40)]
 
-async function open(tournaments: (typeof PAST)[], selectedTournamentId: number | '' = '') {
+async function open(
+  tournaments: (typeof PAST)[],
+  selectedTournamentId: number | '' = '',
+  { scannedMeanwhile }: { scannedMeanwhile?: number } = {},
+) {
   let session: ShellSessionState = { selectedTournamentId }
   const save = vi.fn(async (next: ShellSessionState) => {
     session = next
   })
-  const getTournamentBundle = vi.fn(async (id: number) => ({
-    tournament: tournaments.find(({ ToId }) => ToId === id) ?? null,
-  }))
+  const getTournamentBundle = vi.fn(async (id: number) => {
+    if (scannedMeanwhile) session = { selectedTournamentId: scannedMeanwhile }
+    return { tournament: tournaments.find(({ ToId }) => ToId === id) ?? null }
+  })
   async function deleteTournament(id: number) {
     tournaments = tournaments.filter(({ ToId }) => ToId !== id)
   }
@@ -47,6 +52,11 @@ test.each([
   expect(shown(vm)).toBe(expected)
   expect(save.mock.calls).toEqual(saves)
   expect(getTournamentBundle).toHaveBeenCalledTimes(expected ? 1 : 0)
+})
+
+test('a competition that is opened by a code while this screen loads stays the selected one', async () => {
+  const { save } = await open([PAST, LATER, NEXT], '', { scannedMeanwhile: 3 })
+  expect(save).not.toHaveBeenCalled()
 })
 
 test('the last of several choices counts, whichever is read first', async () => {

@@ -54,7 +54,9 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     state.tournaments = sortByTiming(tournaments, state.today)
     const tournament = chooseFocusTournament(state.tournaments, selectedId)
     state.selected = tournament ? await read(tournament) : null
-    if ((tournament?.ToId ?? 0) !== selectedId) await keepSelection(tournament)
+    if ((tournament?.ToId ?? 0) === selectedId) return
+    // Whoever has opened another meanwhile, as by a scanned code, works on that one.
+    if (selectedTournamentOf(await sessionService.load()) === selectedId) await keepSelection(tournament)
   }
 
   let latestChoice = 0

@@ -71,8 +71,8 @@ export function createScoreTyping(context: Typing) {
     const answer = isOfArrows(change)
       ? saveService.save('results', 'setArrowString', [tournamentId, change], options)
       : saveService.save('results', 'set', [tournamentId, change], options)
-    // A refusal stands in the list; by then, there may be news of others too.
-    answer.catch(refresh)
+    // A refusal stands in the list; by then, there may be news of others too. While nobody answers, those come later.
+    answer.catch(refresh).catch(() => {})
   }
 
   /** Nothing where nobody has shot. */
