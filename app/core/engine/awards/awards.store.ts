@@ -89,6 +89,15 @@ const readAvailable = async (db: Database, tournamentId: number) => {
   ].map((ceremony) => ({ ...ceremony, key: ceremonyKey(ceremony) }))
 }
 
+/** The language in which the papers of the competition are printed, if it has one. */
+async function readPrintLanguage(db: Database, tournamentId: number) {
+  const [tournament] = await db.query<{ language: string }>(
+    'SELECT ToPrintLang AS language FROM Tournament WHERE ToId = ?',
+    [tournamentId],
+  )
+  return tournament?.language.trim().toLowerCase()
+}
+
 async function readConfig(db: Database, tournamentId: number): Promise<AwardsConfig> {
   const parameters = await parametersOf(db, MODULE, tournamentId).read()
   const written = (name: string) => (name in parameters.texts ? parameters.text(name).trim() : null)
@@ -123,7 +132,7 @@ async function readConfig(db: Database, tournamentId: number): Promise<AwardsCon
       ]),
     ) as AwardOptions,
     languages: {
-      first: written(LANGUAGES.first[0]) || LANGUAGES.first[1],
+      first: written(LANGUAGES.first[0]) || (await readPrintLanguage(db, tournamentId)) || LANGUAGES.first[1],
       second: written(LANGUAGES.second[0]) || LANGUAGES.second[1],
     },
     texts: Object.fromEntries(

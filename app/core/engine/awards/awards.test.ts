@@ -73,6 +73,15 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
     ])
   })
 
+  test('are read in the language of the papers until somebody chooses another', async () => {
+    const firstLanguage = async () => (await store.config(1)).languages.first
+    expect(await firstLanguage()).toBe('fr')
+    await db.execute("UPDATE Tournament SET ToPrintLang = 'de' WHERE ToId = 1")
+    expect(await firstLanguage()).toBe('de')
+    await store.saveSettings(1, { languages: { first: 'it' } })
+    expect(await firstLanguage()).toBe('it')
+  })
+
   test('tell which events somebody shoots', async () => {
     const rows = createCompetition({ tournamentId: 2, archers: 4, individualEvents: 2, teamEvents: 1 })
     await insertCompetition(db, rows)
