@@ -1,5 +1,5 @@
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { integer, kind, record, text, was } from '../operations/fields'
+import { integer, kind, positive, record, text, was } from '../operations/fields'
 import type { ChannelArea } from './channels'
 import type { ScreenColors } from './screens'
 import type { ChannelInput, PageInput, ScreenPatch, TvStore } from './tv.store'
@@ -27,6 +27,8 @@ const page = {
   base64: text({ description: 'A picture of at most 2 MB' }),
 }
 
+const id = positive({ description: 'Its number, where whoever adds it has given it one' })
+
 /** The screens in the hall. Channels belong to the installation, whichever competition a path names. */
 export const tvOperations = operationsOf<TvStore>()({
   state: get('/tournaments/#tournamentId/tv', {
@@ -40,7 +42,8 @@ export const tvOperations = operationsOf<TvStore>()({
     summary: 'Add a screen',
     refusal,
     right,
-    takes: { name: text() },
+    keys: ['id'],
+    takes: { name: text(), id },
   }),
 
   updateRule: put('/tournaments/#tournamentId/tv/rules/#ruleId', {
@@ -62,7 +65,8 @@ export const tvOperations = operationsOf<TvStore>()({
     summary: 'Add a page behind the others of a screen',
     refusal,
     right,
-    takes: page,
+    keys: ['id'],
+    takes: { ...page, id },
   }),
 
   updatePage: put('/tournaments/#tournamentId/tv/pages/#pageId', {

@@ -177,10 +177,13 @@ export function createTvStore(db: Database) {
   return {
     state: (tournamentId: number) => db.exclusive((db) => readState(db, tournamentId)),
 
-    addRule: (tournamentId: number, { name }: { name?: string }) =>
+    /** Adds a screen. One that comes again under its own number stands already. */
+    addRule: (tournamentId: number, { name, id }: { name?: string; id?: number }) =>
       change(tournamentId, async (db) => {
-        const TVRId = await nextId(db, 'TVRules', 'TVRId', 'TVRTournament', tournamentId)
-        const row = { TVRId, TVRTournament: tournamentId, TVRName: nameIn(name, `Écran ${TVRId}`) }
+        const stored = await db.query<TVRulesRow>('SELECT * FROM TVRules WHERE TVRTournament = ?', [tournamentId])
+        if (stored.some(({ TVRId }) => TVRId === id)) return []
+        const TVRId = id || (await nextId(db, 'TVRules', 'TVRId', 'TVRTournament', tournamentId))
+        const row = { TVRId, TVRTournament: tournamentId, TVRName: nameIn(name, `Écran ${stored.length + 1}`) }
         return [insertRow('TVRules', rowOf(TVRules, { ...row, ...DEFAULT_COLORS, TV_Carattere: DEFAULT_FONT }))]
       }),
 
@@ -202,9 +205,11 @@ export function createTvStore(db: Database) {
         return [...pages.flatMap(removalOf), deleteRows('TVRules', { TVRTournament: tournamentId, TVRId: ruleId })]
       }),
 
-    addPage: (tournamentId: number, ruleId: number, input: PageInput) =>
+    addPage: (tournamentId: number, ruleId: number, { id, ...input }: PageInput & { id?: number }) =>
       change(tournamentId, async (db) => {
         await requireRule(db, tournamentId, ruleId)
+        const sql = 'SELECT TVSId FROM TVSequence WHERE TVSTournament = ? AND TVSId = ?'
+        if (id && (await db.query(sql, [tournamentId, id])).length) return []
         const TVSTime = timeIn(input.time)
         const isShown = input.kind === 'text' || input.kind === 'image'
         const TVSContent = isShown
@@ -215,7 +220,7 @@ export function createTvStore(db: Database) {
           [tournamentId, ruleId],
         )
         const page = {
-          ...{ TVSId: await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId) },
+          ...{ TVSId: id || (await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId)) },
           ...{ TVSTournament: tournamentId, TVSRule: ruleId, TVSContent, TVSCntSameTour: 1, TVSTime },
           ...{ TVSTable: isShown ? 'MM' : 'DB', TVSOrder: (last?.place ?? 0) + 1 },
         }

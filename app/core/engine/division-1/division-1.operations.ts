@@ -1,7 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
 import { type Field, positive, record, text, was, whole } from '../operations/fields'
-import type { D1Day, Division1Store } from './division-1.store'
+import type { D1Day, D1Settings, Division1Store, PlacedClubs } from './division-1.store'
 
 const right = 'marwen.tournaments'
 const refusal = 'Invalid tournament id'
@@ -50,7 +50,11 @@ export const division1Operations = operationsOf<Division1Store>()({
     right,
     locks,
     keys: ['event'],
-    takes: { event: text('Unknown event or place'), clubs },
+    takes: {
+      event: text('Unknown event or place'),
+      clubs,
+      was: was<{ places: PlacedClubs }>('Each club’s code by its place'),
+    },
   }),
 
   saveDay: put('/tournaments/#tournamentId/ffta/d1/day', {
@@ -81,6 +85,7 @@ export const division1Operations = operationsOf<Division1Store>()({
         }),
         read: (given: unknown) => (given ? (given as Record<number, Record<number, number>>) : undefined),
       },
+      was: was<D1Settings>(),
     },
   }),
 })

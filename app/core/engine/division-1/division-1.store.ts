@@ -202,6 +202,18 @@ async function placeClub(db: Database, tournamentId: number, given: Place) {
   ])
 }
 
+/** The codes of the clubs of an event, by their places. */
+export type PlacedClubs = Record<number, string>
+export const placedClubs = ({ events }: Division1, event: string): PlacedClubs =>
+  Object.fromEntries(events.find(({ code }) => code === event)?.teams.map(({ pos, code }) => [pos, code]) ?? [])
+
+export interface D1Settings {
+  /** Minutes. */
+  matchLength?: number
+  /** The points by the number of clubs and by place. */
+  bonus?: Bonus
+}
+
 export interface D1Day {
   day: number
   date?: string
@@ -242,8 +254,15 @@ export function createDivision1Store(db: Database) {
     },
 
     /** Fills the places in order. Where one cannot be filled, those before it stay. */
-    async assignTeams(tournamentId: number, { event, clubs }: { event: string; clubs: string | string[] }) {
+    async assignTeams(
+      tournamentId: number,
+      { event, clubs, was }: { event: string; clubs: string | string[]; was?: { places?: PlacedClubs } },
+    ) {
       const codes = typeof clubs === 'string' ? parseClubList(clubs) : clubs.map((code) => code.trim()).filter(Boolean)
+      if (was) {
+        const places = Object.fromEntries(codes.map((code, index) => [index + 1, code]))
+        requireSeen({ places: placedClubs(await config(tournamentId), event) }, { places, was })
+      }
       for (const [index, club] of codes.entries()) {
         await place(tournamentId, { event, pos: index + 1, club })
       }
@@ -299,8 +318,9 @@ export function createDivision1Store(db: Database) {
     },
 
     /** Sets the length of a match, and points by final place; what is not given stays. */
-    async saveSettings(tournamentId: number, { matchLength, bonus }: { matchLength?: number; bonus?: Bonus }) {
+    async saveSettings(tournamentId: number, { matchLength, bonus, was }: Change<D1Settings>) {
       await change(tournamentId, async (db) => {
+        if (was) requireSeen<D1Settings>(await describe(db, tournamentId), { matchLength, bonus, was })
         const stored = (await readParameters(db, tournamentId)).bonus
         for (const [size, points] of Object.entries(bonus ?? {})) {
           const given = Object.entries(points).map(([place, value]) => [place, integer(value) ?? 0])

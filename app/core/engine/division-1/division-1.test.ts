@@ -95,6 +95,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(own.filter(({ sides }) => sides[0].teamId === sides[1].teamId)).toEqual([])
     expect(await db.query('SELECT TeRank FROM Teams WHERE TeEvent = ? ORDER BY TeRank', [event])).toHaveLength(15)
     expect((await store.saveSettings(1, { bonus: { 16: { 2: 3 } } })).bonus[16]).toMatchObject({ 1: 5, 2: 3, 3: 0 })
+
+    // Who has seen something else takes nothing back.
+    const late = { event, clubs: [CLUBS[4]!], was: { places: { 1: CLUBS[0]! } } }
+    await expect(store.assignTeams(1, late)).rejects.toMatchObject({ stored: { places: { 1: CLUBS[1] } } })
+    const points = { bonus: { 16: { 2: 9 } }, was: { bonus: { 16: { 2: 0 } } } }
+    await expect(store.saveSettings(1, points)).rejects.toMatchObject({ stored: { bonus: { 16: { 2: 3 } } } })
   })
 
   test('the best eight clubs go on into pools of their own, which keep the third day', async () => {

@@ -1,7 +1,7 @@
 import { badRequest } from '../../errors'
 import { isPlaceIn } from '../registrations/placing'
 import type { SessionPlaces } from '../registrations/registration'
-import type { Move, Place } from './board'
+import type { FieldChange, Move, Place, SessionField } from './board'
 
 export type StoredPlace = Place & { QuId: number }
 
@@ -39,6 +39,23 @@ function requireOwnPlaces(steps: readonly Step[]) {
     const other = taken.get(to)
     if (to !== NOWHERE && other && (other === NOWHERE || other !== from)) throw invalidPlace()
     taken.set(to, from)
+  }
+}
+
+/** The same moves in sight of who stands where by now: whoever holds one of their places waits for another one. */
+export function movesOver({ moves, ...change }: FieldChange, { archers, targets }: SessionField): FieldChange {
+  const standing = new Map(archers.map((archer) => [archer.QuId, archer]))
+  const wanted = new Set(moves.map(keyOf))
+  const holders = archers.filter(
+    (archer) => archer.QuTarget && wanted.has(keyOf(archer)) && !moves.some(({ QuId }) => QuId === archer.QuId),
+  )
+  return {
+    ...change,
+    moves: [
+      ...moves.map((move) => ({ ...move, was: standing.get(move.QuId) ?? move.was })),
+      ...holders.map((was) => ({ QuId: was.QuId, QuTarget: 0, QuLetter: '', was })),
+    ],
+    was: { targets },
   }
 }
 

@@ -100,7 +100,7 @@ export const finalsGroupOperations = operationsOf<FinalsGroupsStore>()({
     summary: 'Delete a finals group with all that is below it',
     right,
     locks,
-    takes: { teamEvent },
+    takes: { teamEvent, was: was<{ shotMatches: number }>('How many sides of matches had shot') },
   }),
 
   generateGroup: post('/tournaments/#tournamentId/finals/:code/generate', {

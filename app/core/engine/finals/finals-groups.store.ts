@@ -49,6 +49,10 @@ async function readTargetCount(db: Database, tournamentId: number): Promise<numb
   return most?.targets || 32
 }
 
+/** As the schedule keeps targets; one that nobody names was not looked at. */
+const seenMoment = ({ target, ...was }: NonNullable<MatchTime['was']>) =>
+  target === undefined ? was : { ...was, target: padTarget(target) }
+
 /** Both sides of a match at the place and time that were given for it. */
 function changesOf(event: EventsRow, row: MatchTime, stored: readonly { matchNo: number; target: string }[]) {
   const first = 2 * Math.floor(requireSlot(row.matchNo) / 2)
@@ -68,7 +72,7 @@ function changesOf(event: EventsRow, row: MatchTime, stored: readonly { matchNo:
       time: row.time ?? '',
       ...(!target && { target: '', letter: '' }),
       ...(place && { target: place.target, letter: place.letter }),
-      ...(side === 0 && row.was && { was: { ...row.was, target: padTarget(row.was.target) } }),
+      ...(side === 0 && row.was && { was: seenMoment(row.was) }),
     }
   })
 }
@@ -123,13 +127,17 @@ export function createFinalsGroupsStore(db: Database) {
       saveGroup(tournamentId, fields.code ?? '', fields),
     saveGroup,
 
-    async deleteGroup(tournamentId: number, code: string, kind: Kind = {}) {
+    async deleteGroup(
+      tournamentId: number,
+      code: string,
+      { was, ...kind }: Kind & { was?: { shotMatches?: number } } = {},
+    ) {
       const rules = await readRules(db, tournamentId)
       const group = findGroup(rules, code, kind)
       const deletedChildren = below(group, rules).map(({ EvCode }) => EvCode)
       await recomputeAfter(db, tournamentId, async (db) => {
         const event = { kind: isOfTeams(group) ? 'team-event' : 'individual-event', id: group.EvCode }
-        await editEvent(db, await requireTournament(db, tournamentId), { ...event, action: 'delete' })
+        await editEvent(db, await requireTournament(db, tournamentId), { ...event, action: 'delete', was })
         await refreshIanseoTournamentOptions(db, tournamentId)
       })
       return { ok: true, code: group.EvCode, deletedChildren }

@@ -1,7 +1,7 @@
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
-import { items, kind, positive, record, text, WAS } from '../operations/fields'
+import { items, kind, positive, record, text, WAS, whole } from '../operations/fields'
 import type { FinalsSetupStore } from './finals-setup.store'
 import type { LineupsStore } from './lineups.store'
 import type { ScheduleChange, Warmup } from './match-schedule'
@@ -97,6 +97,7 @@ export const finalsSetupOperations = operationsOf<FinalsSetupStore>()({
     summary: 'Let the opponents of a match change places before it is shot',
     right,
     locks: LOCK_BITS.individualFinals,
+    takes: { first: whole({ description: 'Who stands first then; whoever stood second where it is left out' }) },
   }),
 })
 

@@ -116,8 +116,11 @@ export function createFinalsSetupStore(db: Database, { team = false }: { team?: 
       return schedule(tournamentId, code)
     },
 
-    /** Lets the opponents of a match change places; the targets stay with the sides. */
-    async swap(tournamentId: number, code: string, matchNo: number) {
+    /**
+     * Lets the opponents of a match change places; the targets stay with the sides. `first` says who stands first then: he
+     * may have been brought there meanwhile.
+     */
+    async swap(tournamentId: number, code: string, matchNo: number, { first: wanted }: { first?: number } = {}) {
       await db.exclusive(async (db) => {
         const brackets = await loadState(db, tournamentId, team, code)
         const match = matchAt(brackets.state, matchNo)
@@ -127,6 +130,10 @@ export function createFinalsSetupStore(db: Database, { team = false }: { team?: 
           throw codedError('MATCH_STARTED', message, { status: 409 })
         }
         const [first, second] = match
+        if (wanted !== undefined && wanted === first.FinAthlete) return
+        if (wanted !== undefined && wanted !== second.FinAthlete) {
+          throw codedError('MATCHES_REDRAWN', 'errors.MATCHES_REDRAWN', { status: 409 })
+        }
         const { FinAthlete, FinCoach } = first
         Object.assign(first, { FinAthlete: second.FinAthlete, FinCoach: second.FinCoach })
         Object.assign(second, { FinAthlete, FinCoach })

@@ -2,7 +2,9 @@ import type { Database, SqlValue } from '../../db/database'
 import { lastProvisionalId } from '../../db/ids'
 import type { MwSyncConflictRow, MwSyncJournalRow } from '../../db/schema'
 import { deleteRows, insertRow, insertRows, placeholders, updateRows } from '../../db/statements'
-import { type Fields, parseRecord } from '../../records'
+import { type Fields, parseRecord, recordOf } from '../../records'
+import type { FieldChange, SessionField } from '../field/board'
+import { movesOver } from '../field/moves'
 import { overStored } from '../operations/changes'
 import { idsByPlace, provisionalIn, renewProvisional } from './provisional-ids'
 
@@ -47,6 +49,8 @@ export interface Refusal {
   reason?: string
   /** What stands there instead. */
   stored?: Fields
+  /** Who stands where, for a change of places. */
+  field?: SessionField
   /** Its ids mean others on the web by now: it can only be typed anew. */
   isOutdated?: boolean
 }
@@ -180,6 +184,16 @@ export function createLinksStore(db: Database) {
       return entryOf(row)
     },
 
+    /** The changes that open phases, which may let those before them pass. */
+    async unlocks(tournamentId: number): Promise<JournalEntry[]> {
+      const rows = await db.query<MwSyncJournalRow>(
+        `SELECT * FROM MwSyncJournal WHERE RemoteToId = ? AND Repository = 'tournament' AND Method = 'setLock'
+         ORDER BY Id`,
+        [tournamentId],
+      )
+      return rows.map(entryOf).filter(({ args }) => !recordOf(args.at(-1)).locked)
+    },
+
     /** Lets a change wait again that has not reached the web. */
     async putBack({ id, wasSent }: JournalEntry) {
       if (!wasSent) await db.transaction([updateRows('MwSyncJournal', { SentAt: null }, { Id: id })])
@@ -224,8 +238,7 @@ export function createLinksStore(db: Database) {
         chosen.flatMap((row) => {
           const { refusal } = JSON.parse(row.Data) as { refusal: Refusal }
           if (row.Choice === 'web' || refusal.isOutdated) return removal(row.Id)
-          const { args } = entryOf(row)
-          const Args = textOf(refusal.stored ? overStored(args, refusal.stored) : args)
+          const Args = textOf(insisting(entryOf(row).args, refusal))
           return [
             updateRows('MwSyncJournal', { Args, UserName: user, SentAt: null }, { Id: row.Id }),
             deleteRows('MwSyncConflict', { RowKey: row.RowKey }),
@@ -269,6 +282,12 @@ export function createLinksStore(db: Database) {
   }
 }
 export type LinksStore = ReturnType<typeof createLinksStore>
+
+/** The same change, made in sight of what the web has told. */
+function insisting(args: Args, { stored, field }: Refusal): Args {
+  if (field) return [...args.slice(0, -1), movesOver(args.at(-1) as FieldChange, field)]
+  return stored ? overStored(args, stored) : args
+}
 
 const pairing = (pairs: ReadonlyMap<number, number>) =>
   insertRows(

@@ -1,6 +1,16 @@
 import type { Database } from '../../db/database'
+import { requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
-import { describeLocks, isBlocked, type LockDescription, lockedError, requirePhase } from './locks'
+import {
+  describeLocks,
+  isBlocked,
+  type LockDescription,
+  type LockedPhases,
+  lockedError,
+  lockedPhases,
+  phaseChangeEffect,
+  requirePhase,
+} from './locks'
 
 async function readToBlock(db: Database, tournamentId: number): Promise<number> {
   const [row] = await db.query<{ ToBlock: number }>('SELECT ToBlock FROM Tournament WHERE ToId = ?', [tournamentId])
@@ -22,14 +32,20 @@ export function createLocksStore(db: Database) {
 
     async setLock(
       tournamentId: number,
-      { phase, locked = false }: { phase: number; locked?: boolean },
+      { phase, locked = false, was }: { phase: number; locked?: boolean; was?: { locked?: LockedPhases } },
     ): Promise<LockDescription> {
       const { sets, keeps } = requirePhase(phase)
       // The database changes the mask, so that two people who switch phases at once both have their way.
       const [sql, bits] = locked ? ['ToBlock | ?', sets] : ['ToBlock & ?', keeps]
       const change = `UPDATE Tournament SET ToBlock = ${sql} WHERE ToId = ?`
       // Scores on their way in come first: once a phase is locked, nothing in it changes.
-      await db.exclusive((db) => db.execute(change, [bits, tournamentId]), rankingLock(tournamentId))
+      await db.exclusive(async (db) => {
+        const stored = await readToBlock(db, tournamentId)
+        // Others follow the phase: nobody switches them back who has not seen how they stand.
+        const { next } = phaseChangeEffect(stored, phase, locked)
+        requireSeen({ locked: lockedPhases(stored) }, { locked: lockedPhases(next), was })
+        await db.execute(change, [bits, tournamentId])
+      }, rankingLock(tournamentId))
       return getLocks(tournamentId)
     },
   }

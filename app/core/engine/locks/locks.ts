@@ -72,6 +72,11 @@ export const describeLocks = (toBlock: number) => ({
 })
 export type LockDescription = ReturnType<typeof describeLocks>
 
+/** Whether each phase is locked, by its name. */
+export type LockedPhases = Partial<Record<LockKey, boolean>>
+export const lockedPhases = (toBlock: number): LockedPhases =>
+  Object.fromEntries(LOCK_PHASES.map(({ key, bit }) => [key, isBlocked(toBlock, bit)]))
+
 /** The name of a single bit; what takes several bits counts as the competition's own data. */
 export const bitKey = (bits: number): LockKey => LOCK_PHASES.find(({ bit }) => bit === bits)?.key ?? 'tournamentData'
 

@@ -81,10 +81,25 @@ export function takeOver(operation: Operation, refused: Args, later: Args): { re
   }
 }
 
+/** What whoever asks knows to go with a change, which these fields tell by themselves. */
+const KNOWN = ['shotMatches', 'results']
+
+/** Items of a list say each for itself what stood there. */
+const inSight = (value: unknown, stored: Fields) =>
+  Array.isArray(value)
+    ? value.map((item) => (isGroup(recordOf(item).was) ? { ...item, was: lessFields(item.was, stored) } : item))
+    : value
+
 /** The same change, made in full sight of what stands there by now. */
 export function overStored(args: Args, stored: Fields): Args {
-  const sent = recordOf(args.at(-1))
-  return withSent(args, { ...sent, was: joinFields(recordOf(sent.was), stored) })
+  const { was, ...sent } = recordOf(args.at(-1))
+  const fields = Object.entries(sent).map(([name, value]) => [name, inSight(value, stored)])
+  const known = Object.fromEntries(Object.entries(stored).filter(([name]) => KNOWN.includes(name) && name in sent))
+  return withSent(args, {
+    ...Object.fromEntries(fields),
+    ...known,
+    was: joinFields(recordOf(was), lessFields(stored, known)),
+  })
 }
 
 interface Conflict {

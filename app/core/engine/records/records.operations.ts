@@ -1,7 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
-import { items, kind, text } from '../operations/fields'
-import type { RecordsStore } from './records.store'
+import { items, kind, text, was } from '../operations/fields'
+import type { ListContents, RecordsStore } from './records.store'
 
 const right = 'marwen.tournaments'
 const refusal = 'Invalid tournament id'
@@ -34,7 +34,10 @@ export const recordOperations = operationsOf<RecordsStore>()({
     right,
     locks,
     keys: [],
-    takes: { codes: codes() },
+    takes: {
+      codes: codes(),
+      was: was<{ lists: ListContents }>('How many records each list held, and their latest day'),
+    },
   }),
 
   checkBroken: post('/tournaments/#tournamentId/records/check', {

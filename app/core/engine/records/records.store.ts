@@ -7,6 +7,7 @@ import { RecAreas, TourRecords } from '../../db/schema/records'
 import { deleteRows, insertRows, placeholders, updateRows, upsertRow } from '../../db/statements'
 import { type Fields, isRecord } from '../../records'
 import { archerName } from '../names'
+import { requireSeen } from '../operations/seen'
 import { parseRecordExtra } from './holder'
 import { catalogueRow, cut, RECORD_KEY, recordKey } from './record-rows'
 import { recordRowOf } from './records-list'
@@ -149,6 +150,26 @@ async function followed(db: Database, tournamentId: number, rows: readonly RecTo
   })
 }
 
+/** What a list of records holds, by its code: how many there are, and the day of the latest. */
+export type ListContents = Record<string, string>
+
+/** What the lists of a competition hold, or those of the catalogue (0). */
+export async function readLists(db: Database, tournamentId: number, codes: readonly string[]): Promise<ListContents> {
+  const rows = await db.query<{ code: string; records: number; latest: string }>(
+    `SELECT RtRecCode AS code, COUNT(*) AS records, MAX(RtRecDate) AS latest FROM RecTournament
+     WHERE RtTournament = ? AND RtRecCode IN (${placeholders(codes)}) GROUP BY RtRecCode`,
+    [tournamentId, ...codes],
+  )
+  const found = new Map(rows.map(({ code, records, latest }) => [code, `${records} · ${latest}`]))
+  return Object.fromEntries(codes.map((code) => [code, found.get(code) ?? '']))
+}
+
+/** The codes of the lists that are meant. */
+export function listCodes(codes: readonly string[] | string = []): string[] {
+  const given = typeof codes === 'string' ? codes.split(/[,;\s]+/) : codes
+  return [...new Set(given.map((code) => cut(code.toUpperCase(), 20)).filter(Boolean))]
+}
+
 /** The records that a competition watches, as Ianseo's reports read them. */
 export function createRecordsStore(db: Database) {
   const alone = <Answer>(work: (db: Database) => Promise<Answer>) => db.exclusive(work, 'records')
@@ -182,11 +203,15 @@ export function createRecordsStore(db: Database) {
       }),
 
     /** Copies lists, as they are today, into the competition, which follows them from then on. */
-    activate: (tournamentId: number, { codes = [] }: { codes?: readonly string[] | string }) =>
+    activate: (
+      tournamentId: number,
+      { codes, was }: { codes?: readonly string[] | string; was?: { lists?: ListContents } },
+    ) =>
       alone(async (db) => {
-        const given = typeof codes === 'string' ? codes.split(/[,;\s]+/) : codes
-        const chosen = [...new Set(given.map((code) => cut(code.toUpperCase(), 20)).filter(Boolean))]
+        const chosen = listCodes(codes)
         if (chosen.length) {
+          const lists = await readLists(db, 0, chosen)
+          requireSeen({ lists: await readLists(db, tournamentId, chosen) }, { lists, was })
           const now = localSqlDateTime()
           const catalogue = await db.query<RecTournamentRow>(
             `SELECT * FROM RecTournament WHERE RtTournament = 0 AND RtRecCode IN (${placeholders(chosen)})`,

@@ -29,6 +29,8 @@ export interface BulkParams {
   offset?: number
   startTarget?: number
   perTarget?: number
+  /** Those who get places by their ranks, as they were ranked when that was decided. */
+  order?: readonly number[]
 }
 
 export interface BulkChange {
@@ -37,7 +39,11 @@ export interface BulkChange {
   params?: BulkParams
   /** Writes nothing. */
   preview?: boolean
+  was?: { archers?: SeenArchers }
 }
+
+/** What stood in the columns that a change of many concerns, by the archers' ids. */
+export type SeenArchers = Record<number, Partial<Registration>>
 
 const placeOf = ({ QuSession, QuTarget, QuLetter }: Registration) =>
   `${QuSession}/${QuTarget}${QuLetter.trim().toUpperCase()}`
@@ -164,11 +170,13 @@ const OPERATIONS_BY_NAME: Record<(typeof OPERATIONS)[number], Operation> = {
     )
   },
 
-  'targets-from-ranking'(book, selected, { startTarget, perTarget, session }) {
+  'targets-from-ranking'(book, selected, { startTarget, perTarget, session, order }) {
     const first = positive(startTarget) ?? 1
     const letters = lettersOf(Math.min(8, positive(perTarget) ?? 4))
     const chosen = positive(session) && requireSession(book, session)
-    const ranked = selected.filter(({ QuScore }) => QuScore).sort(byRank)
+    const ranked = order
+      ? order.flatMap((id) => selected.filter(({ EnId }) => EnId === id))
+      : selected.filter(({ QuScore }) => QuScore).sort(byRank)
     if (!ranked.length) throw refusal('NO_SCORES')
     const moved = ranked.map((one, index) => {
       const target = first + Math.floor(index / letters.length)
@@ -179,6 +187,16 @@ const OPERATIONS_BY_NAME: Record<(typeof OPERATIONS)[number], Operation> = {
 }
 
 const isOperation = (name: string): name is (typeof OPERATIONS)[number] => Object.hasOwn(OPERATIONS_BY_NAME, name)
+
+/** What a change of many finds in the columns that it changes. Where somebody stands is said by his place alone. */
+export function seenBy(selected: readonly Registration[], changed: readonly Registration[]): SeenArchers {
+  const before = new Map(selected.map((one) => [one.EnId, one]))
+  const columnsOf = (after: Registration) => {
+    const columns = Object.entries(before.get(after.EnId)!) as [keyof Registration, never][]
+    return columns.filter(([column, value]) => column !== 'QuTargetNo' && after[column] !== value)
+  }
+  return Object.fromEntries(changed.map((after) => [after.EnId, Object.fromEntries(columnsOf(after))]))
+}
 
 /** The archers that a change of many would change, as they would be then; it may refuse. */
 export function planBulkChange(book: Competition, selected: readonly Registration[], { op, params = {} }: BulkChange) {

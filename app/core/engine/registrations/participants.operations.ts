@@ -1,7 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, items, record, text, was, whole } from '../operations/fields'
-import type { BulkFilter, BulkParams } from './bulk-changes'
+import type { BulkFilter, BulkParams, SeenArchers } from './bulk-changes'
 import { OPERATIONS } from './bulk-operations'
 import { entryDetails } from './entry-details'
 import { STATUSES } from './licence-statuses'
@@ -92,6 +92,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       }),
       params: record<BulkParams>(),
       preview: flag(),
+      was: was<{ archers: SeenArchers }>('The columns of each archer by his id'),
     },
     linked: ({ preview }) => (preview ? 'here' : undefined),
   }),

@@ -2,7 +2,7 @@ import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
 import { items, positive, record, text, texts, was, whole } from '../operations/fields'
 import { IRM_CODES } from './irm-codes'
-import type { MatchDay, PoolSettings } from './round-robin'
+import type { MatchDay, MatchDays, PoolSettings } from './round-robin'
 import type { TieOrder } from './round-robin.reads'
 import type { MatchScore, RoundRobinStore, SideScore } from './round-robin.store'
 
@@ -80,6 +80,7 @@ export const roundRobinOperations = operationsOf<RoundRobinStore>()({
     refusal,
     right,
     locks,
+    takes: { was: was<{ shotMatches: number }>('How many matches were shot') },
   }),
 
   listTeams: get('/tournaments/#tournamentId/round-robin/:code/teams', {
@@ -169,6 +170,7 @@ export const roundRobinOperations = operationsOf<RoundRobinStore>()({
       length: whole({ description: 'Minutes from one round to the next' }),
       firstTarget: whole(),
       perMatch: whole({ enum: [1, 2], description: 'How many targets a match takes' }),
+      was: was<MatchDays>(),
     },
   }),
 })

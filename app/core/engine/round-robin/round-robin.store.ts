@@ -91,6 +91,10 @@ const requireTopLevel = (event: PoolEvent) => {
   if (event.EvCodeParent.trim()) throw badRequest('Not a top-level event')
 }
 
+/** How many matches of an event's pools are shot. */
+export const countShotPools = async (db: Database, tournamentId: number, event: string) =>
+  pairsOf(await readMatches(db, tournamentId, event)).filter(isShot).length
+
 async function readNow(db: Database) {
   const [row] = await db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
   return row!.now
@@ -180,8 +184,9 @@ export function createRoundRobinStore(db: Database) {
     saveConfig,
 
     /** Makes an ordinary event of it again. */
-    deleteConfig: (tournamentId: number, code: string) =>
+    deleteConfig: (tournamentId: number, code: string, { was }: { was?: { shotMatches?: number } } = {}) =>
       change(tournamentId, code, async (db, { EvCode }) => {
+        requireSeen({ shotMatches: await countShotPools(db, tournamentId, EvCode) }, { was })
         const tables = {
           RoundRobinMatches: 'RrMatch',
           RoundRobinGrids: 'RrGrid',
@@ -391,13 +396,14 @@ export function createRoundRobinStore(db: Database) {
       }),
 
     /** Gives each match its day, time and target. */
-    saveSchedule: (tournamentId: number, code: string, given: Partial<MatchDays>) =>
+    saveSchedule: (tournamentId: number, code: string, { was, ...given }: Change<Partial<MatchDays>>) =>
       change(tournamentId, code, async (db, { EvCode }) => {
         const schedule = matchDaysOf(given)
         const clash = clashOf(schedule)
         if (clash) throw badRequest(`Rounds ${clash.join(' and ')} are at the same time`)
         const times = roundTimes(schedule)
-        const { legs, seeding } = await readOptions(db, tournamentId, EvCode)
+        const { legs, seeding, schedule: stored } = await readOptions(db, tournamentId, EvCode)
+        requireSeen<Partial<MatchDays>>(stored ?? matchDaysOf({}), { ...schedule, was })
         const rounds = groupBy(
           pairsOf(await readMatches(db, tournamentId, EvCode)),
           ([{ RrMatchRound }]) => RrMatchRound,

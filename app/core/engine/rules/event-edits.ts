@@ -160,6 +160,18 @@ const formatChanges = (row: EventsRow, { stored }: EventEdit): Partial<EventsRow
     FORMAT.filter((column) => stored && stored[column] !== row[column]).map((column) => [column, row[column]]),
   )
 
+/** How many sides of matches have shot in an event and in those below it, which go when it is deleted. */
+export async function countShotWithin(db: Database, tournamentId: number, code: string, isTeam: boolean) {
+  const rules = await readEventRules(db, tournamentId)
+  const events = rules.events.filter((event) => Boolean(event.EvTeamEvent) === isTeam)
+  const event = events.find(({ EvCode }) => isSameCode(EvCode, code))
+  let count = 0
+  for (const each of event ? [event, ...descendantsOf(event, events)] : []) {
+    count += await countShotMatches(db, tournamentId, each)
+  }
+  return count
+}
+
 /** Turns the event and its classification events into these; what is left of others goes with them. */
 async function replace(
   db: Database,
@@ -195,7 +207,10 @@ export async function editEvent(db: Database, tournament: TournamentDetails, req
     below: stored ? descendantsOf(stored, events) : [],
     members: membersIn(fields, rules),
   }
-  if (action === 'delete') return replace(db, edit, [], [])
+  if (action === 'delete') {
+    if (was) requireSeen({ shotMatches: await countShotWithin(db, tournament.ToId, code, isTeam) }, { was })
+    return replace(db, edit, [], [])
+  }
 
   requireSeenEvent(edit, was)
   const asked = rowFor(edit)

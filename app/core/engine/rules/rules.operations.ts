@@ -43,6 +43,7 @@ export const rulesOperations = operationsOf<RulesStore>()({
     takes: record<ResetRequest>({
       properties: { ruleTemplate: { type: 'object' }, template_code: { type: 'string' }, preview: { type: 'boolean' } },
     }),
+    linked: ({ preview }) => (preview ? 'here' : undefined),
   }),
 
   getRulesBuilderBundle: get('/tournaments/#tournamentId/rules-builder-bundle', {

@@ -75,6 +75,22 @@ export function picksFor(
   )
 }
 
+/** The same places with those to whom they went before, whatever became of the ranking since. */
+export function picksInOrder(
+  picks: readonly Pick[],
+  ranks: readonly RunArcheryRankRow[],
+  order: readonly string[],
+): Pick[] {
+  const byKey = new Map(ranks.map((rank) => [rankKey(rank), rank]))
+  return picks.map((pick, index) => ({ ...pick, rank: byKey.get(order[index] ?? '') }))
+}
+
+/** The keys of whoever stands in a phase, in the order of its places. */
+export function orderOf(slots: readonly Slot[], ranks: readonly RunArcheryRankRow[]): string[] {
+  const keys = new Map(ranks.map((rank) => [idOf(slotOf(rank)), rankKey(rank)]))
+  return slots.map((slot) => keys.get(idOf(slot)) ?? '')
+}
+
 /** When and where somebody starts, which belongs to the race and not to him. */
 const placeOf = ({
   RarStartlist,

@@ -1,9 +1,9 @@
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
-import type { RunArcheryRow } from '../../db/schema'
+import type { RunArcheryRankRow, RunArcheryRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
 import { type Change, requireSeen } from '../operations/seen'
-import { fillPhase, lotsOf, picksFor } from './advancement'
+import { fillPhase, lotsOf, picksFor, picksInOrder } from './advancement'
 import { eventFormat } from './event-format'
 import { toMilliseconds } from './penalties'
 import { cleanPhases, PHASE, slotsOf } from './phases'
@@ -81,10 +81,36 @@ const given = <Values extends object>(values: Values) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Values
 
 /** What a phase sends its best to. */
-function phaseBehind(phase: number, { phases, semi }: Race['format']): number {
+export function phaseBehind(phase: number, { phases, semi }: Race['format']): number {
   if (!phases) throw refused('NO_PHASES', 'This event has no semi-finals or finals')
   if (phase === PHASE.final) throw refused('NO_NEXT', 'The finals are the last phase')
   return phase === PHASE.qualification && semi ? PHASE.semi : PHASE.final
+}
+
+const isWearing = (bib: string, { RarBib }: RunArcheryRankRow) => RarBib.trim() === bib
+
+/** The athletes of a phase by the bibs on a sheet of the timing, each worn by one of them alone. */
+export function wearersOf({ ranks }: RaceRows, sheet: string): Record<string, string> {
+  const { rows } = parseTimeSheet(sheet)
+  const found = rows.map(({ bib }) => [bib, ranks.filter((rank) => isWearing(bib, rank))] as const)
+  return Object.fromEntries(
+    found.flatMap(([bib, [one, ...others]]) => (one && !others.length ? [[bib, rankKey(one)]] : [])),
+  )
+}
+
+type RunningTimes = Record<string, number | undefined>
+
+/** Their running times by these bibs. */
+export const timesOf = ({ ranks }: RaceRows, wearers: Readonly<Record<string, string>>): RunningTimes => {
+  const times = new Map(ranks.map((rank) => [rankKey(rank), rank.RarTimeTotal]))
+  return Object.fromEntries(Object.entries(wearers).map(([bib, key]) => [bib, times.get(key)]))
+}
+
+interface TimeImport {
+  text?: string
+  /** Who wore each bib when the times were taken over: by now somebody else may. */
+  wearers?: Record<string, string>
+  was?: { times?: RunningTimes }
 }
 
 /** Who runs the races, and how they end. */
@@ -212,14 +238,24 @@ export function createRacesStore(db: Database, random = Math.random) {
       }),
 
     /** Takes the times over from a sheet of the timing. */
-    importTimes: (tournamentId: number, team: number, event: string, phase: number, { text = '' }: { text?: string }) =>
+    importTimes: (
+      tournamentId: number,
+      team: number,
+      event: string,
+      phase: number,
+      { text = '', wearers: known = {}, was }: TimeImport,
+    ) =>
       changeRaces(db, tournamentId, async (db) => {
         const race = await readRace(db, { tournamentId, team, event, phase })
         const { rows, errors } = parseTimeSheet(text)
         let changed: RaceRows = race
         let imported = 0
+        const given = Object.fromEntries(rows.map(({ bib, total }) => [bib, total]))
+        requireSeen<{ times: RunningTimes }>({ times: timesOf(race, known) }, { times: given, was })
         for (const { bib, total, laps } of rows) {
-          const wearers = race.ranks.filter(({ RarBib }) => RarBib.trim() === bib)
+          const wearers = race.ranks.filter((rank) =>
+            known[bib] ? rankKey(rank) === known[bib] : isWearing(bib, rank),
+          )
           // Nobody can tell whose time it is when two wear one bib.
           if (wearers.length !== 1) {
             errors.push(bib)
@@ -273,13 +309,13 @@ export function createRacesStore(db: Database, random = Math.random) {
       return db.exclusive((db) => readOverview(db, tournamentId))
     },
 
-    /** Sends the best of a phase on to the next one. */
+    /** Sends the best of a phase on to the next one, or those to whom its places went when that was decided. */
     advance: (
       tournamentId: number,
       team: number,
       event: string,
       phase: number,
-      { results }: { results?: number } = {},
+      { results, order }: { results?: number; order?: readonly string[] } = {},
     ) =>
       changeRaces(db, tournamentId, async (db) => {
         const read = await readRace(db, { tournamentId, team, event, phase })
@@ -290,7 +326,8 @@ export function createRacesStore(db: Database, random = Math.random) {
 
         const slots = slotsOf(next, race.format)
         const filled = race.ranks.filter(({ RarEntry }) => !isEmptySlot(RarEntry))
-        const picks = picksFor(slots, phase, filled, race.format, lotsOf(slots, before.ranks, random))
+        const best = picksFor(slots, phase, filled, race.format, lotsOf(slots, before.ranks, random))
+        const picks = order ? picksInOrder(best, filled, order) : best
         const first = team ? await readRows(db, { ...race.id, phase: PHASE.qualification }) : undefined
         const runnerOf = (entrant: Entrant, lap: number) =>
           first

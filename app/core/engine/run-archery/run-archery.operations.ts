@@ -2,7 +2,7 @@ import { integer as numberIn } from '../../numbers'
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
-import { flag, integer, kind, text, texts, was, whole } from '../operations/fields'
+import { flag, integer, kind, record, text, texts, was, whole } from '../operations/fields'
 import type { AthleteSave, LapChange } from './races.store'
 import type { RunArcheryStore } from './run-archery.store'
 import type { EntryChange } from './starts.store'
@@ -149,7 +149,11 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
     right,
     locks,
     keys: [],
-    takes: { text: text({ description: 'A line an athlete: bib, time and laps, parted by tabs or semicolons' }) },
+    takes: {
+      text: text({ description: 'A line an athlete: bib, time and laps, parted by tabs or semicolons' }),
+      wearers: record<Record<string, string>>({ description: 'Who wore each bib then, as the start list names them' }),
+      was: was<{ times: Record<string, number> }>('The running time of each bib, in seconds'),
+    },
   }),
 
   advance: post('/tournaments/#tournamentId/run-archery/#team/:event/#phase/advance', {
@@ -158,6 +162,11 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
     right,
     locks,
     keys: [],
-    takes: { results },
+    takes: {
+      results,
+      order: texts({
+        description: 'Who takes the places of the next phase, as the start list names them; else the best',
+      }),
+    },
   }),
 })

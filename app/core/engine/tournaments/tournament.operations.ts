@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
+import type { LockedPhases } from '../locks/locks'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { file, flag, items, record, text, WAS, whole } from '../operations/fields'
+import { file, flag, items, record, text, WAS, was, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
 import type { OfficialInput } from './official-input'
 import type { ProgrammeLine } from './programme-lines'
@@ -127,7 +128,11 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     description: 'Phases that depend on it change with it.',
     right,
     keys: ['phase'],
-    takes: { phase: whole('locks.errors.unknownPhase', { maximum: 11 }), locked: flag() },
+    takes: {
+      phase: whole('locks.errors.unknownPhase', { maximum: 11 }),
+      locked: flag(),
+      was: was<{ locked: LockedPhases }>('Whether each phase was locked, by its name'),
+    },
   }),
 
   getJudges: get('/tournaments/#tournamentId/judges', {

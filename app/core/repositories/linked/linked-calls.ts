@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { lastProvisionalId, numberedProvisionally } from '../../db/ids'
 import { createLinksStore, type LinkedCompetition, type LinksStore } from '../../engine/linked/links.store'
 import { isOpenEnded, settleAfter, settleBefore } from '../../engine/linked/outcomes'
+import { withOwnNumber } from '../../engine/linked/own-numbers'
 import { idsByPlace, pairsIn, provisionalIn, renewProvisional } from '../../engine/linked/provisional-ids'
 import { splitArguments } from '../../engine/operations/arguments'
 import { isRepeatable, overStored } from '../../engine/operations/changes'
@@ -98,9 +99,10 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
     return answer
   }
 
-  async function write(local: Local, link: LinkedCompetition, call: Call, operation: Operation) {
-    if (call.args.some(holdsFile)) throw uploadRefused()
+  async function write(local: Local, link: LinkedCompetition, asked: Call, operation: Operation) {
+    if (asked.args.some(holdsFile)) throw uploadRefused()
     onWrite()
+    const call = await withOwnNumber(db, asked)
     const { pairs, unknown } = await links.pairsFor(call.args)
     // Behind what waits, so that the web gets everything in its order.
     const isOnline = link.isLinked && line.online() === true && !link.waiting && !unknown.length

@@ -9,9 +9,13 @@ import { createAccountsStore } from '../../../api/v1/features/auth/accounts.stor
 import { hashPassword } from '../../../api/v1/features/auth/passwords'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
+import { createTvStore } from '../../engine/display/tv.store'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
+import { createBracketStore } from '../../engine/finals/bracket.store'
 import { createFinalsGroupsStore } from '../../engine/finals/finals-groups.store'
 import { createGreffeStore } from '../../engine/greffe/greffe.store'
+import { phaseNamed } from '../../engine/locks/locks'
+import { createLocksStore } from '../../engine/locks/locks.store'
 import { parseRegistrationsImportFile } from '../../engine/registration-import/read-import-file'
 import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
@@ -326,6 +330,106 @@ test('what others have decided since is not taken back, whatever the change is o
   expect((await computer.sync.conflicts()).items).toEqual([])
   const statuses = 'SELECT EnStatus FROM Entries WHERE EnId IN (?, ?)'
   expect(await web.query(statuses, enIds)).toEqual([{ EnStatus: 1 }, { EnStatus: 1 }])
+})
+
+/** What the web says instead, of each refused change. */
+const refusals = async () =>
+  (await computer.sync.conflicts()).items.map(({ name, refusal: { code, stored } }) => [name, stored ?? code])
+
+async function insist() {
+  await computer.sync.chooseConflict({ choice: 'local' })
+  await computer.sync.sendPending({ choices: true })
+  expect(await refusals()).toEqual([])
+}
+
+test('whoever insists on a change has his way, whatever stands there', async () => {
+  const [one, other] = await archersIn(here)
+  const { events } = await computer.create('brackets').overview(1)
+  const code = events[0]!.code
+  const enIds = [one!.QuId, other!.QuId]
+  const board = await createFieldPlanStore(here).board(1, { session: 1 })
+  const [mover, holder] = board.archers.filter(({ QuTarget }) => QuTarget)
+  const placeOf = ({ QuId, QuTarget, QuLetter }: (typeof board.archers)[number]) => ({ QuId, QuTarget, QuLetter })
+  const freed = { ...placeOf(holder!), QuTarget: 0, QuLetter: '', was: placeOf(holder!) }
+  const move = { ...placeOf(mover!), QuTarget: 5, QuLetter: 'A', was: placeOf(mover!) }
+  const draw = async (db: Database) => {
+    const store = createBracketStore(db)
+    const { pendingTies } = await store.detail(1, code)
+    await store.shootOff(1, code, { order: Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids])) })
+    return (await store.detail(1, code)).finals.find(({ FinAthlete }) => FinAthlete)!.FinMatchNo
+  }
+  const matchNo = await draw(web)
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+
+  await network.turn('gone')
+  await computer.sync.checkOnline()
+  await computer.create('participants').bulk(1, { op: 'status', filter: { enIds }, params: { status: 1 } })
+  await computer.create('fieldPlan').placeArchers(1, { session: 1, moves: [move] })
+  await computer.create('brackets').reset(1, code, { shotMatches: 0 })
+  const row = { eventCode: code, teamEvent: 0, matchNo, target: '7', date: '2027-06-13', time: '10:00' }
+  await computer.create('finals').saveSchedule(1, { rows: [{ ...row, was: { target: '', date: '', time: '' } }] })
+  // Opens all that depends on it.
+  await computer.create('tournament').setLock(1, { phase: phaseNamed('participant'), locked: false })
+
+  await createParticipantsStore(web).setStatus(1, { enIds: [other!.QuId], status: 5 })
+  await createFieldPlanStore(web).placeArchers(1, {
+    session: 1,
+    moves: [freed, { ...placeOf(mover!), QuTarget: 6, QuLetter: 'A', was: placeOf(mover!) }],
+  })
+  const sides = [0, 1].map((side) => ({ matchNo: matchNo + side, score: side ? 0 : 6 }))
+  await createBracketStore(web).enterMatch(1, code, matchNo, { mode: 'result', sides } as never)
+  await createFinalsGroupsStore(web).saveSchedule(1, { rows: [{ ...row, target: '9' }] })
+  await createLocksStore(web).setLock(1, { phase: phaseNamed('flights'), locked: true })
+  await comeHome()
+
+  expect(await refusals()).toEqual([
+    ['bulk', { archers: { [other!.QuId]: { EnStatus: 5 } } }],
+    ['placeArchers', 'FIELD_CHANGED'],
+    ['reset', { shotMatches: 1 }],
+    ['saveSchedule', { target: '0009' }],
+    ['setLock', { locked: { flights: true } }],
+  ])
+  await insist()
+  expect((await createLocksStore(web).getLocks(1)).toBlock).toBe(0)
+  expect(await web.query('SELECT QuTarget, QuLetter FROM Qualifications WHERE QuId = ?', [mover!.QuId])).toEqual([
+    { QuTarget: 5, QuLetter: 'A' },
+  ])
+  expect(await web.query('SELECT DISTINCT FSTarget FROM FinSchedule WHERE FSMatchNo = ?', [matchNo])).toEqual([
+    { FSTarget: '0007' },
+  ])
+})
+
+test('what both sides add by themselves stays apart, and what both have set right is right', async () => {
+  const tv = computer.create('tv')
+  const there = createTvStore(web)
+  await network.turn('gone')
+  const { rules } = await tv.addRule(1, { name: 'Ours' })
+  await tv.addPage(1, rules[0]!.id, { kind: 'text', text: 'Ours' })
+  await there.addRule(1, { name: 'Theirs' })
+  await there.addPage(1, 1, { kind: 'text', text: 'Theirs' })
+  await comeHome()
+  expect(await refusals()).toEqual([])
+  for (const store of [there, createTvStore(here)]) {
+    const { rules } = await store.state(1)
+    expect(rules.map(({ name, pages }) => [name, pages.map((page) => 'text' in page && page.text)])).toEqual([
+      ['Theirs', ['Theirs']],
+      ['Ours', ['Ours']],
+    ])
+  }
+})
+
+test('a phase that is opened here lets pass what it has held up', async () => {
+  const [one] = await archersIn(here)
+  const tournament = computer.create('tournament')
+  const qualification = phaseNamed('qualification')
+  await network.turn('gone')
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: { QuD1Score: one!.QuD1Score } })
+  await createLocksStore(web).setLock(1, { phase: qualification, locked: true })
+  await comeHome()
+  expect([computer.sync.status().lastError?.code, await scoreOf(web, one!.QuId)]).toEqual(['LOCKED', one!.QuD1Score])
+  for (const locked of [true, false]) await tournament.setLock(1, { phase: qualification, locked })
+  await computer.sync.sendPending()
+  expect([await scoreOf(web, one!.QuId), await computer.sync.countWaiting()]).toEqual([299, 0])
 })
 
 test('a competition that was made here goes to the web with its pictures, and on from there', async () => {

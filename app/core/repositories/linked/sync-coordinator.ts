@@ -5,6 +5,7 @@ import {
   createLinksStore,
   type JournalEntry,
   type LinkedCompetition,
+  type Refusal,
 } from '../../engine/linked/links.store'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
 import { isRepeatable } from '../../engine/operations/changes'
@@ -14,7 +15,7 @@ import { DATABASE_REPLACED } from '../../http/opened-database'
 import { isLost, isPassing } from '../../http/save-failures'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
-import { type Fields, recordOf } from '../../records'
+import { recordOf } from '../../records'
 import { createLinkedCalls } from './linked-calls'
 import { dataOf } from './remote-answer'
 import { type Call, createWebLine, isAway, type Online, operationOf } from './web-line'
@@ -70,6 +71,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let lastError: SyncStatus['lastError'] = null
   let lastWriteAt = 0
   const refreshedAt = new Map<number, number>()
+  /** Changes that have opened a phase ahead of their turn. */
+  const opened = new Set<number>()
   /** Competitions of which the web knows more than this computer. */
   const due = new Set<number>()
   let soon: ReturnType<typeof setTimeout> | undefined
@@ -166,13 +169,13 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
 
   /** Sets a change aside, with the reason and whom it is about. */
   async function refuse(entry: JournalEntry, { code }: LinkedCompetition, error: unknown) {
-    const { stored, reason, code: name = 'ERROR' } = recordOf(error) as Fields & { stored?: Fields; code?: string }
+    const { stored, field, reason, code: name = 'ERROR' } = recordOf(error) as Partial<Refusal>
     const operation = operationOf(entry as Call)
     await links.refuse(entry, code, {
       label: operation ? await labelChange(db, operation, entry.args) : '',
       refusal: {
-        ...{ code: name, message: messageOf(error), stored, isOutdated: name === DATABASE_REPLACED },
-        reason: reason as string | undefined,
+        ...{ code: name, message: messageOf(error), stored, field, reason },
+        isOutdated: name === DATABASE_REPLACED,
       },
     })
   }
@@ -201,6 +204,20 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     await links.confirm(entry, pairsIn(answer, entry.created))
   }
 
+  /**
+   * Opens a phase on the web that somebody has opened here since, so that a change from before can pass. It stays in its
+   * turn, too: whoever has locked the phase in between has done so first.
+   */
+  async function openPhase({ id }: LinkedCompetition): Promise<boolean> {
+    const unlock = (await links.unlocks(id)).find((entry) => !opened.has(entry.id))
+    if (!unlock) return false
+    opened.add(unlock.id)
+    return line.call(unlock as Call & JournalEntry, { user: unlock.user, competition: id }).then(
+      () => true,
+      () => false,
+    )
+  }
+
   /** Sends one change, and answers whether the next one can go. A refused one steps aside. */
   async function sendNext(entry: JournalEntry, link: LinkedCompetition): Promise<boolean> {
     try {
@@ -217,6 +234,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
         return true
       }
       await links.putBack(entry)
+      if (isLocked && (await openPhase(link))) return true
       if (isLocked) lastError = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
       if (isLacking(error)) lastError = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
       return false

@@ -1,3 +1,5 @@
+import type { LockKey } from '../../engine/locks/lock-bits'
+import { phaseNamed } from '../../engine/locks/locks'
 import { conflictsOf } from '../../engine/operations/changes'
 import { codedError } from '../../errors'
 import { failureText } from '../../i18n/failures'
@@ -5,6 +7,7 @@ import type { I18n, Translate } from '../../i18n/i18n'
 import { isRecord, recordOf } from '../../records'
 import type { SyncCoordinator } from '../../repositories/linked/sync-coordinator'
 import { type Html, html } from '../html'
+import { lockPhaseLabel } from '../lock/lock-toggle'
 
 export type RefusedItem = Awaited<ReturnType<SyncCoordinator['conflicts']>>['items'][number]
 
@@ -41,7 +44,7 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^QuTarget$|^target$|^targetNo$/, (t) => t('sync.column.QuTargetNo', 'Target')],
   [/^QuLetter$|^letter$|^targetLetter$/, (t) => t('sync.column.letter', 'Letter')],
   [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
-  [/^status$/, (t) => t('sync.column.EnStatus', 'Status')],
+  [/^(En)?status$/i, (t) => t('sync.column.EnStatus', 'Status')],
   [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
   [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
   [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
@@ -52,8 +55,10 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
 const ID = /^\d+$/
 
 /** A column as people know it; one that has no name here stands for itself. */
-function columnName(path: readonly string[], t: Translate): string {
+function columnName(path: readonly string[], i18n: I18n): string {
+  const { t } = i18n
   const column = path.findLast((name) => !ID.test(name)) ?? ''
+  if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
   for (const [pattern, name] of COLUMNS) {
     const found = pattern.exec(column)
     if (found) return name(t, found[1] ?? '')
@@ -68,12 +73,15 @@ const textOf = (value: unknown, t: Translate): string => {
 }
 
 /** What stood there before, what stands on the web, and what was typed here. */
-function compared({ args, refusal }: RefusedItem, t: Translate): Html | false {
+function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
+  const { t } = i18n
   const { was } = recordOf(args.at(-1))
   // One value may stand for all whom a change names.
   const at = (value: unknown, path: readonly string[]) =>
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
-  const rows = conflictsOf(args, refusal.stored)
+  // Of a list, nobody can tell here which item is meant.
+  const isNamed = ([name = '']: readonly string[]) => [was, args.at(-1)].some((fields) => name in recordOf(fields))
+  const rows = conflictsOf(args, refusal.stored).filter(({ path }) => isNamed(path))
   if (!rows.length) return false
   const [before, web, here] = [
     t('sync.conflicts.before', 'Before'),
@@ -89,7 +97,7 @@ function compared({ args, refusal }: RefusedItem, t: Translate): Html | false {
         ${rows.map(
           ({ path, stored }) => html`
             <tr>
-              <th scope="row">${columnName(path, t)}</th>
+              <th scope="row">${columnName(path, i18n)}</th>
               <td data-label="${before}">${textOf(at(was, path), t)}</td>
               <td data-label="${web}">${textOf(stored, t)}</td>
               <td data-label="${here}">${textOf(at(args.at(-1), path), t)}</td>
@@ -114,7 +122,7 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
       <p class="sync-change__title"><strong>${[kindOf(domain, t), label].filter(Boolean).join(' · ')}</strong></p>
       <p class="mw-muted">${[competition, time, user].filter(Boolean).join(' · ')}</p>
       <p>${reason}</p>
-      ${compared(item, t)}
+      ${compared(item, i18n)}
       <div class="mw-row">
         ${
           refusal.isOutdated

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
+import { useDatabase } from '../../../../tests/support/databases'
+import { insertRaces } from '../../../../tests/support/races'
+import type { Database } from '../../db/database'
+import type { Api } from '../operations/domains'
+import { stores } from '../operations/stores'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import type { Call } from './links.store'
+import { settleAfter, settleBefore } from './outcomes'
+
+const here = useDatabase('sqlite')
+const web = useDatabase('sqlite')
+const both = [here, web]
+
+type Functions = Record<string, (...args: readonly unknown[]) => Promise<unknown>>
+const run = (db: Database, { domain, name, args }: Call) =>
+  (stores[domain as keyof Api](db) as unknown as Functions)[name]!(...args)
+
+/** Makes a change here as a linked computer does, and answers how the web gets it. */
+async function keep(domain: keyof Api, name: string, ...args: unknown[]): Promise<Call> {
+  const meant = await settleBefore(here, { domain, name, args })
+  await run(here, meant)
+  return settleAfter(here, meant)
+}
+
+test('who goes on by lot in a race, and whose time a bib stands for, is the same on the web', async () => {
+  for (const db of both) await insertRaces(db, { archers: 25, individualEvents: 1, teamEvents: 0 })
+  const race = [1, 0, 'CLS1F'] as const
+  const { rows } = await stores.runArchery(here).participants(...race, 0)
+  const keys = rows.map(({ key }) => key)
+  for (const db of both) {
+    const store = stores.runArchery(db)
+    await store.setParticipants(...race, { keys })
+    await store.drawStart(...race, 0, { start: '2027-05-01 09:00:00' })
+    await store.configurePhases(...race, { firstPhase: 1, final: 10 })
+  }
+  // All are equal, and somebody else wears the first bib by now.
+  const sheet = rows.map(({ bib }) => `${bib};400`).join('\n')
+  const times = await keep('runArchery', 'importTimes', ...race, 0, { text: sheet })
+  await stores.runArchery(web).updateEntry(...race, 0, keys[0]!, { bib: 'new' })
+  await stores.runArchery(web).updateEntry(...race, 0, keys[1]!, { bib: rows[0]!.bib })
+  await run(web, times)
+  expect((await stores.runArchery(web).race(...race, 0)).rows.every(({ running }) => running === 400)).toBe(true)
+
+  const sent = await keep('runArchery', 'advance', ...race, 0, {})
+  // A correction comes too late for the final that is run already.
+  await stores.runArchery(web).saveAthlete(...race, 0, keys[0]!, { running: 390 })
+  await run(web, sent)
+  const finalists = async (db: Database) =>
+    (await stores.runArchery(db).race(...race, 1)).rows.map(({ key }) => key).sort()
+  expect(await finalists(web)).toEqual(await finalists(here))
+  expect(new Set(await finalists(web)).size).toBe(10)
+
+  await stores.runArchery(web).saveAthlete(...race, 0, keys[2]!, { running: 380 })
+  await expect(run(web, times)).rejects.toMatchObject({ stored: { times: { [rows[2]!.bib]: 380 } } })
+})
+
+test('what was decided by ranks, or switched over, comes to the same on the web, and once', async () => {
+  for (const db of both) {
+    await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 2, teamEvents: 1, arrows: 36 }))
+    await recomputeQualificationRanking(db, 1)
+  }
+  const places = (db: Database) => db.query('SELECT QuId, QuTarget, QuLetter FROM Qualifications ORDER BY QuId')
+  const placed = await keep('participants', 'bulk', 1, { op: 'targets-from-ranking', params: { startTarget: 1 } })
+  const [last] = await web.query<{ QuId: number }>('SELECT QuId FROM Qualifications ORDER BY QuScore LIMIT 1')
+  await stores.results(web).set(1, { QuId: last!.QuId, QuD1Score: 360 })
+  await run(web, placed)
+  expect(await places(web)).toEqual(await places(here))
+  const shifted = await keep('participants', 'bulk', 1, { op: 'shift-targets', params: { offset: 2 } })
+  await stores.participants(web).bulk(1, { op: 'shift-targets', params: { offset: 1 } })
+  await expect(run(web, shifted)).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' })
+
+  const { events } = await stores.brackets(here).overview(1)
+  const { code } = events[0]!
+  const { pendingTies } = await stores.brackets(here).detail(1, code)
+  const order = Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids]))
+  await run(web, await keep('brackets', 'shootOff', 1, code, { order }))
+  const bracket = async (db: Database) =>
+    (await stores.brackets(db).detail(1, code)).finals.map(({ FinMatchNo, FinAthlete }) => [FinMatchNo, FinAthlete])
+  const full = (await bracket(here)).find(([matchNo, athlete]) => matchNo! % 2 === 0 && athlete)!
+  const swap = await keep('brackets', 'swap', 1, code, full[0])
+  await stores.brackets(web).swap(1, code, full[0]!)
+  await run(web, swap)
+  expect(await bracket(web)).toEqual(await bracket(here))
+})
+
+test('neither pools nor events go with matches that were shot on the web since', async () => {
+  for (const db of both) {
+    await insertCompetition(db, createCompetition({ archers: 56, individualEvents: 4, teamEvents: 1 }))
+    await recomputeQualificationRanking(db, 1)
+  }
+  const { code } = (await stores.roundRobin(here).context(1)).events[0]!
+  for (const db of both) await stores.roundRobin(db).generate(1, code, { settings: { groups: 1 } })
+  const days = (time: string) => ({ days: [{ date: '2027-03-14', time, rounds: [1, 2, 3] }], firstTarget: 1 })
+  const planned = await keep('roundRobin', 'saveSchedule', 1, code, days('09:00'))
+  await stores.roundRobin(web).saveSchedule(1, code, days('10:00'))
+  await expect(run(web, planned)).rejects.toMatchObject({ stored: { days: days('10:00').days } })
+
+  const deletions = [
+    await keep('roundRobin', 'deleteConfig', 1, code),
+    await keep('rules', 'setRules', 1, { kind: 'team-event', id: code, action: 'delete' }),
+  ]
+  const { matches } = await stores.roundRobin(web).listMatches(1, code)
+  const { group, round, sides } = matches.find(({ sides }) => sides.every(({ isBye }) => !isBye))!
+  const scores = sides.map(({ matchNo }, side) => ({ matchNo, ends: [50, 50 + side, 50, 50], irm: 0 }))
+  await stores.roundRobin(web).saveMatchScore(1, code, { group, round, sides: scores })
+  for (const deletion of deletions) {
+    await expect(run(web, deletion)).rejects.toMatchObject({ stored: { shotMatches: expect.any(Number) } })
+  }
+})
+
+test('lists of records that somebody has renewed since stay', async () => {
+  const record = {
+    recordCode: 'FR',
+    category: 'CLS1F',
+    distance: '70 m',
+    total: 600,
+    maxScore: 720,
+    date: '2026-01-01',
+  }
+  for (const db of both) {
+    await insertCompetition(db, createCompetition({ archers: 2 }))
+    await stores.records(db).importRecords(1, { rows: [record] })
+  }
+  const activated = await keep('records', 'activate', 1, { codes: ['FR'] })
+  await stores.records(web).importRecords(1, { rows: [{ ...record, total: 610, date: '2026-06-01' }] })
+  await stores.records(web).activate(1, { codes: ['FR'] })
+  await stores.records(web).importRecords(1, { rows: [record] })
+  await expect(run(web, activated)).rejects.toMatchObject({ stored: { lists: { FR: '1 · 2026-06-01' } } })
+})
