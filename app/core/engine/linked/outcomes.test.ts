@@ -106,7 +106,10 @@ test('neither pools nor events go with matches that were shot on the web since',
   const scores = sides.map(({ matchNo }, side) => ({ matchNo, ends: [50, 50 + side, 50, 50], irm: 0 }))
   await stores.roundRobin(web).saveMatchScore(1, code, { group, round, sides: scores })
   for (const deletion of deletions) {
-    await expect(run(web, deletion)).rejects.toMatchObject({ stored: { shotMatches: expect.any(Number) } })
+    await expect(run(web, deletion)).rejects.toMatchObject({
+      code: 'MATCHES_SHOT',
+      stored: { shotMatches: expect.any(Number) },
+    })
   }
 })
 

@@ -109,12 +109,13 @@ interface Conflict {
   own: unknown
 }
 
-/** Where something else stands by now: that value beside the one of the change. */
+/** Where something else stands by now: that value beside the one of the change. How much would go is no value of it. */
 export function conflictsOf(args: Args, stored: unknown): Conflict[] {
   const pairs = (now: Fields, given: Fields, place: readonly string[] = []): Conflict[] =>
     Object.entries(now).flatMap(([name, value]) => {
       const path = [...place, name]
       return isGroup(value) ? pairs(value, recordOf(given[name]), path) : [{ path, stored: value, own: given[name] }]
     })
-  return pairs(recordOf(stored), recordOf(args.at(-1)))
+  const values = Object.entries(recordOf(stored)).filter(([name]) => !KNOWN.includes(name))
+  return pairs(Object.fromEntries(values), recordOf(args.at(-1)))
 }

@@ -186,7 +186,7 @@ export function createRoundRobinStore(db: Database) {
     /** Makes an ordinary event of it again. */
     deleteConfig: (tournamentId: number, code: string, { was }: { was?: { shotMatches?: number } } = {}) =>
       change(tournamentId, code, async (db, { EvCode }) => {
-        requireSeen({ shotMatches: await countShotPools(db, tournamentId, EvCode) }, { was })
+        requireSeen({ shotMatches: await countShotPools(db, tournamentId, EvCode) }, { was }, 'MATCHES_SHOT')
         const tables = {
           RoundRobinMatches: 'RrMatch',
           RoundRobinGrids: 'RrGrid',

@@ -208,7 +208,8 @@ export async function editEvent(db: Database, tournament: TournamentDetails, req
     members: membersIn(fields, rules),
   }
   if (action === 'delete') {
-    if (was) requireSeen({ shotMatches: await countShotWithin(db, tournament.ToId, code, isTeam) }, { was })
+    if (was)
+      requireSeen({ shotMatches: await countShotWithin(db, tournament.ToId, code, isTeam) }, { was }, 'MATCHES_SHOT')
     return replace(db, edit, [], [])
   }
 
