@@ -121,11 +121,14 @@ export const FIELDS: Record<OptionKind, Fields> = {
       ],
     }),
 
-  distance: (form, { i18n: { t } }) =>
+  distance: (form, { i18n: { t }, state }) =>
     selectField(form, 'distance', t('prints.opt.distance', 'Distance'), {
       choices: [
         { value: '0', label: t('prints.opt.allDistances', 'All distances') },
-        ...DISTANCES.map((distance) => ({ value: String(distance), label: String(distance) })),
+        ...DISTANCES.slice(0, state.tournament.ToNumDist || undefined).map((distance) => ({
+          value: String(distance),
+          label: String(distance),
+        })),
       ],
     }),
 

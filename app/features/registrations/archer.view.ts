@@ -227,7 +227,16 @@ export function openArcherCard(
     content: () => renderArcher(vm, archer, details.render()),
     // On a phone, the keyboard would cover what there is to see first.
     initialFocus: matchMedia('(hover: hover)').matches ? `${startIn} [name=target]` : undefined,
-    onClose,
+    hasUnsaved: archer.hasUnsaved,
+    onClose() {
+      // "Next archer" does not register anybody, which a tired hand finds out too late.
+      const isTaken = archer.entries().length || archer.sessions().some(({ isSaving }) => isSaving)
+      if (!isTaken && vm.may(registrationOperations.upsertRegistration)) {
+        const { t } = vm.i18n
+        vm.toastService.warning({ title: archer.name, message: t('registrations.notRegistered', 'Not registered') })
+      }
+      onClose()
+    },
   })
   archer.drawWith(element, draw)
   details.bind(element, draw)

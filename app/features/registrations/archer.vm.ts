@@ -185,6 +185,15 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     },
 
     /** Registers the archer in a session as the card shows it, or changes the registration that he has there. */
+    /** Whether a place or a category was chosen that no registration has taken over. */
+    hasUnsaved() {
+      const registered = sessions().filter(({ entry, isSaving }) => entry && !isSaving)
+      return (
+        registered.some(({ isMoved }) => isMoved) ||
+        (registered.length > 0 && registered.every(({ isChanged }) => isChanged))
+      )
+    },
+
     async submit(session: number) {
       const shown = sessionNamed(session)
       const { entry, place, stored, flags, isMoved, isChanged } = shown

@@ -132,9 +132,11 @@ function fieldsOf(form: Form<Values>, { i18n, state }: TournamentViewModel, show
 type Changes = Partial<Record<keyof Settings, string>>
 
 /** What is wrong with the changes, below the fields that they were made in. */
-function problemsIn(changed: Changes, { t }: I18n) {
+function problemsIn(changed: Changes, { ToWhenFrom, ToWhenTo }: Settings, { t }: I18n) {
   const { code, missing } = refusedSettings(changed)
+  const isReversed = (changed.ToWhenFrom || changed.ToWhenTo) && ToWhenTo && ToWhenTo < ToWhenFrom
   return {
+    ...(isReversed && { ToWhenTo: t('tournament.checks.dates', 'Tournament end date is before the start date.') }),
     ...Object.fromEntries(missing.map((name) => [name, t('form.errors.missing', 'Fill this in.')])),
     ...(code && { ToCode: t('tournaments.errors.invalidCode', 'A code has 1 to 8 letters or digits.') }),
   }
@@ -179,6 +181,8 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
   const logos = createLogosForm(vm)
   /** As it follows from the first day, unless the user types another. */
   let lastDay = shown.ToWhenTo
+  /** The same with the short name, which is the beginning of the name. */
+  let shortName = shown.ToName.slice(0, SHORT_NAME_LENGTH)
   let dialog: HTMLElement
   let clubs: Awaited<ReturnType<typeof suggestClubs>> | undefined
 
@@ -220,14 +224,18 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
     change(name, values) {
       const club = name === 'ToComDescr' && clubs?.find(({ LueCoDescr }) => LueCoDescr === values.ToComDescr)
       if (club) values.ToCommitee = club.LueCountry
+      if (name === 'ToName' && values.ToNameShort === shortName) {
+        shortName = values.ToName.slice(0, SHORT_NAME_LENGTH)
+        values.ToNameShort = shortName
+      }
       const { ToWhenFrom: from, ToWhenTo: to } = values
       if (name !== 'ToWhenFrom' || !from || !to) return
       if (to === lastDay && shown.ToWhenFrom) {
-        lastDay = addDays(from, daysBetween(shown.ToWhenFrom, shown.ToWhenTo))
+        lastDay = addDays(from, Math.max(0, daysBetween(shown.ToWhenFrom, shown.ToWhenTo)))
         values.ToWhenTo = lastDay
       } else if (to < from) values.ToWhenTo = from
     },
-    check: (values) => problemsIn(changedSettings(shown, values), i18n),
+    check: (values) => problemsIn(changedSettings(shown, values), values, i18n),
     save,
   })
   if (answers?.length) vm.tellSaved(answers.every(Boolean))

@@ -1,6 +1,7 @@
 import type { Translator } from '../../i18n/i18n'
 import { find, redraw } from '../dom'
 import { type Html, html } from '../html'
+import { confirmDrop } from './dialogs'
 import { renderFrame } from './frame'
 import { createModalController, createModalRoot } from './modal'
 
@@ -10,8 +11,12 @@ interface DrawerOptions {
   content: () => Html
   /** Where whoever opens it by keyboard goes on; the drawer itself without one. */
   initialFocus?: string
+  /** Whether something was chosen in it that is not saved: nobody loses that without being asked. */
+  hasUnsaved?: () => boolean
   onClose?: () => void
 }
+
+const DROPPED = 'dropped'
 
 /** One may open another, and each is called by its own title. */
 let drawers = 0
@@ -23,7 +28,14 @@ let drawers = 0
  *     const drawer = openDrawer({ i18n, title: archer.name, content: () => archerDetails(state) })
  *     on(drawer.element, 'click', '[data-role=present]', async () => { await vm.toggle(archer); drawer.draw() })
  */
-export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]', onClose }: DrawerOptions) {
+export function openDrawer({
+  i18n,
+  title,
+  content,
+  initialFocus = '[role=dialog]',
+  hasUnsaved,
+  onClose,
+}: DrawerOptions) {
   const element = createModalRoot('mw-drawer')
   element.innerHTML = renderFrame(
     { i18n, id: `mw-drawer-title-${++drawers}` },
@@ -33,6 +45,13 @@ export function openDrawer({ i18n, title, content, initialFocus = '[role=dialog]
   const controller = createModalController(element, {
     isOfScreen: true,
     initialFocus,
+    onBeforeClose(reason) {
+      if (reason === DROPPED || !hasUnsaved?.()) return
+      confirmDrop(i18n).then((isDropped) => {
+        if (isDropped) controller.close(DROPPED)
+      })
+      return false
+    },
     onClose() {
       element.remove()
       onClose?.()
