@@ -42,6 +42,8 @@ function renderScores(vm: FinalsViewModel, state: FinalsState, match: Match): Ht
   const draft = draftOf(vm, state, match)
   const typed = draft ?? paperResult(state, match)
   const isFixed = !vm.mayEnterMatches() && html`disabled`
+  // Nobody shoots off against whoever is not there.
+  const hasShootOff = isLevel(typed) && !match.some(({ FinIrmType }) => FinIrmType)
   const name = (side: 0 | 1) => html`
     <span class="finals-paper__name ${match[side].FinWinLose === 1 && 'is-winner'}">
       ${match[side].FinWinLose === 1 && html`${icon(checkIcon)}<span class="mw-visually-hidden">${t('finals.bracket.winner', 'Winner')}</span>`}${names[side]}
@@ -50,7 +52,7 @@ function renderScores(vm: FinalsViewModel, state: FinalsState, match: Match): Ht
     <input class="mw-input" name="score${side}" ${isFixed} inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${names[side]}" ${typed.problem && html`aria-invalid="true"`} data-lock-write>`
   return html`
     ${name(0)} ${score(0)} <span aria-hidden="true">–</span> ${score(1)} ${name(1)}
-    <select class="mw-input" name="shootOff" ${isFixed} aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!isLevel(typed) && html`hidden`} data-lock-write>
+    <select class="mw-input" name="shootOff" ${isFixed} aria-label="${t('finals.bracket.shootoff', 'Shoot-off')}" ${!hasShootOff && html`hidden`} data-lock-write>
       <option value="">${t('finals.bracket.shootoffWon', 'Won the shoot-off…')}</option>
       ${names.map((name, side) => html`<option value="${side}" ${side === typed.shootOff && html`selected`}>${name}</option>`)}
     </select>
