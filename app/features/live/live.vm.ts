@@ -46,32 +46,35 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   /** The screen itself shows what is refused. */
   let shownIn: Element | undefined
 
-  /** Goes on while the link waits for the network. Where somebody else was quicker, his page stays. */
+  /** Where somebody else was quicker, his page stays. */
+  async function yieldTo(error: unknown) {
+    if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
+    await competition!.refresh()
+    toastService.info(
+      t(
+        'live.feedback.changedMeanwhile',
+        'Somebody else has changed the live page at the same moment. It stays as he left it.',
+      ),
+    )
+    return false
+  }
+
+  /** Answers whether it is stored. While the link waits for the network, the screen goes on. */
   async function store(values: Partial<LiveLink>) {
-    try {
-      const saving = liveService.store(tournamentId, state.link, values, { label, shownIn })
-      if (await saveService.isStored(saving)) return true
-      toastService.warning(
-        t('live.feedback.waiting', 'The link to the page waits for the network. Leave Marwen open until it is stored.'),
-      )
-      return true
-    } catch (error) {
-      if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
-      await competition!.refresh()
-      toastService.info(
-        t(
-          'live.feedback.changedMeanwhile',
-          'Somebody else has changed the live page at the same moment. It stays as he left it.',
-        ),
-      )
-      return false
-    }
+    const saving = liveService.store(tournamentId, state.link, values, { label, shownIn }).then(() => true, yieldTo)
+    if (await saveService.isStored(saving)) return saving
+    saving.catch((error) => toastService.error(error))
+    toastService.warning(
+      t('live.feedback.waiting', 'The link to the page waits for the network. Leave Marwen open until it is stored.'),
+    )
+    return false
   }
 
   async function makePage() {
     if (!state.tournament.ToCode.trim()) throw new Error('live.feedback.noTournamentCode')
     // The former page stays linked until there is a new one.
     const link = await liveService.createLive(liveTournament(state.tournament))
+    shown.sent = undefined
     if (await store(link)) toastService.success(t('live.feedback.linked', 'Live linked successfully.'))
   }
 
@@ -104,8 +107,8 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     },
 
     async disable() {
-      if (!(await store(NO_LINK))) return
       shown.sent = undefined
+      if (!(await store(NO_LINK))) return
       toastService.success(t('live.feedback.disabled', 'Local live linkage cleared for this tournament.'))
     },
   }
