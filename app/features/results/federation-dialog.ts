@@ -1,4 +1,5 @@
 import { groupBy } from '../../core/collections'
+import { fewNames } from '../../core/engine/names'
 import {
   FEDERATION_LEVELS,
   type FederationLevel,
@@ -51,6 +52,18 @@ const unplacedTexts = ({ t }: Translator): Record<UnplacedReason, string> => ({
 /** As many names as a glance takes in stand open. */
 const FEW = 10
 
+/** What would go out wrong now. */
+const renderWarning = (text: string, names: string, hint?: string) =>
+  names &&
+  html`
+    <div class="mw-alert mw-alert--warning">
+      <div>
+        <p><strong>${text}</strong></p>
+        <p>${names}</p>
+        ${hint && html`<p>${hint}</p>`}
+      </div>
+    </div>`
+
 /** Archers who are in the file, and what somebody has to know of them. */
 const renderKnown = (title: string, names: readonly string[], hint: string) =>
   names.length > 0 &&
@@ -83,25 +96,29 @@ function renderReasons<Reason extends string>(
 
 function renderReport(report: FederationReport, i18n: Translator): Html {
   const { t } = i18n
-  const { exported, leftOut, unplaced, withoutLicence, opposed, openEvents } = report
-  const isWhole = exported > 0 && !leftOut.length && !unplaced.length && !openEvents.length
+  const { exported, unfinished, openEvents, leftOut, unplaced, withoutLicence, opposed } = report
+  const isWhole = exported > 0 && ![unfinished, openEvents, leftOut, unplaced].some(({ length }) => length)
   return html`
     <p><strong>${
       exported === 1
         ? t('results.ffta.exportedOne', '1 archer is in the file.')
         : t('results.ffta.exported', { n: exported }, '{n} archers are in the file.')
     }</strong> ${isWhole && t('results.ffta.isWhole', 'Nobody is missing, and everybody has a place.')}</p>
-    ${
-      openEvents.length > 0 &&
-      html`
-        <div class="mw-alert mw-alert--warning">
-          <div>
-            <p><strong>${t('results.ffta.open', 'These events have matches to come. Now their archers would go out with the places of the qualification as final ones:')}</strong></p>
-            <p>${openEvents.join(', ')}</p>
-            <p>${t('results.ffta.openHint', 'Where no matches are shot, that is right.')}</p>
-          </div>
-        </div>`
-    }
+    ${renderWarning(
+      t(
+        'results.ffta.unfinished',
+        'Arrows of these archers are not entered. Now they would go out with too few points:',
+      ),
+      fewNames(unfinished),
+    )}
+    ${renderWarning(
+      t(
+        'results.ffta.open',
+        'These events have matches to come. Now their archers would go out with the places of the qualification as final ones:',
+      ),
+      openEvents.join(', '),
+      t('results.ffta.openHint', 'Where no matches are shot, that is right.'),
+    )}
     ${renderReasons(t('results.ffta.leftOutTitle', 'Not in the file'), leftOut, leftOutTexts(i18n))}
     ${renderReasons(t('results.ffta.unplacedTitle', 'In the file without a place'), unplaced, unplacedTexts(i18n))}
     ${renderKnown(

@@ -174,6 +174,16 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     expect(withoutLicence.map((name) => name.split(' ')[1])).toEqual(['1', '3', '5', '7'])
   })
 
+  test('whoever lacks an arrow is named, and whoever gave up is not', async () => {
+    await store(({ Qualifications }) => {
+      const half = { QuD1Score: 19, QuD1Arrowstring: 'LJ', QuScore: 319 }
+      Object.assign(Qualifications[0]!, half)
+      Object.assign(Qualifications[2]!, half, { QuIrmType: 5 })
+    })
+    const { unfinished } = await createPublicationStore(db).checkFftaResults(1)
+    expect(unfinished).toEqual([expect.stringContaining('ARCHER 1 ')])
+  })
+
   test('whoever is alone in an event has no match to come', async () => {
     await store(({ Qualifications }) => {
       for (const [index, row] of Qualifications.entries()) if (index % 2 && index > 1) row.QuIrmType = 10

@@ -35,6 +35,8 @@ import { ownEvents } from './own-events'
 export interface FederationTables {
   tournament: TournamentDetails
   entries: readonly FederationEntry[]
+  /** The entries whose cards lack arrows. */
+  unfinished: ReadonlySet<number>
   /** The entries of those who oppose publication. */
   optedOut: ReadonlySet<number>
   individuals: readonly Pick<IndividualsRow, 'IndId' | 'IndEvent' | 'IndRank' | 'IndRankFinal' | 'IndIrmTypeFinal'>[]
@@ -243,6 +245,7 @@ export function buildFederationFile(
       const reason = unplacedReason(start)
       return reason ? [{ name: archerName(start.entry), reason }] : []
     }),
+    unfinished: namesOf(({ EnId }) => tables.unfinished.has(EnId)),
     withoutLicence: namesOf((entry) => !frenchLicence(entry)),
     opposed: namesOf(({ EnId }) => tables.optedOut.has(EnId)),
     openEvents: openEventsOf(

@@ -30,6 +30,8 @@ export interface FederationReport {
   exported: number
   leftOut: Named<LeftOutReason>[]
   unplaced: Named<UnplacedReason>[]
+  /** Those in it whose scores lack arrows. */
+  unfinished: string[]
   /** Those in it whose results the federation cannot credit to anybody. */
   withoutLicence: string[]
   /** Who opposes the publication of results. The federation ranks by names and licences, and gets them all the same. */

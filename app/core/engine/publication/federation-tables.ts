@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type { InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
+import { readUnfinishedArchers } from '../results/unfinished'
 import { JUDGE_TYPES } from '../tournaments/official-input'
 import { readNamedLists } from '../tournaments/tournament-bundle'
 import { requireTournament } from '../tournaments/tournament-details'
@@ -45,8 +46,10 @@ export async function readFederationTables(db: Database, tournamentId: number): 
     ...([db, tournamentId, 'divisions', 'countries', 'target_faces', 'tournament_distances'] as const),
     ...(['distance_info', 'events', 'event_class', 'finals'] as const),
   )
+  const unfinished = await readUnfinishedArchers(db, tournamentId)
   return {
     ...{ tournament, ...lists },
+    unfinished: new Set(unfinished.map(({ EnId }) => EnId)),
     optedOut: await readOptedOutEntries(db, tournamentId),
     entries: await db.query<FederationEntry>(ENTRIES, [tournamentId]),
     individuals: await db.query(

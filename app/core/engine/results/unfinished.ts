@@ -41,10 +41,10 @@ function entersEvent(row: Row, { EvTeamEvent, EvMixedTeam }: Event, classes: rea
   )
 }
 
-/** Reads who has not finished the qualification. Answers what finds those of an event. */
-export async function readUnfinished(db: Database, tournamentId: number) {
+/** Who has not finished the qualification. */
+export async function readUnfinishedArchers(db: Database, tournamentId: number): Promise<UnfinishedArcher[]> {
   const ofCompetition = <Row>(sql: string) => db.query<Row>(sql, [tournamentId])
-  const [[tournament], rows, layouts, eventClasses] = await Promise.all([
+  const [[tournament], rows, layouts] = await Promise.all([
     ofCompetition<{ distances: number }>('SELECT ToNumDist AS distances FROM Tournament WHERE ToId = ?'),
     ofCompetition<Row>(
       `SELECT ${[...COLUMNS, ...SCORES].join(', ')} FROM Entries JOIN Qualifications ON QuId = EnId
@@ -53,7 +53,6 @@ export async function readUnfinished(db: Database, tournamentId: number) {
     ofCompetition<LayoutRow>(
       'SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ?',
     ),
-    ofCompetition<EventClassRow>('SELECT * FROM EventClass WHERE EcTournament = ?'),
   ])
   const distances = DISTANCES.slice(0, tournament?.distances)
   const statusesOf = (row: Row) =>
@@ -67,14 +66,20 @@ export async function readUnfinished(db: Database, tournamentId: number) {
       cards.some(isFull) && cards.every((card) => isFull(card) || isBlank(card)),
     ]),
   )
-  const unfinished = cards
+  return cards
     .filter((card) => !isFull(card))
-    .map(
-      (card): UnfinishedArcher => ({
-        ...card.row,
-        isAbsent: isBlank(card) && isThrough.get(card.row.QuSession) === true,
-      }),
-    )
+    .map((card) => ({
+      ...card.row,
+      isAbsent: isBlank(card) && isThrough.get(card.row.QuSession) === true,
+    }))
+}
+
+/** Answers what finds those of an event. */
+export async function readUnfinished(db: Database, tournamentId: number) {
+  const [unfinished, eventClasses] = await Promise.all([
+    readUnfinishedArchers(db, tournamentId),
+    db.query<EventClassRow>('SELECT * FROM EventClass WHERE EcTournament = ?', [tournamentId]),
+  ])
   return (event: Event) => {
     const classes = eventClasses.filter(
       ({ EcCode, EcTeamEvent }) => isSameCode(EcCode, event.EvCode) && EcTeamEvent > 0 === event.EvTeamEvent > 0,
