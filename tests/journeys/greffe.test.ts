@@ -102,6 +102,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const page = await openPage({ viewport: { width: 390, height: 844 } })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/greffe', 'Registration desk')
+    // Whoever stands far down the list is shown from the top.
+    await page.locator('[data-role=list] button').last().click()
+    const back = page.getByRole('button', { name: 'Back' })
+    await back.waitFor()
+    expect(await page.evaluate(() => scrollY)).toBe(0)
+    await back.click()
+    expect(await page.evaluate(() => scrollY)).toBeGreaterThan(0)
+
     await page.getByRole('button', { name: 'Clubs' }).click()
     await page.locator('[data-role=list] button').filter({ hasText: 'To pay' }).last().click()
     const club = await page.getByRole('heading', { level: 2 }).textContent()
@@ -121,7 +129,15 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
     await page.getByRole('dialog', { name: 'Cancel this payment?' }).getByRole('button', { name: 'Cancel' }).click()
     await page.getByText('cancelled', { exact: false }).first().waitFor()
-    await page.getByRole('button', { name: 'Collect for the club' }).waitFor()
+    const collect = page.getByRole('button', { name: 'Collect for the club' })
+    await collect.waitFor()
+
+    // One of them pays for himself.
+    await page.getByText('For whom').click()
+    await page.getByRole('checkbox').first().uncheck()
     await expectAccessible(page)
+    await collect.click()
+    await page.locator('[data-key^="club:"] [data-person]').filter({ hasText: 'To pay · €12.00' }).waitFor()
+    expect(await page.getByLabel('Amount').inputValue()).toBe('12,00')
   })
 })

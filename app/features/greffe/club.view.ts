@@ -81,7 +81,7 @@ export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
                 ? html`<p class="mw-muted">${t('greffe.clubCredit', { amount: vm.money(creditCents) }, 'Club credit not assigned to an archer: {amount}')}</p>`
                 : renderExcess(vm, balanceCents)
             }
-            ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, balanceCents)}
+            ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, vm.owedByClub(club), people)}
             ${renderPayments(vm.paymentsOf(selected), vm)}
             <div class="mw-row">${renderInvoices(vm, selected, dueCents)}</div>
           </section>

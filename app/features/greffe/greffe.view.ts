@@ -2,10 +2,11 @@ import './greffe.css'
 import syncIcon from 'lucide-static/icons/refresh-cw.svg?raw'
 import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
-import type { PaymentMethod } from '../../core/engine/greffe/records'
+import { PAYMENT_METHODS, type PaymentMethod } from '../../core/engine/greffe/records'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
+import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { createItems, setChildren } from '../../core/ui/items'
@@ -18,7 +19,7 @@ import { keepFocus } from './keep-focus'
 import { openInvoice, printInvoice, printReceipt } from './papers'
 import { renderPayments } from './payments.view'
 import { renderPerson } from './person.view'
-import { documentLabel, personName, sessionLabel } from './texts'
+import { documentLabel, methodLabels, personName, sessionLabel } from './texts'
 
 export { createGreffeViewModel as createViewModel } from './greffe.vm'
 
@@ -69,6 +70,32 @@ function renderBar(vm: GreffeViewModel): Html {
     }`
 }
 
+/** What must lie in the box in the evening, and what else was taken. */
+function renderTaken(vm: GreffeViewModel): Html | false {
+  const { t } = vm.i18n
+  const { byMethod, collectedCents } = vm.ledger().totals
+  const labels = methodLabels(t)
+  const taken = PAYMENT_METHODS.filter((method) => byMethod[method] > 0)
+  return (
+    collectedCents > 0 &&
+    html`
+      <section class="mw-card greffe-taken">
+        ${foldOut(
+          {
+            id: 'greffe-taken',
+            title: t('greffe.taken', 'Collected by payment method'),
+            note: vm.money(collectedCents),
+            isOpen: matchMedia('(width >= 900px)').matches,
+          },
+          html`
+            <ul class="greffe-lines">
+              ${taken.map((method) => html`<li class="greffe-line-item"><span>${labels[method]}</span><span class="greffe-price">${vm.money(byMethod[method])}</span></li>`)}
+            </ul>`,
+        )}
+      </section>`
+  )
+}
+
 /** While nobody is open: what to do, and what at the desk needs somebody. */
 function renderNobody(vm: GreffeViewModel): Html {
   const { t } = vm.i18n
@@ -93,6 +120,7 @@ function renderNobody(vm: GreffeViewModel): Html {
             ${renderPayments(strays, vm, 'everybody')}
           </section>`
       }
+      ${renderTaken(vm)}
     </div>`
 }
 
@@ -178,10 +206,17 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     redraw(detail, renderDetail(vm))
   }
 
+  /** How far the list was scrolled that whoever is open replaces on a phone. */
+  let listTop = 0
+
   function open(selected?: Selected) {
+    const wasOpen = panes.classList.contains('has-open')
+    if (!wasOpen) listTop = scrollY
     vm.select(selected)
     draw()
     detail.scrollTop = 0
+    if (panes.classList.contains('has-open')) scrollTo(0, 0)
+    else if (wasOpen) scrollTo(0, listTop)
     list.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }
 
@@ -275,6 +310,12 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   )
   on(detail, 'input', '[name=reference]', ({ value }) => Object.assign(draftOf(), { reference: value }))
   on(detail, 'input', '[name=payerLabel]', ({ value }) => Object.assign(draftOf(), { payerLabel: value }))
+  on(detail, 'change', '[name=member]', ({ value, checked }) => {
+    const { selfPayers } = draftOf()
+    if (checked) selfPayers.delete(value)
+    else selfPayers.add(value)
+    draw()
+  })
   on<HTMLElement>(detail, 'click', '[data-method]', ({ dataset }) => {
     const method = dataset.method as PaymentMethod
     draftOf().method = method

@@ -1,10 +1,13 @@
+import { sum } from '../../core/collections'
 import { shapeBundle, withDocuments } from '../../core/engine/greffe/bundle'
 import { greffeOperations } from '../../core/engine/greffe/greffe.operations'
 import {
   allocationsOf,
   buildGreffeLedger,
   type GreffeLedger,
+  type LedgerClub,
   type LedgerPerson,
+  payingClub,
   strayPayments,
 } from '../../core/engine/greffe/ledger'
 import { formatCents, newRecordId, parseAmount, writeAmount } from '../../core/engine/greffe/money'
@@ -37,6 +40,8 @@ export interface Draft {
   method: PaymentMethod
   reference: string
   payerLabel: string
+  /** The keys of those in the club who pay for themselves. */
+  selfPayers: Set<string>
   /** The amount cannot be read. */
   isUnreadable?: boolean
 }
@@ -124,7 +129,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     const known = drafts.get(keyOf(selected))
     if (known) return known
     const method = selected.kind === 'club' ? 'cheque' : 'cash'
-    const draft: Draft = { id: newRecordId(), method, reference: '', payerLabel: '' }
+    const draft: Draft = { id: newRecordId(), method, reference: '', payerLabel: '', selfPayers: new Set() }
     drafts.set(keyOf(selected), draft)
     return draft
   }
@@ -239,6 +244,14 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
 
     draftOf,
 
+    /** What is left to pay for those for whom the club pays. */
+    owedByClub({ code: key, people, balanceCents }: LedgerClub) {
+      const { selfPayers } = draftOf({ kind: 'club', key })
+      if (!selfPayers.size) return balanceCents
+      const chosen = people.filter((person) => !selfPayers.has(person.key))
+      return Math.min(balanceCents, sum(chosen.map((person) => Math.max(0, person.balanceCents))))
+    },
+
     /** What stands in the amount's field: the balance, until somebody types. */
     amountIn: ({ amount }: Draft, balanceCents: number) => amount ?? writeAmount(balanceCents),
 
@@ -250,11 +263,14 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       if (!amountCents) return false
       const payer = selected.kind === 'club' ? clubOf(selected.key)! : personOf(selected.key)!
       const name = 'people' in payer ? payer.name : personName(payer)
-      const { id, method, reference, payerLabel } = draft
+      const { id, method, reference, payerLabel, selfPayers } = draft
       drafts.delete(keyOf(selected))
       const label = payerLabel.trim() || payer.name || name
       const at = new Date().toISOString()
-      const saving = savePayment(id, { at, amountCents, method, reference, payer: { ...selected, label } }, name)
+      const members = 'people' in payer && selfPayers.size ? payer.people.map((person) => person.key) : undefined
+      const people = members?.filter((member) => !selfPayers.has(member))
+      const payment = { at, amountCents, method, reference, payer: { ...selected, label }, people }
+      const saving = savePayment(id, payment, name)
       follow(saving, t('greffe.feedback.paid', 'Payment recorded.')).then(() => tellExcess(selected))
       return true
     },
@@ -268,9 +284,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     /** The payments for somebody or by a club, cancelled ones included. */
     paymentsOf({ kind, key }: Selected): Payment[] {
       const isOwn = (payment: Payment) =>
-        kind === 'club'
-          ? payment.payer.kind === 'club' && payment.payer.key === key
-          : allocationsOf(payment).some(({ person }) => person === key)
+        kind === 'club' ? payingClub(payment) === key : allocationsOf(payment).some(({ person }) => person === key)
       return state.bundle.payments.filter(isOwn)
     },
 

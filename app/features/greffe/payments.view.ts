@@ -1,10 +1,12 @@
 import { localDay } from '../../core/days'
+import type { LedgerPerson } from '../../core/engine/greffe/ledger'
 import { PAYMENT_METHODS, type Payment } from '../../core/engine/greffe/records'
 import { formatDays } from '../../core/i18n/days'
 import { writeTime } from '../../core/i18n/typed'
+import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import type { GreffeViewModel, Selected } from './greffe.vm'
-import { methodLabels } from './texts'
+import type { Draft, GreffeViewModel, Selected } from './greffe.vm'
+import { methodLabels, personName } from './texts'
 
 /** When something was stored, as the clock on the wall showed it. */
 function momentOf(at: string, { i18n }: GreffeViewModel) {
@@ -17,16 +19,39 @@ function momentOf(at: string, { i18n }: GreffeViewModel) {
 
 export const timeOf = (at: string, vm: GreffeViewModel) => momentOf(at, vm).split(', ').at(-1)!
 
-/** Takes the money of an archer, or of a club for all of its archers. */
-export function renderPaymentForm(vm: GreffeViewModel, selected: Selected, balanceCents: number): Html {
+/** Those in a club who still owe: it need not pay for all of them. */
+function renderMembers({ i18n: { t }, money }: GreffeViewModel, { selfPayers }: Draft, owing: readonly LedgerPerson[]) {
+  const counts = { n: owing.filter(({ key }) => !selfPayers.has(key)).length, m: owing.length }
+  return foldOut(
+    {
+      id: 'greffe-members',
+      title: t('greffe.pay.members', 'For whom'),
+      note: t('greffe.pay.chosen', counts, '{n} of {m} archers'),
+    },
+    html`
+      <div class="greffe-documents">
+        ${owing.map((person) => html`<label class="mw-check"><input type="checkbox" name="member" value="${person.key}" ${!selfPayers.has(person.key) && html`checked`}><span class="greffe-member">${personName(person)}</span><span class="greffe-price">${money(person.balanceCents)}</span></label>`)}
+      </div>`,
+  )
+}
+
+/** Takes the money of an archer, or of a club for its archers. */
+export function renderPaymentForm(
+  vm: GreffeViewModel,
+  selected: Selected,
+  balanceCents: number,
+  members: readonly LedgerPerson[] = [],
+): Html {
   const { t } = vm.i18n
   const draft = vm.draftOf(selected)
   const labels = methodLabels(t)
   const isClub = selected.kind === 'club'
+  const owing = members.filter((member) => member.balanceCents > 0)
   const reference = t('greffe.pay.reference', 'Reference (cheque number, transfer…)')
   const payer = t('greffe.pay.payerLabel', 'Payer shown on the receipt (club treasurer…)')
   return html`
     <form class="greffe-pay" data-key="${draft.id}" data-role="pay" novalidate autocomplete="off">
+      ${owing.length > 1 && html`<div class="greffe-line">${renderMembers(vm, draft, owing)}</div>`}
       <label class="mw-field greffe-amount">
         <span class="mw-field__label">${t('greffe.pay.amount', 'Amount')}</span>
         <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>

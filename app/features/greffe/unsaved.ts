@@ -1,7 +1,7 @@
 import type { DeskRows, GreffeBundle } from '../../core/engine/greffe/bundle'
 import { personKey } from '../../core/engine/greffe/bundle'
 import { buildGreffeLedger } from '../../core/engine/greffe/ledger'
-import { completePayment, handedInAgain, withPayment } from '../../core/engine/greffe/payments'
+import { completePayment, deskOfPayer, handedInAgain, withPayment } from '../../core/engine/greffe/payments'
 import type { DeskConfig, DeskRecord } from '../../core/engine/greffe/records'
 import type { Api } from '../../core/engine/operations/domains'
 import { joinFields } from '../../core/records'
@@ -50,7 +50,9 @@ export const unsaved = {
 
     savePayment({ bundle }: Desk, ...[, id, { payment: given }]: Args<'savePayment'>) {
       const stored = bundle.payments.find((payment) => payment.id === id)
-      const payment = stored ? handedInAgain(stored, given) : completePayment(id, given, buildGreffeLedger(bundle))
+      // Without a network, an hour of them is laid over each reading.
+      const ledger = () => buildGreffeLedger(deskOfPayer(bundle, given))
+      const payment = stored ? handedInAgain(stored, given) : completePayment(id, given, ledger())
       return { bundle: { ...bundle, payments: withPayment(bundle.payments, payment) } }
     },
   },

@@ -93,6 +93,11 @@ export const greffeOperations = operationsOf<GreffeStore>()({
               type: 'object',
               properties: { kind: { type: 'string', enum: ['person', 'club', 'group'] }, key: { type: 'string' } },
             },
+            people: {
+              type: 'array',
+              items: { type: 'string' },
+              description: 'The archers for whom a club pays, by their keys; left out, all who still owe',
+            },
             cancelledAt: { type: 'string', format: 'date-time' },
           },
         }),

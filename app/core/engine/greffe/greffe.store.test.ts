@@ -4,6 +4,7 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { updateRows } from '../../db/statements'
 import { shapeBundle } from './bundle'
 import { createGreffeStore, readDesk } from './greffe.store'
+import type { LedgerClub } from './ledger'
 import type { DeskConfig, NewPayment } from './records'
 
 const TARIFFS: DeskConfig = { tariffs: [{ id: 'all', ranks: [1200, 800] }] }
@@ -79,6 +80,17 @@ describe.each(DIALECTS)('the desk on %s', (dialect) => {
     expect(await marks(3)).toEqual(paid)
     await store.saveConfig(1, { config: { tariffs: [{ id: 'all', ranks: [1300] }] }, was: { config: TARIFFS } })
     expect(await marks(3)).toEqual([])
+  })
+
+  test('a club may pay for some of its archers alone', async () => {
+    const [{ code, people }] = (await readDesk(db, 1)).ledger.clubs as [LedgerClub]
+    const last = people.at(-1)!
+    const payer = { kind: 'club', key: code } as const
+    const { payment } = await store.savePayment(1, 'club01', {
+      payment: { amountCents: 1500, payer, people: [last.key, 'GONE'] },
+    })
+    expect(payment.allocations).toEqual([{ person: last.key, amountCents: 1200 }])
+    expect(await marks(3)).toEqual(last.entryIds)
   })
 
   test('two volunteers keep each other’s ticks, and the first welcome', async () => {

@@ -124,6 +124,12 @@ test('a club pays for its members in the order of their names, and keeps what is
   expect(ianseoPaymentChanges(after, before)).toEqual({ paid: [], unpaid: [2, 1] })
 })
 
+test('who gets his money back has not paid, though his price had risen since', () => {
+  const senior = [entry(1, 'ANNA')]
+  const before = buildGreffeLedger(bundle(senior, { payments: [payment(800)] }))
+  expect(ianseoPaymentChanges(before, buildGreffeLedger(bundle(senior)))).toEqual({ paid: [], unpaid: [1] })
+})
+
 test('payments that stand with nobody any more are found', () => {
   const club = (key: string) => payment(100, { payer: { kind: 'club', key, label: '' }, allocations: [] })
   const payments = [payment(1), payment(2, { cancelledAt: 'x' }), club('A'), club('GONE')]

@@ -92,6 +92,9 @@ const { compare } = new Intl.Collator('en', { sensitivity: 'base' })
 export const allocationsOf = ({ allocations }: Payment): readonly Allocation[] => allocations ?? []
 const allocated = (payment: Payment) => sum(allocationsOf(payment).map(({ amountCents }) => centsIn(amountCents)))
 
+/** The code of the club that has paid; nothing where it was somebody else. */
+export const payingClub = ({ payer }: Payment) => (payer?.kind === 'club' ? payer.key.trim() || NO_CLUB : undefined)
+
 function statusOf(departures: readonly Departure[], dueCents: number, paidCents: number): LedgerPerson['status'] {
   if (departures.every(({ exempt }) => exempt)) return 'exempt'
   if (dueCents === 0) return 'free'
@@ -180,10 +183,9 @@ function createPeople({ entries, sessions, config, accPrices, persons, ianseo }:
 function createClubs(people: readonly LedgerPerson[], valid: readonly Payment[]): LedgerClub[] {
   const credits = new Map<string, number>()
   for (const payment of valid) {
-    if (payment.payer?.kind !== 'club') continue
-    const code = payment.payer.key.trim() || NO_CLUB
+    const code = payingClub(payment)
     const left = centsIn(payment.amountCents) - allocated(payment)
-    if (left > 0) credits.set(code, (credits.get(code) ?? 0) + left)
+    if (code && left > 0) credits.set(code, (credits.get(code) ?? 0) + left)
   }
   const clubs = groupBy(people, ({ club }) => club.code.trim() || NO_CLUB)
   return [...clubs]
@@ -247,17 +249,23 @@ export function allocateClubPayment(
 
 const hasPaid = (person?: LedgerPerson) => Boolean(person && person.dueCents > 0 && person.balanceCents <= 0)
 
-/** The entries whose mark of Ianseo changes with what people owe and have paid. */
+/**
+ * The entries whose mark of Ianseo changes with what people owe and have paid. Whoever gets money back and still owes
+ * has none, even if the price had risen since he paid.
+ */
 export function ianseoPaymentChanges(
   before: Pick<GreffeLedger, 'people'>,
   after: Pick<GreffeLedger, 'people'>,
 ): { paid: number[]; unpaid: number[] } {
   const former = new Map(before.people.map((person) => [person.key, person]))
-  const entriesOf = (turned: (was: boolean, is: boolean) => boolean) =>
-    after.people
-      .filter((person) => turned(hasPaid(former.get(person.key)), hasPaid(person)))
-      .flatMap(({ entryIds }) => entryIds)
-  return { paid: entriesOf((was, is) => is && !was), unpaid: entriesOf((was, is) => was && !is) }
+  const changes: { paid: number[]; unpaid: number[] } = { paid: [], unpaid: [] }
+  for (const person of after.people) {
+    const was = former.get(person.key)
+    const getsBack = person.dueCents > 0 && person.paidCents < (was?.paidCents ?? 0)
+    if (hasPaid(person) && !hasPaid(was)) changes.paid.push(...person.entryIds)
+    if (!hasPaid(person) && (hasPaid(was) || getsBack)) changes.unpaid.push(...person.entryIds)
+  }
+  return changes
 }
 
 /** Payments that count as collected and stand with nobody, since a licence was corrected or somebody removed. */
@@ -267,7 +275,7 @@ export function strayPayments({ people, clubs }: GreffeLedger, payments: readonl
   return payments.filter((payment) => {
     if (payment.cancelledAt) return false
     if (allocationsOf(payment).some(({ person }) => !keys.has(person))) return true
-    const isCredit = payment.payer?.kind === 'club' && centsIn(payment.amountCents) > allocated(payment)
-    return isCredit && !codes.has(payment.payer.key.trim() || NO_CLUB)
+    const code = payingClub(payment)
+    return code !== undefined && !codes.has(code) && centsIn(payment.amountCents) > allocated(payment)
   })
 }

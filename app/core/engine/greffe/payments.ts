@@ -18,11 +18,16 @@ const textOf = (value: unknown) => String(value ?? '').trim()
 /** As entries hold it, which have none for people without a club. */
 const clubCodeOf = (key = '') => (key.trim() === NO_CLUB ? '' : key.trim())
 
-/** Whom the money is for, where whoever took it has not said so: the archer who pays, or the members of the club. */
-function allocate({ clubs }: GreffeLedger, kind: string, key: string, amountCents: number): Allocation[] {
+/** How the money is spread, where whoever took it has not said so: all to the archer who pays, or over the club. */
+function allocate(
+  { clubs }: GreffeLedger,
+  { kind, key }: Pick<Payment['payer'], 'kind' | 'key'>,
+  { amountCents, people }: Pick<NewPayment, 'amountCents' | 'people'>,
+): Allocation[] {
   if (kind === 'person') return [{ person: key, amountCents }]
-  const members = kind === 'club' ? clubs.find(({ code }) => code === (key || NO_CLUB))?.people : []
-  return allocateClubPayment(members ?? [], amountCents).allocations
+  const { people: members = [] } = clubs.find(({ code }) => kind === 'club' && code === (key || NO_CLUB)) ?? {}
+  const chosen = Array.isArray(people) ? members.filter((member) => people.includes(member.key)) : members
+  return allocateClubPayment(chosen, amountCents).allocations
 }
 
 /** What the caller has said of whom the money is for; nothing where that is left out. */
@@ -73,7 +78,7 @@ export function completePayment(id: string, given: NewPayment, ledger: GreffeLed
     reference: textOf(given.reference),
     note: textOf(given.note),
     payer: { kind, key, label: textOf(given.payer?.label) || found?.name || key },
-    allocations: givenAllocations(given) ?? allocate(ledger, kind, key, amountCents),
+    allocations: givenAllocations(given) ?? allocate(ledger, { kind, key }, { ...given, amountCents }),
     source: given.source ?? 'greffe',
     ...(externalId && { externalId }),
     ...(sessions && { sessions }),

@@ -95,7 +95,12 @@ export interface Payment {
 }
 
 /** A payment as it is handed in: the store works out what is missing. */
-export type NewPayment = Pick<Payment, 'amountCents'> & Partial<Omit<Payment, 'payer'>> & { payer?: Partial<Payer> }
+export type NewPayment = Pick<Payment, 'amountCents'> &
+  Partial<Omit<Payment, 'payer'>> & {
+    payer?: Partial<Payer>
+    /** The keys of those for whom a club pays, where others of its archers pay for themselves. */
+    people?: string[]
+  }
 
 export interface InvoiceLine {
   person: string
