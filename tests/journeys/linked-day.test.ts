@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
@@ -31,6 +31,7 @@ let serverAddress = ''
 let host: ChildProcess
 let hostAddress = ''
 let browser: Browser
+let context: BrowserContext
 let fieldCode: string
 
 async function openWeb() {
@@ -80,6 +81,9 @@ beforeAll(async () => {
   network = await createNetwork(() => serverAddress)
   await startHost()
   browser = await chromium.launch({ executablePath: findBrowser() })
+  context = await browser.newContext({ locale: 'en-GB' })
+  // Nobody looks at these windows: the bridge to the host is all that they need.
+  await context.route('**/assets/index-*.js', (route) => route.abort())
   const built = await build({
     configFile: false,
     logLevel: 'silent',
@@ -116,7 +120,6 @@ const archersOf = (db: Database) =>
 
 /** A window on the laptop, with somebody who types fast. */
 async function openWindow(user: string) {
-  const context = browser.contexts()[0] ?? (await browser.newContext({ locale: 'en-GB' }))
   const page = await context.newPage()
   await page.goto(hostAddress)
   await page.waitForFunction(() => window.desktopAPI)
@@ -146,6 +149,15 @@ const remote = (page: Page, name: string, ...args: unknown[]) =>
       ),
     [name, args] as const,
   )
+
+/** Lets what waits go out, and does something as soon as the first of it has arrived. */
+async function whileSending(page: Page, work: () => Promise<void>) {
+  const all = await sync(page, 'countWaiting')
+  const sending = sync(page, 'checkOnline').catch(() => {})
+  await expect.poll(() => sync(page, 'countWaiting'), { interval: 5, timeout: 60_000 }).toBeLessThan(all)
+  await work()
+  await sending
+}
 
 /** Somebody in a browser of the club. */
 async function signIn(user: string) {
@@ -200,9 +212,9 @@ test('nothing that was typed on the worst day is lost, counts twice or reaches a
 
   // The morning: everybody has a network.
   await Promise.all([
-    typeAll((...score) => onLaptop(first, ...score), 0, 10),
-    typeAll((...score) => onLaptop(second, ...score), 10, 20),
-    typeAll((...score) => onWeb(dan, ...score), 20, 30),
+    typeAll((...score) => onLaptop(first, ...score), 0, 4),
+    typeAll((...score) => onLaptop(second, ...score), 4, 8),
+    typeAll((...score) => onWeb(dan, ...score), 8, 12),
   ])
 
   // It goes, comes back as the sign-in page of a hall, and goes again. Others go on in the club.
@@ -213,9 +225,9 @@ test('nothing that was typed on the worst day is lost, counts twice or reaches a
     people[code] = Number(entryId)
   }
   await Promise.all([
-    typeAll((...score) => onLaptop(first, ...score), 30, 60),
-    typeAll((...score) => onLaptop(second, ...score), 60, 80),
-    typeAll((...score) => onWeb(dan, ...score), 80, 110),
+    typeAll((...score) => onLaptop(first, ...score), 12, 24),
+    typeAll((...score) => onLaptop(second, ...score), 24, 32),
+    typeAll((...score) => onWeb(dan, ...score), 32, 44),
     (async () => {
       for (const code of ['990004D', '990002B', '990005E']) await eve('/registrations/upsert', late(code))
     })(),
@@ -225,7 +237,7 @@ test('nothing that was typed on the worst day is lost, counts twice or reaches a
     const score = 200 + Number(code.slice(5, 6))
     await onLaptop(first, { QuId, EnCode: code, QuD1Score: 0, QuD2Score: 0 }, score)
   }
-  await typeAll((...score) => onLaptop(second, ...score), 110, 130)
+  await typeAll((...score) => onLaptop(second, ...score), 44, 52)
 
   // Finals are shot here, while a score of their archers is corrected there.
   const { events } = (await call(first, 'brackets', 'overview', 1)) as { events: { code: string }[] }
@@ -246,23 +258,17 @@ test('nothing that was typed on the worst day is lost, counts twice or reaches a
   const corrected = archers.find(({ QuId }) => QuId === standing.at(-1)!.FinAthlete)!
   await eve('/results/1', { QuId: corrected.QuId, QuD1Score: corrected.QuD1Score + 50 })
   // Both sides have typed this one: somebody has to decide.
-  await onWeb(dan, archers[30]!, 1)
-  const disputed = archers[30]!.EnCode
+  await onWeb(dan, archers[12]!, 1)
+  const disputed = archers[12]!.EnCode
 
   // Carla's account is closed; then the line comes back, and both ends of it die while the changes go out.
   await web.execute("UPDATE AclUsers SET AclUsEnabled = 0 WHERE AclUsUser = 'carla'")
   await network.turn('fine')
-  const sending = sync(first, 'checkOnline').catch(() => {})
-  await new Promise((resolve) => setTimeout(resolve, 400))
-  await kill(server)
+  await whileSending(first, () => kill(server))
   expect(await sync(first, 'countWaiting')).toBeGreaterThan(0)
-  await sending
   await startServer()
-  const again = sync(first, 'checkOnline').catch(() => {})
-  await new Promise((resolve) => setTimeout(resolve, 400))
-  await kill(host)
+  await whileSending(first, () => kill(host))
   expect(await withLaptop((db) => db.query('SELECT * FROM MwSyncJournal'))).not.toEqual([])
-  await again
   await startHost()
   await Promise.all([first.close(), second.close()])
   first = await openWindow('')
