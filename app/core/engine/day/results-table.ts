@@ -31,14 +31,15 @@ function distancesOf({ tournament, distance_info, qualifications }: Bundle) {
   return DISTANCES.slice(0, Math.min(MOST_DISTANCES, most || 2))
 }
 
-/** The results of the qualification as one table with a row for each entry, and the places that the results show. */
+/** The results of the qualification as one table with a row for each start of an archer, and the places that the results show. */
 export function buildGenericResultsTable(bundle: Bundle): Sheet {
-  const { tournament, entries, countries } = bundle
+  const { tournament, countries } = bundle
+  const archers = bundle.entries.filter(({ EnAthlete }) => EnAthlete !== 0)
   const shot = new Map(bundle.qualifications.map((row) => [row.QuId, row]))
   const clubs = new Map(countries.map((row) => [row.CoId, row]))
   const ranks = new Map(participantRows(bundle).map(({ id, classRank }) => [id, classRank]))
   const distances = distancesOf(bundle)
-  const rows = entries.map((entry) => {
+  const rows = archers.map((entry) => {
     const row = shot.get(entry.EnId)
     const club = clubs.get(entry.EnCountry)
     return {

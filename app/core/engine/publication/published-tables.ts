@@ -19,7 +19,8 @@ const TEXTS = ['QuLetter', ...DISTANCES.map((distance) => `QuD${distance}Arrowst
 const ENTRIES = `
   SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnSubClass, EnSex, EnCountry, EnIndClEvent, EnIndFEvent,
     ${[...NUMBERS, ...TEXTS].join(', ')}
-  FROM Entries LEFT JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? ORDER BY EnId`
+  FROM Entries LEFT JOIN Qualifications ON QuId = EnId
+  WHERE EnTournament = ? AND EnAthlete <> 0 ORDER BY EnId`
 
 /** For a caller that reads in one transaction, as is the next. */
 export async function readPublishedTables(db: Database, tournamentId: number): Promise<PublishedTables> {

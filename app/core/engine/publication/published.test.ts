@@ -57,10 +57,12 @@ describe.each(DIALECTS)('what goes online from %s', (dialect) => {
       Events.splice(1)
       for (const link of EventClass) link.EcCode = WOMEN
       Entries[1]!.EnIndFEvent = 0
+      // A coach.
+      Entries[31]!.EnAthlete = 0
     })
     const { events } = await readPublished(1)
     expect(events.map(({ label, participants }) => [label, participants.length])).toEqual([
-      ['Arc classique Senior 1 Femme', 32],
+      ['Arc classique Senior 1 Femme', 31],
     ])
     expect(events[0]!.participants.slice(0, 4).map(({ rank, isFinal }) => [rank, isFinal])).toEqual([
       [1, true],
