@@ -187,27 +187,39 @@ export async function openFederationExport(vm: ResultsViewModel) {
           await work()
         } catch (error) {
           problem.textContent = isCoded(error, 'MISSING_RESPONSIBLE_JUDGE') ? missingJudge : failureText(error, i18n)
+          problem.scrollIntoView({ block: 'nearest' })
         }
       }
 
-      /** Without a level, the store knows the usual one. */
-      const check = (lev?: FederationLevel) =>
-        run(async () => {
-          const question = ++asked
-          const report = await vm.saveService.stored(() => publication.checkFftaResults(tournamentId, { lev }))
-          if (question !== asked) return
-          const { hasResponsibleJudge, exported } = report
-          redraw(shown, hasResponsibleJudge ? renderReport(report, i18n) : wayToJudges)
-          level.value = report.level
-          level.disabled = !hasResponsibleJudge
-          button.disabled = !hasResponsibleJudge || !exported
-          if (lev === undefined) button.focus()
+      let report: FederationReport | undefined
+
+      /** Without a level, the store knows the usual one. Where nobody answers, the level that was looked at stays. */
+      async function check(lev?: FederationLevel) {
+        const question = ++asked
+        button.disabled = true
+        await run(async () => {
+          const answer = await vm.saveService.stored(() => publication.checkFftaResults(tournamentId, { lev }))
+          if (question === asked) report = answer
         })
+        if (question !== asked) return
+        if (!report) {
+          shown.replaceChildren()
+          button.disabled = false
+          return
+        }
+        const { hasResponsibleJudge, exported } = report
+        redraw(shown, hasResponsibleJudge ? renderReport(report, i18n) : wayToJudges)
+        level.value = report.level
+        level.disabled = !hasResponsibleJudge
+        button.disabled = !hasResponsibleJudge || !exported
+        if (lev === undefined) button.focus()
+      }
 
       on(modal, 'change', '[data-role=level]', () => check(levelNamed(level.value)))
       on(modal, 'submit', 'form', async (_form, event) => {
         event.preventDefault()
         if (button.ariaBusy || button.disabled) return
+        if (!report) return check()
         button.ariaBusy = 'true'
         await run(async () => {
           const file = await publication.exportFftaResults(tournamentId, { lev: level.value })
