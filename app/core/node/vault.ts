@@ -12,14 +12,16 @@ const TAG_BYTES = 16
 
 /** Seals with a key in the folder, which is made when something is sealed first. */
 export function createVault(folder: string): Vault {
-  const file = join(folder, 'marwen.key')
+  const keyFile = () => join(folder, 'marwen.key')
 
   function readKey() {
+    const file = keyFile()
     const key = existsSync(file) ? readFileSync(file) : undefined
     return key?.length === KEY_BYTES ? key : undefined
   }
 
   function makeKey() {
+    const file = keyFile()
     const key = randomBytes(KEY_BYTES)
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     writeFileSync(`${file}.new`, key, { mode: 0o600, flush: true })

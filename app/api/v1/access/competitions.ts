@@ -1,5 +1,6 @@
 import type { Database } from '../../../core/db/database'
 import { sentSchema } from '../../../core/engine/operations/arguments'
+import { oncePerOperation } from '../../../core/engine/operations/once-per-operation'
 import { competitionsIn, namesCompetitions } from '../../../core/engine/operations/subjects'
 import { badRequest } from '../../../core/errors'
 import { recordOf } from '../../../core/records'
@@ -13,6 +14,8 @@ async function competitionsWith(db: Database, licence: string): Promise<number[]
   return licence ? rows.map(({ EnTournament }) => EnTournament) : []
 }
 
+const takesLicence = oncePerOperation((operation) => 'licence' in recordOf(sentSchema(operation).properties))
+
 /**
  * Every competition that a request concerns, by its id or by an entry; none where it concerns the installation. Access,
  * locks and handlers all go by this answer, so that none of them judges another competition than the one that is
@@ -23,8 +26,7 @@ export const competitionsOf = oncePerRequest(async (request): Promise<number[]> 
   if (!namesCompetitions(operation)) return []
   const sent = sentWith(request)
   const named = await competitionsIn(db, params, sent, body)
-  const isByLicence = 'licence' in recordOf(sentSchema(operation).properties)
-  return named.length || !isByLicence ? named : competitionsWith(db, String(sent.licence ?? '').trim())
+  return named.length || !takesLicence(operation) ? named : competitionsWith(db, String(sent.licence ?? '').trim())
 })
 
 /** The competition that a handler works on; 0 stands for the installation. */

@@ -3,16 +3,17 @@ import type { FastifyRequest } from 'fastify'
 import { codedError } from '../../../core/errors'
 import { deviceTokenOf } from './device-token'
 
-export const crossOriginHeaders = (allowed: readonly string[], origin = ''): Record<string, string> => ({
+const FOR_ALL = {
   Vary: 'Origin',
   'Access-Control-Allow-Headers': 'Content-Type, Authorization, X-Tenant-Id, X-Client-Version',
   'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE, OPTIONS',
   'Access-Control-Max-Age': '86400',
-  ...(allowed.includes(origin) && {
-    'Access-Control-Allow-Origin': origin,
-    'Access-Control-Allow-Credentials': 'true',
-  }),
-})
+}
+
+export const crossOriginHeaders = (allowed: readonly string[], origin = ''): Record<string, string> =>
+  allowed.includes(origin)
+    ? { ...FOR_ALL, 'Access-Control-Allow-Origin': origin, 'Access-Control-Allow-Credentials': 'true' }
+    : FOR_ALL
 
 /** Where the page came from over plain http, a browser tells its origin alone. */
 function isOwnPage({ 'sec-fetch-site': site, origin }: IncomingHttpHeaders, host: string) {

@@ -58,50 +58,64 @@ export interface ApiRequest {
   readonly log: Log
 }
 
-/** Takes up a request before anything of its body is read. */
-export function openRequest(
-  raw: FastifyRequest,
-  path: string,
-  { operation, params }: Pick<ApiRequest, 'operation' | 'params'>,
-  config: ApiConfig,
-  session: BrowserSession,
-  databases: Databases,
-  logFile: string,
-): ApiRequest {
-  const { method, headers, url } = raw
-  const header = (name: string) => String(headers[name] ?? '')
-  const tenant = tenantNamed(config, header('x-tenant-id').trim())
-  const isOffline = header('x-offline-mode') === '1'
-  const start = url.indexOf('?')
-  return {
-    method,
-    path,
-    operation,
-    params,
-    headers,
-    config,
-    query: start < 0 ? {} : Object.fromEntries(new URLSearchParams(url.slice(start))),
-    body: {},
-    files: [],
-    tenant,
-    isOffline,
-    get db() {
-      return isOffline ? databases.offline() : databases.tenant(config, tenant)
-    },
-    get tenantDb() {
-      return withAccountTables(databases.tenant(config, tenant))
-    },
-    databases,
-    session,
-    host: raw.host,
-    protocol: raw.protocol,
-    address: raw.ip,
-    kept: new Map(),
-    get log() {
-      return createLog(logFile, header('x-marwen-log-level'))
-    },
+/** A class, since getters that each request made anew would take longer than all else here. */
+class OpenedRequest implements ApiRequest {
+  readonly method: string
+  readonly operation: Operation
+  readonly params: Fields
+  readonly query: Readonly<Record<string, string>>
+  readonly headers: IncomingHttpHeaders
+  readonly body: Fields = {}
+  readonly files: readonly UploadedFile[] = []
+  readonly tenant: string
+  readonly isOffline: boolean
+  readonly host: string
+  readonly protocol: string
+  readonly address: string
+  readonly kept = new Map<unknown, unknown>()
+
+  constructor(
+    { method, headers, url, host, protocol, ip }: FastifyRequest,
+    readonly path: string,
+    { operation, params }: Pick<ApiRequest, 'operation' | 'params'>,
+    readonly config: ApiConfig,
+    readonly session: BrowserSession,
+    readonly databases: Databases,
+    private readonly logFile: string,
+  ) {
+    const start = url.indexOf('?')
+    this.method = method
+    this.operation = operation
+    this.params = params
+    this.query = start < 0 ? {} : Object.fromEntries(new URLSearchParams(url.slice(start)))
+    this.headers = headers
+    this.tenant = tenantNamed(config, this.header('x-tenant-id').trim())
+    this.isOffline = this.header('x-offline-mode') === '1'
+    this.host = host
+    this.protocol = protocol
+    this.address = ip
+  }
+
+  private header(name: string) {
+    return String(this.headers[name] ?? '')
+  }
+
+  get db() {
+    return this.isOffline ? this.databases.offline() : this.databases.tenant(this.config, this.tenant)
+  }
+
+  get tenantDb() {
+    return withAccountTables(this.databases.tenant(this.config, this.tenant))
+  }
+
+  get log() {
+    return createLog(this.logFile, this.header('x-marwen-log-level'))
   }
 }
+
+/** Takes up a request before anything of its body is read. */
+export const openRequest = (...given: ConstructorParameters<typeof OpenedRequest>): ApiRequest =>
+  new OpenedRequest(...given)
 
 /** A value that each request computes when it first needs it, and keeps to its end. */
 export function oncePerRequest<T>(compute: (request: ApiRequest) => T) {

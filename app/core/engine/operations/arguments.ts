@@ -2,10 +2,12 @@ import { badRequest } from '../../errors'
 import { type Fields, recordOf } from '../../records'
 import type { Operation, Taken } from './declare'
 import type { Field, Schema } from './fields'
+import { oncePerOperation } from './once-per-operation'
 
 const PLACE = /([#:])(\w+)/g
-const placesIn = (path: string) =>
-  [...path.matchAll(PLACE)].map(([, mark, name = '']) => ({ name, isNumber: mark === '#' }))
+const placesIn = oncePerOperation(({ path }) =>
+  [...path.matchAll(PLACE)].map(([, mark, name = '']) => ({ name, isNumber: mark === '#' })),
+)
 
 const isField = (taken: Taken): taken is Field => typeof taken.read === 'function'
 
@@ -25,8 +27,9 @@ export function sentSchema({ takes = {} }: Operation): Schema {
 const isReal = (name: string, number: number) => number > 0 || !/(?:id|order)$/i.test(name)
 
 /** The arguments of the function that answers, from what stands in the path and what was sent along. */
-export function readArguments({ path, takes = {}, refusal }: Operation, params: Fields, sent: unknown): unknown[] {
-  const inPath = placesIn(path).map(({ name, isNumber }) => {
+export function readArguments(operation: Operation, params: Fields, sent: unknown): unknown[] {
+  const { takes = {}, refusal } = operation
+  const inPath = placesIn(operation).map(({ name, isNumber }) => {
     if (!isNumber) return String(params[name])
     const number = Number(params[name])
     if (isReal(name, number)) return number
@@ -42,8 +45,8 @@ export function readArguments({ path, takes = {}, refusal }: Operation, params: 
 }
 
 /** What the arguments come to in a request: the numbers and names of its path, and what is sent along. */
-export function splitArguments({ path }: Operation, args: readonly unknown[]): { params: Fields; sent: unknown } {
-  const places = placesIn(path)
+export function splitArguments(operation: Operation, args: readonly unknown[]): { params: Fields; sent: unknown } {
+  const places = placesIn(operation)
   return {
     params: Object.fromEntries(places.map(({ name }, index) => [name, args[index]])),
     sent: args[places.length],

@@ -3,7 +3,7 @@ import { placeholders } from '../../db/statements'
 import { badRequest } from '../../errors'
 import { type Fields, isRecord, recordOf } from '../../records'
 import { sentSchema } from './arguments'
-import type { Operation } from './declare'
+import { oncePerOperation } from './once-per-operation'
 
 // Fields of these names tell which competition is meant, in paths, in what is sent along and in Ianseo's own rows.
 const COMPETITION_FIELDS = [
@@ -19,18 +19,12 @@ const ENTRY_FIELDS = ['EnId', 'QuId', 'enId', 'entryId', 'qualificationId']
 
 const NAMES = [...COMPETITION_FIELDS, ...ENTRY_FIELDS]
 
-const findNames = (operation: Operation) =>
-  [...operation.path.matchAll(/#(\w+)/g)].some(([, name = '']) => NAMES.includes(name)) ||
-  Object.keys(recordOf(sentSchema(operation).properties)).some((name) => NAMES.includes(name))
-
-const found = new WeakMap<Operation, boolean>()
-
 /** Whether the operation works on competitions; what one names otherwise counts for nothing. */
-export function namesCompetitions(operation: Operation): boolean {
-  const names = found.get(operation) ?? findNames(operation)
-  found.set(operation, names)
-  return names
-}
+export const namesCompetitions = oncePerOperation(
+  (operation) =>
+    [...operation.path.matchAll(/#(\w+)/g)].some(([, name = '']) => NAMES.includes(name)) ||
+    Object.keys(recordOf(sentSchema(operation).properties)).some((name) => NAMES.includes(name)),
+)
 
 /** What the database would read as a number although it is none must not reach it as an id. */
 function readId(value: unknown): number {
