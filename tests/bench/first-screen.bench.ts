@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { LOGO_SETTINGS } from '../../app/core/engine/settings/settings'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
@@ -13,6 +13,16 @@ import { markFirstScreen } from './support/shown'
 
 /** Whoever has answered the first questions is not asked again. */
 const ANSWERED = ['onboardingState', '{"completed":true}'] as const
+
+/** To 2 Mbit/s. */
+function slowDown(session: CDPSession) {
+  const speed = (2 * 1000 * 1000) / 8
+  return session.send('Network.emulateNetworkConditions', {
+    ...{ offline: false, latency: 10 },
+    downloadThroughput: speed,
+    uploadThroughput: speed,
+  })
+}
 
 describe('on the desktop', () => {
   const { openPage, withDatabase } = useEdition('desktop')
@@ -62,13 +72,15 @@ describe('on the web', () => {
   const { openPage, withDatabase } = useEdition('web')
   const MOST_KILOBYTES = 260
 
-  test('A first visit loads little until the first screen shows', async () => {
-    const address = (await openPage()).url()
-    await withDatabase((db) => createSettingsStore(db).setSetting(...ANSWERED))
-    // As a new visitor, who has nothing of it yet.
+  test('A first visit on a slow phone loads little until the first screen shows', async () => {
+    // A new installation, which also asks its first questions.
     const page = await openPage({ serviceWorkers: 'block' })
+    const address = page.url()
     await page.goto('about:blank')
-    await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
+    const session = await page.context().newCDPSession(page)
+    await session.send('Network.clearBrowserCache')
+    await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    await slowDown(session)
     await markFirstScreen(page)
     await page.goto(new URL('/', address).href)
     await page.getByRole('heading', { level: 1 }).waitFor()
@@ -94,15 +106,12 @@ describe('on the web', () => {
     beforeAll(async () => {
       page = await openPage({ serviceWorkers: 'block' })
       address = new URL('/', page.url()).href
-      await withDatabase((db) => insertCompetition(db, createCompetition({ archers: 40 })))
-      await markFirstScreen(page)
-      const session = await page.context().newCDPSession(page)
-      const speed = (2 * 1000 * 1000) / 8
-      await session.send('Network.emulateNetworkConditions', {
-        ...{ offline: false, latency: 10 },
-        downloadThroughput: speed,
-        uploadThroughput: speed,
+      await withDatabase(async (db) => {
+        await insertCompetition(db, createCompetition({ archers: 40 }))
+        await createSettingsStore(db).setSetting(...ANSWERED)
       })
+      await markFirstScreen(page)
+      await slowDown(await page.context().newCDPSession(page))
       await openWith(0)
     }, 60_000)
 

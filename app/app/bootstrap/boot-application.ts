@@ -40,7 +40,6 @@ const screenAt = (address: string, features: readonly FeatureDescriptor[]) =>
 export async function bootApplication({ mountElementId }: { mountElementId: string }) {
   initHelpTooltips()
   const runtime = detectRuntime()
-  registerServiceWorker({ runtime })
   followNewRelease()
   onPageEvent('marwen:database-replaced', () => location.reload())
 
@@ -123,14 +122,13 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     await loadRest()
     locator.get('commandPalette').open()
   })
-  const started = router.start().catch(() => {})
+  // Nothing that follows loads before the first screen stands.
+  await router.start().catch(() => {})
   // At once, before their user opens something else. Not for those who could save nothing in it.
   if (!isUnattended() && services.featureAccessService.canChangeInstallation()) openOnboarding(services)
-
-  // Nothing that follows holds up the first screen.
-  await started
   await nextPicture()
 
+  registerServiceWorker({ runtime })
   keepFormerChoices(foundation)
   // By the time that somebody has read it, the next one opens at once.
   document.fonts.ready.then(loadRest).catch(() => {})

@@ -4,8 +4,7 @@ import type { I18n } from '../../core/i18n/i18n'
 /** Keeps the page itself at hand while the network is away. The browser may refuse; the system works without. */
 export function registerServiceWorker({ runtime }: { runtime: Runtime }) {
   if (runtime !== 'web' || !('serviceWorker' in navigator)) return
-  // After the page has loaded, so that the two do not compete.
-  window.addEventListener('load', () => navigator.serviceWorker.register('./sw.js').catch(() => {}))
+  navigator.serviceWorker.register('./sw.js').catch(() => {})
 }
 
 /** Keeps all texts and guides of the user's language at hand, too. */
