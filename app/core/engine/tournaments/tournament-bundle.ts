@@ -1,3 +1,4 @@
+import { compareCodes } from '../../collections'
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
 import type {
@@ -77,8 +78,7 @@ const BUNDLE = {
   countries: list<CountriesRow>('SELECT * FROM Countries WHERE CoTournament = ? ORDER BY CoName'),
   entries: list<EntriesRow>('SELECT * FROM Entries WHERE EnTournament = ? ORDER BY EnId'),
   qualifications: list<QualificationsRow>(`
-    SELECT Qualifications.* FROM Entries JOIN Qualifications ON QuId = EnId
-    WHERE EnTournament = ? ORDER BY QuSession, QuTargetNo`),
+    SELECT Qualifications.* FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?`),
   tie_breaks: list<QuTieBreakExtraRow>(`
     SELECT QuTieBreakExtra.* FROM Entries JOIN QuTieBreakExtra ON QuId = EnId WHERE EnTournament = ?`),
   settled_ranks: list<SettledRank>(SETTLED_RANKS),
@@ -150,12 +150,18 @@ export const readSomeLists = (db: Database, tournamentId: number, names: readonl
 export const readNamedLists = <Name extends ListName>(db: Database, tournamentId: number, ...names: Name[]) =>
   readSomeLists(db, tournamentId, names) as Promise<Pick<SingleLists, Name>>
 
+/** MariaDB would take as long to sort so wide a table as to read it. */
+const byPlace = (one: QualificationsRow, other: QualificationsRow) =>
+  one.QuSession - other.QuSession || compareCodes(one.QuTargetNo, other.QuTargetNo) || one.QuId - other.QuId
+
 export async function readBundleLists(db: Database, tournamentId: number) {
   const { tie_breaks, qualifications, ...lists } = await readLists(BUNDLE)(db, tournamentId)
   const closest = new Map(tie_breaks.map(({ QuId, QuTbClosest }) => [QuId, QuTbClosest]))
   return {
     ...lists,
     /** With whether the arrow closest to the centre decided a tie. */
-    qualifications: qualifications.map((row) => Object.assign(row, { QuTbClosest: closest.get(row.QuId) ?? 0 })),
+    qualifications: qualifications
+      .sort(byPlace)
+      .map((row) => Object.assign(row, { QuTbClosest: closest.get(row.QuId) ?? 0 })),
   }
 }
