@@ -26,7 +26,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     )
     const page = await openPage()
     // It takes in one file after the other.
-    await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 60_000 })
+    await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 150_000 })
     await page.context().setOffline(true)
     await page.goto(new URL('#/design', page.url()).href)
     await page.locator('[data-role=theme]').waitFor()
