@@ -42,6 +42,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     }
     await page.keyboard.press('Enter')
     await onPad(page, '1B')
+    // Whoever types a card that is entered already ends on the next one, too, and not in the middle of it.
+    await page.getByRole('button', { name: 'Previous' }).click()
+    await onPad(page, '1A')
+    for (const number of ['287', '12', '4']) {
+      await page.keyboard.type(number)
+      await page.keyboard.press('Enter')
+    }
+    await onPad(page, '1B')
     await page.keyboard.type('2999')
     await page.keyboard.press('Enter')
     await page.getByText('At most 360 here.').waitFor()

@@ -192,15 +192,18 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   }
 
   /**
-   * Saves and goes on; from a number that has just been typed to an empty field behind it first, which would be saved as
-   * 0.
+   * Goes from a number that has just been typed to the one behind it, and else saves and calls the next archer. Whoever
+   * looks at his paper types every card in the same way, also where a colleague has filled it already.
    */
-  function confirm() {
+  function confirm(isTyped: boolean) {
     const grid = { ...gridOf(), entry }
+    const { cells } = grid
     const cell = cellAt(grid)
-    const empty = grid.cells.find((other) => !other.value && cell && other.column > cell.column)
-    if (padSettings.mode === 'arrow' || cell?.state !== 'unsaved' || !cell.value || !empty) vm.next()
-    else select(grid, empty)
+    const behind = cells.find(({ column }) => cell && column > cell.column)
+    if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) return vm.next()
+    // An empty number would be saved as 0.
+    if (cells.every(({ value }) => value)) vm.typing.saveTyped(state.spot)
+    select(grid, behind)
   }
 
   const scores = bindScores(pad, () => ({
@@ -266,7 +269,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   })
   on(pad, 'click', '[data-role=next]', () => {
     const { spot } = state
-    confirm()
+    confirm(entry.typed !== null)
     // Whoever stays sees where, and what cannot be right.
     if (state.spot === spot) scores.settle()
     focus()

@@ -6,8 +6,8 @@ import { cellId } from './scores.view'
 export interface BoundScores extends ScoreGrid {
   /** Draws the cells after each key. Only the given rows have changed, which matters where there are hundreds. */
   redraw: (rows: ReadonlySet<number | undefined>) => void
-  /** What Enter does instead of going to the next row, such as calling the next archer. */
-  confirm?: () => void
+  /** What Enter does instead of going to the next row, such as calling the next archer; told whether it ends a number. */
+  confirm?: (isTyped: boolean) => void
   /** What the left and right arrow keys do instead of going to the neighbour. */
   turn?: (by: 1 | -1) => void
 }
@@ -92,8 +92,9 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     // A key held down enters one value.
     else if (repeat) return true
     else if (key === 'Enter' && grid.confirm) {
+      const isTyped = grid.entry.typed !== null
       settle(grid)
-      grid.confirm()
+      grid.confirm(isTyped)
     } else if (key === 'Enter') confirm(grid)
     else if (key === 'Backspace') erase(grid)
     else if (key === 'Delete') clear(grid)

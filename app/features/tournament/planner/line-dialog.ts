@@ -108,9 +108,20 @@ const NEW_LINE: ProgramLine = {
 /** A new line on the competition's first day. */
 export const createPlannerSchedulerDraft = (plan: Plan): ProgramLine => ({ ...NEW_LINE, day: plan.dates().from })
 
+/** When the sessions of a day are over; nothing on a day without one. */
+const endOfSessions = (day: string, plan: Plan) =>
+  plan
+    .sessions()
+    .filter(({ date }) => date === day)
+    .flatMap(({ distanceDetails, isDifferentiatedDistances }) =>
+      (isDifferentiatedDistances ? distanceDetails : distanceDetails.slice(0, 1)).map(({ endTime }) => endTime),
+    )
+    .sort()
+    .at(-1)
+
 /** A session at the time and with the texts that were typed for a line. */
 function sessionFrom({ day, startTime, endTime, title, subtitle, text }: Values, plan: Plan): SessionDraft {
-  const session = plan.suggestSession(day, startTime || '09:00')
+  const session = plan.suggestSession(day, startTime || endOfSessions(day, plan) || '09:00')
   const [main, ...others] = session.distanceDetails
   const comments = text || subtitle
   return {
@@ -144,7 +155,8 @@ export async function openLineDialog(vm: TournamentViewModel, plan: Plan, line: 
     change(name, values) {
       if (name === 'kind' && values.kind === SESSION) {
         // The hour that every new line has says nothing of a session.
-        session = sessionFrom({ ...values, endTime: isEndTyped ? values.endTime : '' }, plan)
+        const startTime = isNew && values.startTime === shown.startTime ? '' : values.startTime
+        session = sessionFrom({ ...values, startTime, endTime: isEndTyped ? values.endTime : '' }, plan)
         return leave()
       }
       isEndTyped ||= name === 'endTime'
