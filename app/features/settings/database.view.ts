@@ -76,7 +76,6 @@ function renderForm(vm: ViewModel) {
           ${textField(form, 'user', labels.user, { required: true, attributes: verbatim })}
           ${textField(form, 'pass', labels.pass, {
             type: 'password',
-            required: !isKnown,
             hint: isKnown
               ? t('settings.database.field.passPlaceholder', 'Leave empty to keep the current password')
               : t('settings.database.field.passNeeded', 'The stored one goes to no other host, port or user.'),
@@ -152,6 +151,8 @@ function askToMove({ i18n, current }: ViewModel, { dbName }: Connection, { empty
   return openConfirmDialog({
     i18n,
     danger: true,
+    // Whoever presses Enter twice in a field moves nobody.
+    isCareful: true,
     title: t('settings.database.moveTitle', 'Move everybody to another database?'),
     message: empty ? `${consequence} ${preparation}` : consequence,
     confirmLabel: empty

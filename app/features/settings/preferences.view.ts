@@ -219,7 +219,7 @@ function followRefusals(pane: HTMLElement, { saveService, refresh }: ViewModel, 
 }
 
 export function bind(pane: HTMLElement, vm: ViewModel) {
-  const { i18n, form, toastService } = vm
+  const { i18n, form, settings, toastService } = vm
   const { t } = i18n
   const draw = () => redraw(pane, render(vm))
   const tellSaved = createSavedMark(pane, () => t('settings.feedback.autosaved', 'Saved'))
@@ -237,7 +237,11 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
 
   bindForm(pane, form, {
     draw,
-    change: commit,
+    change(name) {
+      commit(name)
+      // An interval of 0 is stored as 1, and no currency as the euro.
+      form.values = { ...form.values, [name]: fieldsOf(settings)[name] }
+    },
     async save() {
       const saving = (Object.keys(form.values) as (keyof PreferenceFields)[]).map(commit)
       // Without a network the header says that they wait.
