@@ -139,6 +139,11 @@ test.each([
     await openScreen(page, address, heading)
     await expectAccessible(page)
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(options.viewport.width)
+    // No button hides beside what is seen of a table.
+    const cut = page
+      .locator('.mw-card--flush')
+      .evaluateAll((cards) => cards.map((card) => card.scrollWidth > card.clientWidth))
+    expect(await cut).not.toContain(true)
   }
   await page.getByRole('tab', { name: 'Roles and rights' }).click()
   await page.getByLabel('Organizer · Dashboard').waitFor()

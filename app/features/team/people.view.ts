@@ -86,7 +86,7 @@ export function renderPeople(vm: TeamViewModel): Html {
             <table class="mw-table team-table">
               <thead><tr>
                 <th scope="col">${t('team.col.person', 'Person')}</th>
-                ${TEAM_ROLES.map((role) => html`<th scope="col" class="team-role">${roleName(role, t)}</th>`)}
+                ${TEAM_ROLES.map((role) => html`<th scope="col" class="team-role"><span>${roleName(role, t)}</span></th>`)}
                 <th scope="col">${t('team.col.devices', 'Devices')}</th>
                 <th scope="col"><span class="mw-visually-hidden">${t('team.col.actions', 'Actions')}</span></th>
               </tr></thead>

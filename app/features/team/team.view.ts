@@ -25,7 +25,7 @@ const hasRoom = () => matchMedia('(width > 1000px)').matches
 
 const renderContent = (vm: TeamViewModel): Html => html`
   <div class="mw-stack">${renderCode(vm)}${renderAdd(vm, hasRoom())}${renderInstallation(vm)}</div>
-  <div class="mw-stack">${renderFilter(vm)}${renderPeople(vm)}</div>`
+  <div class="mw-stack team-list">${renderFilter(vm)}${renderPeople(vm)}</div>`
 
 const headerOf = ({ i18n: { t } }: ViewModel) => ({
   title: t('team.title', 'Team & devices'),
