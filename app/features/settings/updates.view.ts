@@ -1,4 +1,4 @@
-import { on, redraw } from '../../core/ui/dom'
+import { on, redraw, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import type { ServiceLocator } from '../../core/ui/services'
 import { facts, paneHeader } from './pane-parts'
@@ -77,6 +77,11 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
   const { i18n, toastService, settingsService, updateService } = vm
   const { t } = i18n
   const draw = () => redraw(pane, render(vm))
+
+  // A version that the menu tells of meanwhile shows here too, unless somebody is about to press what it would change.
+  whileShown(pane, window, 'marwen:shell-meta-changed', () => {
+    if (!pane.querySelector('[data-role=update-action]:is(:hover, :focus)')) draw()
+  })
 
   on<HTMLInputElement>(pane, 'change', '[data-role=update-dev-channel-toggle]', async ({ checked }) => {
     try {

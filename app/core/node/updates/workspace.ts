@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { codedError, isCoded } from '../../errors'
 import { isRecord } from '../../records'
 import { IDLE, STEPS, type UpdateProgress, type UpdateStep } from '../../updates/progress'
+import { diskFull } from '../disk-full'
 
 /** Who has not taken a step for so long has died. */
 const LOCK_MILLISECONDS = 600_000
@@ -87,6 +88,7 @@ export function openWorkspace(dist: string) {
       } catch (error) {
         if (isCoded(error, 'EEXIST')) throw alreadyRunning()
         rmSync(lockFile, { force: true })
+        if (isCoded(error, 'ENOSPC')) throw diskFull()
         throw codedError('UPD_LOCK_FAIL', 'Cannot create update lock file', { status: 500 })
       }
     },

@@ -42,7 +42,9 @@ test('tells of a prepared toss its seal alone, and once it is revealed all that 
   const others = toss.state.current!.options.filter((option) => !proof.includes(`"result": "${option}"`))
   const forged = proof.replace(/"result": "\w+"/, `"result": "${others[0]}"`)
   expect(await elsewhere.verifyProofText(forged)).toMatchObject({ ok: false })
-  expect(elsewhere.state.error).toBe('Result mismatch.')
+  expect(elsewhere.state.error).toContain('The proof is wrong')
+  await elsewhere.verifyProofText(proof.slice(0, -20))
+  expect(elsewhere.state.error).toContain('no whole proof')
 })
 
 test('says what a draw lacks', async () => {

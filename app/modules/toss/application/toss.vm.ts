@@ -27,11 +27,19 @@ export function createTossViewModel({ app, store }: { app: ModuleBridgeContext; 
   const { t, notify } = app
   type State = ReturnType<TossStore['getState']>
 
+  /** What the rules say in English, as programs read it, in the user's language. */
   function messageFor(error: unknown): string {
     const message = messageOf(error)
     if (message.includes('At least two options')) return t('toss.errors.optionsRequired', 'Enter at least two options.')
+    if (message.includes('more than 256 options')) return t('toss.errors.tooManyOptions', 'Enter at most 256 options.')
     if (/Secure random|SHA-256/.test(message)) {
       return t('toss.errors.cryptoUnavailable', 'This browser cannot draw at random. Use another one.')
+    }
+    if (/^(?:Result mismatch|Commitment verification failed)/.test(message)) {
+      return t('toss.messages.proofWrong', 'The proof is wrong: something in it was changed.')
+    }
+    if (error instanceof SyntaxError || message.startsWith('Missing')) {
+      return t('toss.errors.noProof', 'This is no whole proof. Paste it as it was copied or saved.')
     }
     return message
   }
@@ -101,9 +109,10 @@ export function createTossViewModel({ app, store }: { app: ModuleBridgeContext; 
       try {
         const proof = JSON.parse(text || '{}')
         const verdict = await verifyTossProof(proof)
-        store.setState({ error: verdict.ok ? null : verdict.reason, proofText: textOf(proof) })
-        if (verdict.ok) notify.success(t('toss.messages.proofValid', 'The proof is right: nothing was changed.'))
-        else notify.error(verdict.reason)
+        const error = verdict.ok ? null : messageFor(new Error(verdict.reason))
+        store.setState({ error, proofText: textOf(proof) })
+        if (error) notify.error(error)
+        else notify.success(t('toss.messages.proofValid', 'The proof is right: nothing was changed.'))
         return verdict
       } catch (error) {
         store.setState({ error: messageFor(error) })

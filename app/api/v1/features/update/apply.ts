@@ -2,7 +2,7 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { codedError, isCoded, messageOf } from '../../../../core/errors'
 import { appFolder } from '../../../../core/node/app-folder'
-import { orDiskFull } from '../../../../core/node/disk-full'
+import { diskFull, orDiskFull } from '../../../../core/node/disk-full'
 import { versionOf } from '../../../../core/node/release'
 import { findHandOver, type HandOver, type Outcome } from '../../../../core/node/starter'
 import { checkPackage, digitsOf, isPresent, prepareVersion, sha256Of } from '../../../../core/node/updates/package'
@@ -121,6 +121,7 @@ const FAILURES: Record<string, [status: number, message: string]> = {
 }
 
 function failureOf({ code = '', message = '', ...fields }: Outcome) {
+  if (code === 'ENOSPC') return diskFull()
   const [status, ownMessage] = FAILURES[code] ?? [500, message]
   return codedError(FAILURES[code] ? code : 'UPD_UNEXPECTED', ownMessage, { ...fields, status })
 }

@@ -26,7 +26,7 @@ function renderItem(item: EvaluatedItem, { state }: AssistantViewModel, { t }: M
   ]
   return html`
     <li class="assistant-item" data-status="${status}">
-      <label class="assistant-item__tick">
+      <label class="mw-check assistant-item__tick">
         <input type="checkbox" data-item="${id}" aria-label="${title}" ${isDone && html`checked`} ${(isAutomatic || isSkipped || !state.competition) && html`disabled`}>
       </label>
       ${foldOut(

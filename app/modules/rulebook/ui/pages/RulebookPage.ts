@@ -48,7 +48,7 @@ function renderResults(vm: RulebookViewModel, app: ModuleBridgeContext): Html {
   }
   return html`
     <section class="rulebook-results" aria-label="${t('rulebook.results.title', 'Rules')}">
-      <p class="mw-muted" role="status">${t('rulebook.results.count', { count: results.length }, '{count} rules')}</p>
+      <p class="mw-muted" role="status">${t('rulebook.results.count', { count: results.length }, 'Rules: {count}')}</p>
       ${results.map(
         (rule) => html`
           <details class="mw-fold" name="rule" data-key="${rule.id}">
