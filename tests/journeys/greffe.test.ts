@@ -96,6 +96,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Collect' }).dblclick()
     await figures.getByText('€38.00').waitFor()
     expect(await page.getByRole('dialog').count()).toBe(0)
+
+    // Nor does the next archer's licence answer a question.
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+    await page.locator('button:focus', { hasText: 'Keep it' }).waitFor()
+    await page.keyboard.type(anne.licence)
+    await press(page, 'Enter')
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+    expect(await page.getByRole('article').locator('s').count()).toBe(0)
   })
 
   test('a club pays for its archers, and its papers can be printed again', async () => {
@@ -120,6 +128,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     await page.getByRole('button', { name: 'Club invoice' }).click()
     const dialog = page.getByRole('dialog', { name: 'Issue an invoice' })
+    // The next archer's licence, read too early, neither issues it nor stays in it.
+    const payer = dialog.getByLabel('Invoice to')
+    await payer.focus()
+    await page.keyboard.type(anne.licence)
+    await press(page, 'Enter')
+    expect(await payer.inputValue()).toBe(club)
     await dialog.getByLabel('Address').fill('1 rue du Stade')
     const first = await readPrinted(page, () => dialog.getByRole('button', { name: 'Issue the invoice' }).click())
     const again = await readPrinted(page, () => page.getByRole('button', { name: /TEST1-0001/ }).click())

@@ -19,6 +19,7 @@ import { keepFocus } from './keep-focus'
 import { openInvoice, printInvoice, printReceipt } from './papers'
 import { renderPayments } from './payments.view'
 import { renderPerson } from './person.view'
+import { takeOutLicence } from './scanned-licence'
 import { documentLabel, methodLabels, personName, sessionLabel } from './texts'
 
 export { createGreffeViewModel as createViewModel } from './greffe.vm'
@@ -238,12 +239,9 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     detail,
     /** A barcode reader types the licence and presses Enter, wherever the focus is. */
     openLicence: (typed) => openOther(vm.withLicence(typed)),
-    /** The reader has typed behind what stood in a field, and that stays. */
     takeScan(field) {
-      const found = vm.endingInLicence(field.value)
+      const found = takeOutLicence(field, vm)
       if (!found) return false
-      field.value = field.value.trim().slice(0, -found.code.trim().length)
-      field.dispatchEvent(new Event('input', { bubbles: true }))
       field.blur()
       open({ kind: 'person', key: found.key })
       return true
@@ -347,6 +345,8 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
       confirmLabel: t('greffe.actions.cancelPayment', 'Cancel'),
       cancelLabel: t('greffe.confirm.keep', 'Keep it'),
       danger: true,
+      // A barcode reader ends with Enter, also while this is open.
+      isCareful: true,
     })
     if (isSure) vm.cancelPayment(payment)
     focus.back()

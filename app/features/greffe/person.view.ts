@@ -140,10 +140,12 @@ function renderPaid(person: LedgerPerson, vm: GreffeViewModel): Html {
     </section>`
 }
 
-/** Stays until the money is given back and the payment corrected. */
-export const renderExcess = (vm: GreffeViewModel, balanceCents: number): Html | false =>
+/** Stays until the money is given back and the payment corrected: else the box would hold less than was collected. */
+export const renderExcess = ({ i18n: { t }, money }: GreffeViewModel, balanceCents: number): Html | false =>
   balanceCents < 0 &&
-  html`<p><span class="mw-pill mw-pill--warning">${vm.i18n.t('greffe.tooMuch', { amount: vm.money(-balanceCents) }, '{amount} too much')}</span></p>`
+  html`
+    <p><span class="mw-pill mw-pill--warning">${t('greffe.tooMuch', { amount: money(-balanceCents) }, '{amount} too much')}</span></p>
+    <p class="mw-muted">${t('greffe.tooMuchHint', 'Once it is given back, cancel the payment and record the right amount.')}</p>`
 
 function renderWelcome(person: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n

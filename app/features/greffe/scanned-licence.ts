@@ -1,0 +1,15 @@
+import type { GreffeViewModel } from './greffe.vm'
+
+/**
+ * Takes a licence out of a field into which a barcode reader has typed it, before the caret, and answers whose it is.
+ * What stood there stays.
+ */
+export function takeOutLicence(field: HTMLInputElement, { endingInLicence }: Pick<GreffeViewModel, 'endingInLicence'>) {
+  const caret = field.selectionEnd ?? field.value.length
+  const typed = field.value.slice(0, caret).trimEnd()
+  const found = endingInLicence(typed)
+  if (!found) return
+  field.value = typed.slice(0, -found.code.trim().length) + field.value.slice(caret)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  return found
+}
