@@ -85,6 +85,25 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   expect(await bracket(web)).toEqual(await bracket(here))
 })
 
+test('an imported list takes back nobody whom others have changed since', async () => {
+  for (const db of both) await insertCompetition(db, createCompetition({ archers: 4 }))
+  const [one, other] = await web.query<{ EnId: number; EnCode: string; EnDivision: string; EnClass: string }>(
+    'SELECT EnId, EnCode, EnDivision, EnClass FROM Entries ORDER BY EnId',
+  )
+  const rows = [one!, other!].map(({ EnCode, EnDivision, EnClass }, index) => ({
+    ...{ licenseNumber: EnCode, sessionOrder: '1', divisionCode: EnDivision, classCode: EnClass },
+    targetLabel: `${20 + index}A`,
+  }))
+  const list = { tournamentId: 1, existingMode: 'upsert', rows }
+  const imported = await keep('registrationImport', 'commitImportRegistrations', list)
+  await stores.participants(web).setStatus(1, { enIds: [one!.EnId], status: 5 })
+  await run(web, imported)
+  await stores.registration(web).updateTargetAssignment(1, other!.EnId, { QuSession: 1, QuTarget: 9, QuLetter: 'C' })
+  await expect(run(web, imported)).rejects.toMatchObject({
+    stored: { archers: { [other!.EnId]: { QuTarget: 9, QuLetter: 'C' } } },
+  })
+})
+
 test('neither pools nor events go with matches that were shot on the web since', async () => {
   for (const db of both) {
     await insertCompetition(db, createCompetition({ archers: 56, individualEvents: 4, teamEvents: 1 }))

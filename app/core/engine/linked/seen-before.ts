@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
+import { folded } from '../../db/folded'
 import { type Fields, isGroup, recordOf } from '../../records'
 import { createDivision1Store, placedClubs } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
@@ -11,10 +12,11 @@ import type { NewPayment } from '../greffe/records'
 import { lockedPhases } from '../locks/locks'
 import { createLocksStore } from '../locks/locks.store'
 import { listCodes, readLists } from '../records/records.store'
-import { type BulkChange, planBulkChange, seenBy, selectArchers } from '../registrations/bulk-changes'
+import { type BulkChange, planBulkChange, selectArchers } from '../registrations/bulk-changes'
 import { finalistsOf, statusesOf } from '../registrations/participants.store'
 import { readRegistrationBook } from '../registrations/registration-book.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
+import { seenArchers } from '../registrations/seen-archers'
 import type { TieBreakChange } from '../results/score-change'
 import { readTieBreaks, tieBreakId, tieBreaksById } from '../results/tie-breaks'
 import { matchDaysOf } from '../round-robin/round-robin'
@@ -60,9 +62,24 @@ export const BEFORE: Settling = {
     }),
   },
   registration: {
+    recalculateParticipationFlags: seeing(async (db, [sent]) => {
+      const { tournamentId, qualificationId } = sent as { tournamentId: number; qualificationId: number }
+      const { registrations } = await readRegistrationBook(db, tournamentId)
+      const one = registrations.find(({ EnId }) => EnId === qualificationId)
+      return seenArchers(registrations.filter(({ EnCode }) => EnCode === one?.EnCode))
+    }),
     setPublicationOptOut: seeing(async (db, [tournamentId, archerCode]) => {
       const card = await createRegistrationsStore(db).getArcher(Number(tournamentId), String(archerCode))
       return { publicationOptOut: card.publicationOptOut }
+    }),
+  },
+  registrationImport: {
+    commitImportRegistrations: seeing(async (db, [sent]) => {
+      const { tournamentId, ...lists } = recordOf(sent)
+      const lines = Object.values(lists).filter(Array.isArray).flat() as { licenseNumber?: string }[]
+      const codes = new Set(lines.map(({ licenseNumber = '' }) => folded(licenseNumber)))
+      const { registrations } = await readRegistrationBook(db, Number(tournamentId))
+      return seenArchers(registrations.filter(({ EnCode }) => codes.has(folded(EnCode))))
     }),
   },
   tournament: {
@@ -179,11 +196,11 @@ async function asPlanned(db: Database, call: Call): Promise<Call> {
   const meant = selectArchers(book, change.filter)
   // An empty list would stand for everybody.
   if (!meant.length) return call
-  const changed = planBulkChange(book, meant, change)
-  const order = change.op === 'targets-from-ranking' ? changed.map(({ EnId }) => EnId) : undefined
+  const isByRank = change.op === 'targets-from-ranking'
+  const order = isByRank ? planBulkChange(book, meant, change).map(({ EnId }) => EnId) : undefined
   return withSent(call, {
     filter: { enIds: meant.map(({ EnId }) => EnId) },
     params: { ...change.params, ...(order && { order }) },
-    was: { archers: seenBy(meant, changed) },
+    was: seenArchers(meant),
   })
 }

@@ -2,6 +2,7 @@ import { type Fields, isRecord, parseRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { file, flag, kind, text, whole } from '../operations/fields'
+import { SEEN_ARCHERS } from '../registrations/seen-archers'
 import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS } from './import-fields'
 import type { RegistrationImportStore } from './registration-import.store'
 
@@ -59,7 +60,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     description: 'Refused while a row or line has an error.',
     right,
     locks: LOCK_BITS.participant,
-    takes,
+    takes: { ...takes, was: SEEN_ARCHERS },
   }),
 
   buildImportTemplate: get('/registrations/import/template', {

@@ -7,6 +7,7 @@ import { flag } from '../operations/fields'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import type { RegistrationBook } from '../registrations/registration-book'
 import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '../registrations/registration-book.store'
+import type { SeenArchers } from '../registrations/seen-archers'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { applyDirectives, applyRows, countChanges, normalizeFlags } from './apply-import'
@@ -98,7 +99,7 @@ export function createRegistrationImportStore(db: Database) {
     },
 
     /** Registers the archers and does what the other lines say: all of it, or nothing. */
-    async commitImportRegistrations(request: ImportRequest) {
+    async commitImportRegistrations({ was, ...request }: ImportRequest & { was?: SeenArchers }) {
       const asked = read(request)
       const { tournamentId, normalizes, parsed } = asked
       return db.exclusive(async (db) => {
@@ -123,6 +124,7 @@ export function createRegistrationImportStore(db: Database) {
             return { rows, sessionDirectives, ...directives, extras, normalized, checked: validated.rows }
           },
           archersIn(parsed),
+          was,
         )
         // Whoever is new has an id by now.
         await db.transaction(extraStatements(await readExtraFacts(db, tournamentId), extras))

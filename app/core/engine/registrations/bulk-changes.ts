@@ -10,6 +10,7 @@ import { flagColumns, type ParticipationFlags } from './participation-flags'
 import { buildQuTargetNo, isPlaceIn, NO_PLACE } from './placing'
 import type { Registration } from './registration'
 import type { RegistrationBook } from './registration-book'
+import type { SeenArchers } from './seen-archers'
 
 /** Which archers are meant; what is left out leaves nobody out. */
 export interface BulkFilter {
@@ -39,11 +40,8 @@ export interface BulkChange {
   params?: BulkParams
   /** Writes nothing. */
   preview?: boolean
-  was?: { archers?: SeenArchers }
+  was?: SeenArchers
 }
-
-/** What stood in the columns that a change of many concerns, by the archers' ids. */
-export type SeenArchers = Record<number, Partial<Registration>>
 
 const placeOf = ({ QuSession, QuTarget, QuLetter }: Registration) =>
   `${QuSession}/${QuTarget}${QuLetter.trim().toUpperCase()}`
@@ -187,16 +185,6 @@ const OPERATIONS_BY_NAME: Record<(typeof OPERATIONS)[number], Operation> = {
 }
 
 const isOperation = (name: string): name is (typeof OPERATIONS)[number] => Object.hasOwn(OPERATIONS_BY_NAME, name)
-
-/** What a change of many finds in the columns that it changes. Where somebody stands is said by his place alone. */
-export function seenBy(selected: readonly Registration[], changed: readonly Registration[]): SeenArchers {
-  const before = new Map(selected.map((one) => [one.EnId, one]))
-  const columnsOf = (after: Registration) => {
-    const columns = Object.entries(before.get(after.EnId)!) as [keyof Registration, never][]
-    return columns.filter(([column, value]) => column !== 'QuTargetNo' && after[column] !== value)
-  }
-  return Object.fromEntries(changed.map((after) => [after.EnId, Object.fromEntries(columnsOf(after))]))
-}
 
 /** The archers that a change of many would change, as they would be then; it may refuse. */
 export function planBulkChange(book: Competition, selected: readonly Registration[], { op, params = {} }: BulkChange) {

@@ -1,12 +1,13 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, items, record, text, was, whole } from '../operations/fields'
-import type { BulkFilter, BulkParams, SeenArchers } from './bulk-changes'
+import type { BulkFilter, BulkParams } from './bulk-changes'
 import { OPERATIONS } from './bulk-operations'
 import { entryDetails } from './entry-details'
 import { STATUSES } from './licence-statuses'
 import type { ParticipantClub, ParticipantDetails } from './participants'
 import type { ParticipantsStore } from './participants.store'
+import { SEEN_ARCHERS } from './seen-archers'
 
 const right = 'marwen.registrations'
 const locks = LOCK_BITS.participant
@@ -92,7 +93,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       }),
       params: record<BulkParams>(),
       preview: flag(),
-      was: was<{ archers: SeenArchers }>('The columns of each archer by his id'),
+      was: SEEN_ARCHERS,
     },
     linked: ({ preview }) => (preview ? 'here' : undefined),
   }),

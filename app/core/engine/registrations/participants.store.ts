@@ -9,7 +9,7 @@ import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
 import { requireTournament } from '../tournaments/tournament-details'
-import { type BulkChange, planBulkChange, type SeenArchers, selectArchers } from './bulk-changes'
+import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { entryDetails } from './entry-details'
 import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
@@ -222,15 +222,14 @@ export function createParticipantsStore(db: Database) {
       change: BulkChange,
     ): Promise<BulkPreview | Pick<BulkPreview, 'count' | 'changes'>> {
       if (change.preview) return previewBulk(await readRegistrationBook(db, tournamentId), change)
-      return changeRegistrations(db, tournamentId, (book) => {
+      const apply = (book: RegistrationBook) => {
         const selected = selectArchers(book, change.filter)
         const changed = planBulkChange(book, selected, change)
-        const byId = (archers: readonly Registration[]) => Object.fromEntries(archers.map((one) => [one.EnId, one]))
-        requireSeen<{ archers: SeenArchers }>({ archers: byId(selected) }, { archers: byId(changed), was: change.was })
         const after = new Map(changed.map((one) => [one.EnId, one]))
         for (const registration of selected) Object.assign(registration, after.get(registration.EnId))
         return { count: selected.length, changes: changed.length }
-      })
+      }
+      return changeRegistrations(db, tournamentId, apply, [], change.was)
     },
 
     /** Compares the archers with the licence base. */

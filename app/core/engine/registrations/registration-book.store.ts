@@ -5,6 +5,7 @@ import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { isBlocked, lockedError } from '../locks/locks'
+import { requireSeen } from '../operations/seen'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { requireNoStagedEnds } from '../sessions/staged-ends'
 import type { CategoryRules, ClassRule, DivisionRule, FaceRule } from './eligibility'
@@ -12,6 +13,7 @@ import { readOptedOutEntries } from './entry-privacy.store'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration, SCORE_COLUMNS, type SessionPlaces } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
 import { writeRegistrationBook } from './registration-book.writer'
+import { type SeenArchers, seenArchers } from './seen-archers'
 
 export const readSessionPlaces = (db: Database, tournamentId: number) =>
   db.query<SessionPlaces>(
@@ -79,13 +81,15 @@ function changedPlaces(before: ReadonlyMap<number, Registration>, registrations:
 /**
  * Changes a competition's registrations: `change` gets them as they are stored, and may change all that is in the book.
  * All is written, or nothing, and nobody else registers, places or scores anybody meanwhile. Where somebody has shot,
- * the ranks follow. Name the archers who may be new, whose licences are read.
+ * the ranks follow. Name the archers who may be new, whose licences are read. With `was`, nothing is taken back that
+ * others have changed since.
  */
 export const changeRegistrations = <Result>(
   db: Database,
   tournamentId: number,
   change: (book: RegistrationBook, db: Database) => Result | Promise<Result>,
   archerCodes: readonly string[] = [],
+  was?: SeenArchers,
 ): Promise<Result> =>
   db.exclusive(async (db) => {
     const [tournament] = await db.query<{ ToBlock: number; now: string }>(
@@ -103,6 +107,12 @@ export const changeRegistrations = <Result>(
       optedOut: new Set(book.optedOut),
     }
     const result = await change(book, db)
+    if (was?.archers) {
+      requireSeen<SeenArchers>(seenArchers([...before.registrations.values()]), {
+        ...seenArchers(book.registrations),
+        was,
+      })
+    }
     await requireNoStagedEnds(db, tournamentId, changedPlaces(before.registrations, book.registrations))
     const isRanked = await writeRegistrationBook(db, book, before, tournament.now)
     const follow = isRanked && [...before.registrations.values()].some(hasShot)

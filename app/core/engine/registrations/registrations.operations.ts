@@ -4,6 +4,7 @@ import { flag, positive, record, text, was, whole } from '../operations/fields'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import type { Placement, Registration, RegistrationChange } from './registration'
 import type { RegistrationsStore } from './registrations.store'
+import { SEEN_ARCHERS } from './seen-archers'
 
 const right = 'marwen.registrations'
 const locks = LOCK_BITS.participant
@@ -114,6 +115,10 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
     right,
     locks,
     keys: ['qualificationId'],
-    takes: { tournamentId: positive(), qualificationId: positive('Invalid qualificationId') },
+    takes: {
+      tournamentId: positive(),
+      qualificationId: positive('Invalid qualificationId'),
+      was: SEEN_ARCHERS,
+    },
   }),
 })

@@ -21,6 +21,7 @@ import {
   type RosterRow,
   SCORE_COLUMNS,
 } from './registration'
+import type { RegistrationBook } from './registration-book'
 import {
   normalizeParticipationFlags,
   registrationError,
@@ -29,6 +30,7 @@ import {
 } from './registration-book'
 import { changeRegistrations, readCategoryRules, readSessionPlaces } from './registration-book.store'
 import { rosterOf } from './roster'
+import type { SeenArchers } from './seen-archers'
 
 interface RosterQuestion {
   /** Leaves out what the system's own screens do without. */
@@ -180,12 +182,12 @@ export function createRegistrationsStore(db: Database) {
     },
 
     /** Gives the flags of participation to an archer's first shoot of a category. */
-    async recalculateParticipationFlags(asked: { tournamentId?: number; qualificationId: number }) {
-      const { qualificationId } = asked
+    async recalculateParticipationFlags(asked: { tournamentId?: number; qualificationId: number; was?: SeenArchers }) {
+      const { qualificationId, was } = asked
       const tournamentId = await tournamentOf(db, qualificationId, asked.tournamentId)
-      const normalized = await changeRegistrations(db, tournamentId, (book) =>
-        normalizeParticipationFlags(book, requireRegistration(book, qualificationId)),
-      )
+      const mend = (book: RegistrationBook) =>
+        normalizeParticipationFlags(book, requireRegistration(book, qualificationId))
+      const normalized = await changeRegistrations(db, tournamentId, mend, [], was)
       return { ok: true, normalized }
     },
   }
