@@ -233,8 +233,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
         await refuse(entry, link, error)
         return true
       }
+      if (isLocked && (await openPhase(link))) return sendNext(entry, link)
       await links.putBack(entry)
-      if (isLocked && (await openPhase(link))) return true
       if (isLocked) lastError = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
       if (isLacking(error)) lastError = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
       return false

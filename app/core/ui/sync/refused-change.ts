@@ -72,6 +72,9 @@ const textOf = (value: unknown, t: Translate): string => {
   return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
 }
 
+const lockText = (value: unknown, t: Translate) =>
+  value ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
+
 /** What stood there before, what stands on the web, and what was typed here. */
 function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
   const { t } = i18n
@@ -81,6 +84,7 @@ function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
   // Of a list, nobody can tell here which item is meant.
   const isNamed = ([name = '']: readonly string[]) => [was, args.at(-1)].some((fields) => name in recordOf(fields))
+  const shown = (value: unknown, [name]: readonly string[]) => (name === 'locked' ? lockText : textOf)(value, t)
   const rows = conflictsOf(args, refusal.stored).filter(({ path }) => isNamed(path))
   if (!rows.length) return false
   const [before, web, here] = [
@@ -98,9 +102,9 @@ function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
           ({ path, stored }) => html`
             <tr>
               <th scope="row">${columnName(path, i18n)}</th>
-              <td data-label="${before}">${textOf(at(was, path), t)}</td>
-              <td data-label="${web}">${textOf(stored, t)}</td>
-              <td data-label="${here}">${textOf(at(args.at(-1), path), t)}</td>
+              <td data-label="${before}">${shown(at(was, path), path)}</td>
+              <td data-label="${web}">${shown(stored, path)}</td>
+              <td data-label="${here}">${shown(at(args.at(-1), path), path)}</td>
             </tr>`,
         )}
       </tbody>
