@@ -11,6 +11,7 @@ import {
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'
+import type { Save } from '../../core/services/save'
 import { find, on, redraw } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
@@ -94,16 +95,20 @@ function renderReasons<Reason extends string>(
     </section>`
 }
 
-function renderReport(report: FederationReport, i18n: Translator): Html {
+function renderReport(report: FederationReport, unsaved: readonly Save[], i18n: Translator): Html {
   const { t } = i18n
   const { exported, unfinished, openEvents, leftOut, unplaced, withoutLicence, opposed } = report
-  const isWhole = exported > 0 && ![unfinished, openEvents, leftOut, unplaced].some(({ length }) => length)
+  const isWhole = exported > 0 && ![unsaved, unfinished, openEvents, leftOut, unplaced].some(({ length }) => length)
   return html`
     <p><strong>${
       exported === 1
         ? t('results.ffta.exportedOne', '1 archer is in the file.')
         : t('results.ffta.exported', { n: exported }, '{n} archers are in the file.')
     }</strong> ${isWhole && t('results.ffta.isWhole', 'Nobody is missing, and everybody has a place.')}</p>
+    ${renderWarning(
+      t('results.ffta.unsaved', 'These changes are not saved yet. The file would go out without them:'),
+      fewNames(unsaved.map(({ label }) => label)),
+    )}
     ${renderWarning(
       t(
         'results.ffta.unfinished',
@@ -208,7 +213,7 @@ export async function openFederationExport(vm: ResultsViewModel) {
           return
         }
         const { hasResponsibleJudge, exported } = report
-        redraw(shown, hasResponsibleJudge ? renderReport(report, i18n) : wayToJudges)
+        redraw(shown, hasResponsibleJudge ? renderReport(report, vm.saveService.list(), i18n) : wayToJudges)
         level.value = report.level
         level.disabled = !hasResponsibleJudge
         button.disabled = !hasResponsibleJudge || !exported
@@ -222,7 +227,8 @@ export async function openFederationExport(vm: ResultsViewModel) {
         if (!report) return check()
         button.ariaBusy = 'true'
         await run(async () => {
-          const file = await publication.exportFftaResults(tournamentId, { lev: level.value })
+          const lev = level.value
+          const file = await vm.saveService.stored(() => publication.exportFftaResults(tournamentId, { lev }))
           saveFile(file, t('results.feedback.exportDone', 'Export completed.'))
           close('confirm')
         })
