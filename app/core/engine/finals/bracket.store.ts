@@ -9,7 +9,7 @@ import { changeBrackets, type Draw, drawBrackets, type Known, requireKnown, star
 import { type BracketSummary, listBrackets } from './bracket-list'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
 import { followCut } from './finals-groups'
-import { enterMatch, entryOf, holds, type MatchEntry } from './match-entry'
+import { enterMatch, entryOf, holds, isAbout, type MatchEntry } from './match-entry'
 import { numQualifiedByPhase } from './phases'
 import { propagateResult } from './propagation'
 import { requireSize } from './seeding'
@@ -26,15 +26,21 @@ interface EnteredMatch extends Omit<MatchEntry, 'isHeld'>, Asked {
   was?: MatchEntry
 }
 
-/** Refuses to overwrite a score that whoever enters one has not seen. One that is stored already may come again. */
+/**
+ * Refuses to overwrite a score that whoever enters one has not seen. One that is stored already may come again, but it is
+ * nobody else's: those who shot it must still meet.
+ */
 export function requireSeenMatch(
   { state }: Pick<StoredBrackets, 'state'>,
   matchNo: number,
   { was, ...entry }: MatchEntry & { was?: MatchEntry },
 ) {
   const match = matchAt(state, matchNo)
-  if (!was || !match || holds(state, match, was) || holds(state, match, entry)) return
-  throw codedError('SCORE_CHANGED', 'errors.SCORE_CHANGED', { status: 409, stored: entryOf(state, match) })
+  if (!match) return
+  if (was && !holds(state, match, was) && !holds(state, match, entry)) {
+    throw codedError('SCORE_CHANGED', 'errors.SCORE_CHANGED', { status: 409, stored: entryOf(state, match) })
+  }
+  if (!isAbout(match, entry)) throw codedError('MATCHES_REDRAWN', 'errors.MATCHES_REDRAWN', { status: 409 })
 }
 
 /** The brackets of a competition's events: those of archers, or those of teams. */

@@ -153,6 +153,13 @@ export function previewMatch(state: FinalsState, match: Match, entry: MatchEntry
   return copy
 }
 
+/** Whether those of whom an entry speaks stand in the match. */
+export const isAbout = (match: Match, { sides }: Pick<MatchEntry, 'sides'>) =>
+  sides.every(
+    ({ matchNo, athlete }) =>
+      athlete === undefined || match.every((row) => row.FinMatchNo !== matchNo || row.FinAthlete === athlete),
+  )
+
 /** Whether a match holds this already, so that entering it would change nothing. */
 export function holds(state: FinalsState, match: Match, entry: MatchEntry): boolean {
   // Once both sides have confirmed it, even 3–1 is a result.
@@ -160,9 +167,7 @@ export function holds(state: FinalsState, match: Match, entry: MatchEntry): bool
   const entered = previewMatch(state, match, { ...entry, confirm })
   const isSame = (row: MatchRow, other: MatchRow) =>
     (Object.keys(row) as (keyof MatchRow)[]).every((column) => MARKS.includes(column) || row[column] === other[column])
-  const isThere = ({ matchNo, athlete }: EnteredSide) =>
-    athlete === undefined || match.every((row) => row.FinMatchNo !== matchNo || row.FinAthlete === athlete)
-  return match.every((row, side) => isSame(row, entered[side]!)) && entry.sides.every(isThere)
+  return match.every((row, side) => isSame(row, entered[side]!)) && isAbout(match, entry)
 }
 
 /** A match as it stands, in the form in which it was entered last. */

@@ -83,6 +83,12 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   await stores.brackets(web).swap(1, code, full[0]!)
   await run(web, swap)
   expect(await bracket(web)).toEqual(await bracket(here))
+
+  // A result is nobody else's.
+  const sides = [6, 0].map((score, side) => ({ matchNo: full[0]! + side, score }))
+  const result = await keep('brackets', 'enterMatch', 1, code, full[0], { mode: 'result', sides })
+  await stores.brackets(web).swap(1, code, full[0]!)
+  await expect(run(web, result)).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
 })
 
 test('an imported list takes back nobody whom others have changed since', async () => {

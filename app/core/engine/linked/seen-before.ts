@@ -5,7 +5,10 @@ import { type Fields, isGroup, recordOf } from '../../records'
 import { createDivision1Store, placedClubs } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
+import { matchAt } from '../finals/bracket'
+import { loadState } from '../finals/bracket-state'
 import { findGroup, isOfTeams, readRules } from '../finals/group-rules'
+import type { MatchEntry } from '../finals/match-entry'
 import { readOrder } from '../finals/tie-order'
 import { type Exemption, exemptOf } from '../greffe/greffe.store'
 import type { NewPayment } from '../greffe/records'
@@ -152,6 +155,7 @@ export const BEFORE: Settling = {
       return { shootOff: Object.fromEntries(decisions.map(({ indId }) => [indId, order.get(indId) ?? 0])) }
     }),
   },
+  brackets: { enterMatch: ofThese },
   runArchery: {
     importTimes: async (db, call) => {
       const race = await readRace(db, raceOf(call))
@@ -160,6 +164,7 @@ export const BEFORE: Settling = {
     },
   },
   teamBrackets: {
+    enterMatch: ofThese,
     substitute: async (_, call) =>
       withSent(call, { at: localSqlDateTime().slice(0, 16), ...recordOf(call.args.at(-1)) }),
   },
@@ -187,6 +192,15 @@ export const BEFORE: Settling = {
       return { items: tieBreaksById(await readTieBreaks(db, Number(tournamentId), ids)) }
     }),
   },
+}
+
+/** Names those who have shot a match: on the web, others may meet in it. */
+async function ofThese(db: Database, call: Call): Promise<Call> {
+  const [tournamentId, code, matchNo] = call.args
+  const { state } = await loadState(db, Number(tournamentId), call.domain === 'teamBrackets', String(code))
+  const standing = new Map(matchAt(state, Number(matchNo))?.map((row) => [row.FinMatchNo, row.FinAthlete]))
+  const { sides } = call.args.at(-1) as MatchEntry
+  return withSent(call, { sides: sides.map((side) => ({ athlete: standing.get(side.matchNo), ...side })) })
 }
 
 /** Whom a change of many concerns, in the order of their ranks where that decides, and what it finds there. */
