@@ -8,6 +8,8 @@ export function answerBlock({ state, i18n, isOpen }: DocumentationViewModel): Ht
   const { attempted, loading, result, feedbackSent } = state.ask
   if (!attempted) return html``
   if (loading) return html`<p class="mw-muted">${t('documentation.ask.loading', 'Searching…')}</p>`
+  // Where no guide fits either, their list says so.
+  if (!result && state.found?.length === 0) return html``
   if (!result) {
     return html`<p class="mw-muted">${t('documentation.ask.noResult', 'No direct answer found — showing matching guides below instead.')}</p>`
   }
