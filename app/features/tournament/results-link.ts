@@ -10,7 +10,8 @@ import type { TournamentViewModel } from './tournament.vm'
 export function createResultsLink(vm: TournamentViewModel) {
   const { i18n, toastService, resultsSync, tournamentId } = vm
   const { t } = i18n
-  let token = ''
+  /** Undefined until it is read: a button that turns into another one would be pressed for it. */
+  let token: string | undefined
   let isRunning = false
 
   async function publish(withToken: string) {
@@ -27,7 +28,7 @@ export function createResultsLink(vm: TournamentViewModel) {
     isRunning = true
     vm.draw()
     try {
-      await publish(token)
+      await publish(token!)
     } catch (error) {
       toastService.error(error as Error)
     }
@@ -89,7 +90,7 @@ export function createResultsLink(vm: TournamentViewModel) {
                     ${button('results-documents', t('tournaments.resultsDocs.title', 'Online documents'))}
                     ${button('results-token', t('tournaments.results.changeToken', 'Change the token'))}
                   </span>`
-              : button('results-token', t('tournament.links.configure', 'Set up'))
+              : token === '' && button('results-token', t('tournament.links.configure', 'Set up'))
           }
         </li>`
     },
@@ -97,9 +98,9 @@ export function createResultsLink(vm: TournamentViewModel) {
     async bind(root: HTMLElement) {
       on(root, 'click', '[data-role=results-token]', askForToken)
       on(root, 'click', '[data-role=results-publish]', publishAgain)
-      on(root, 'click', '[data-role=results-documents]', () => openOnlineDocuments(vm, token))
+      on(root, 'click', '[data-role=results-documents]', () => openOnlineDocuments(vm, token!))
       token = await resultsSync.getStoredToken(tournamentId)
-      if (token && root.isConnected) vm.draw()
+      if (root.isConnected) vm.draw()
     },
   }
 }
