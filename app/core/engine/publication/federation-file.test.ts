@@ -174,8 +174,10 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     expect(withoutLicence.map((name) => name.split(' ')[1])).toEqual(['1', '3', '5', '7'])
   })
 
-  test('whoever lacks an arrow is named, and whoever gave up is not', async () => {
-    await store(({ Qualifications }) => {
+  test('whoever lacks an arrow is named, but not whoever gave up or had no more to shoot', async () => {
+    await store(({ Qualifications, TournamentDistances }) => {
+      TournamentDistances.push({ ...TournamentDistances[0]!, TdClasses: 'CLS1H', Td2: '-' })
+      Object.assign(Qualifications[1]!, { QuD2Score: 0, QuD2Arrowstring: '' })
       const half = { QuD1Score: 19, QuD1Arrowstring: 'LJ', QuScore: 319 }
       Object.assign(Qualifications[0]!, half)
       Object.assign(Qualifications[2]!, half, { QuIrmType: 5 })

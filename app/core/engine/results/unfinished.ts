@@ -1,9 +1,10 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
-import type { EntriesRow, EventClassRow, EventsRow, QualificationsRow } from '../../db/schema'
+import type { EntriesRow, EventClassRow, EventsRow, QualificationsRow, TournamentDistancesRow } from '../../db/schema'
 import { DISTANCES } from '../ranking/distances'
 import { categoryOf } from '../ranking/ranking'
+import { createDistanceNamer, NOT_SHOT } from '../rules/category-distances'
 import { isSameCode } from '../rules/codes'
 import { distanceLayout, type LayoutRow } from '../scoring/distance-rules'
 import { distanceStatus } from './completeness'
@@ -44,8 +45,10 @@ function entersEvent(row: Row, { EvTeamEvent, EvMixedTeam }: Event, classes: rea
 /** Who has not finished the qualification. */
 export async function readUnfinishedArchers(db: Database, tournamentId: number): Promise<UnfinishedArcher[]> {
   const ofCompetition = <Row>(sql: string) => db.query<Row>(sql, [tournamentId])
-  const [[tournament], rows, layouts] = await Promise.all([
-    ofCompetition<{ distances: number }>('SELECT ToNumDist AS distances FROM Tournament WHERE ToId = ?'),
+  const [[tournament], rows, layouts, rules] = await Promise.all([
+    ofCompetition<{ distances: number; type: number }>(
+      'SELECT ToNumDist AS distances, ToType AS type FROM Tournament WHERE ToId = ?',
+    ),
     ofCompetition<Row>(
       `SELECT ${[...COLUMNS, ...SCORES].join(', ')} FROM Entries JOIN Qualifications ON QuId = EnId
        WHERE EnTournament = ? AND EnAthlete = 1 AND EnStatus <= 1 ORDER BY EnFirstName, EnName, EnId`,
@@ -53,10 +56,14 @@ export async function readUnfinishedArchers(db: Database, tournamentId: number):
     ofCompetition<LayoutRow>(
       'SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ?',
     ),
+    ofCompetition<TournamentDistancesRow>('SELECT * FROM TournamentDistances WHERE TdTournament = ?'),
   ])
   const distances = DISTANCES.slice(0, tournament?.distances)
+  const nameOf = createDistanceNamer(rules, tournament?.type ?? 0)
   const statusesOf = (row: Row) =>
-    distances.map((distance) => distanceStatus(row, distance, distanceLayout(layouts, row.QuSession, distance)))
+    distances
+      .filter((distance) => nameOf(row, distance) !== NOT_SHOT)
+      .map((distance) => distanceStatus(row, distance, distanceLayout(layouts, row.QuSession, distance)))
   const cards = rows.map((row) => ({ row, statuses: statusesOf(row) }))
   const isBlank = ({ statuses }: (typeof cards)[number]) => statuses.every((status) => status === 'empty')
   const isFull = ({ statuses }: (typeof cards)[number]) => statuses.every((status) => status === 'complete')
