@@ -10,6 +10,7 @@ const PROGRAMS = { desktop: 'desktop/main.js', web: 'web/server.js' }
 /** Who waits for a version that never answers sees nothing of Marwen. The desktop's has to open a browser first. */
 const TRIAL_MILLISECONDS = { desktop: 60_000, web: 20_000 }
 const PAUSE_MILLISECONDS = 100
+const LOOK_MILLISECONDS = 2_000
 
 /** Whoever has the desktop's page open in a browser of his own can go on with it. */
 const TAKES_OVER = { MARWEN_TAKES_OVER: '1' }
@@ -51,6 +52,7 @@ export function runEdition(edition) {
   function start(changes = {}) {
     const env = { ...process.env, MARWEN_STARTER: '1', ...changes }
     const child = fork(`${versions.live}/${PROGRAMS[edition]}`, process.argv.slice(2), { env })
+    child.madeAt = versions.madeAt()
     running.add(child)
     child.on('message', (message) => {
       if (message.isUp) child.isUp = true
@@ -123,6 +125,23 @@ export function runEdition(edition) {
     // It may end at this very moment.
     if (!hasEnded(former)) former.send(outcome, () => {})
   }
+
+  /**
+   * Goes on with what the other edition's start or update has put into the place of this one's files: its pages would
+   * find none of theirs any more.
+   */
+  async function follow() {
+    if (!current || versions.isUntried() || [current.madeAt, undefined].includes(versions.madeAt())) return
+    console.error('Marwen was brought up to date beside this server, which starts anew.')
+    const former = current
+    current = undefined
+    former.kill('SIGTERM')
+    await once(former, 'exit')
+    if (isEnding) process.exit()
+    current = start()
+  }
+  // The desktop's window stays open: its page loads anew by itself.
+  if (edition === 'web') setInterval(follow, LOOK_MILLISECONDS)
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     process.on(signal, () => {

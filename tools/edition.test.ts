@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -67,6 +67,14 @@ test('a version that answers takes over, and one that ends gives the place back'
   writeVersion('next', program('3'))
   await ask('/exchange')
   expect(await running()).toBe('3')
+})
+
+test('the server goes on with the version that another start has built', async () => {
+  writeVersion('newer', program('4'))
+  write('newer/stamp')
+  renameSync(join(folder, 'dist/marwen'), join(folder, 'older'))
+  renameSync(join(folder, 'newer'), join(folder, 'dist/marwen'))
+  await vi.waitFor(async () => expect(await running()).toBe('4'), { timeout: 20_000, interval: 200 })
 })
 
 // Windows knows no signals.

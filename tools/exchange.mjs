@@ -101,8 +101,14 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     return fs.existsSync(live)
   }
 
+  /** Tells one version from the next. */
+  const madeAt = () => fs.statSync(`${live}/stamp`, { throwIfNoEntry: false })?.mtimeMs
+
+  /** Whether a version is still to show that it works. */
+  const isUntried = () => fs.existsSync(record)
+
   /** Says that a version is still being tried. */
-  const renew = () => fs.existsSync(record) && fs.utimesSync(record, new Date(), new Date())
+  const renew = () => isUntried() && fs.utimesSync(record, new Date(), new Date())
 
   /** Whether somebody else tries a version at this moment. A process that was killed may still have its number. */
   function isBusy() {
@@ -113,5 +119,16 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     return ![last, undefined].includes(renewedAt())
   }
 
-  return { live, begin, renew, keep, clear, putBack, isBusy, isCutOff: () => !isBusy() && fs.existsSync(record) }
+  return {
+    live,
+    madeAt,
+    begin,
+    renew,
+    keep,
+    clear,
+    putBack,
+    isBusy,
+    isUntried,
+    isCutOff: () => !isBusy() && isUntried(),
+  }
 }
