@@ -2,7 +2,7 @@ import { positive } from '../../numbers'
 import type { Fields } from '../../records'
 import { del, get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, integer, items, kind, record, text, texts, was, whole } from '../operations/fields'
-import type { BadgesStore, CategoryChange } from './badges.store'
+import type { BadgesStore, CategoryChange, SeenPhoto } from './badges.store'
 import type { CardInput } from './cards.store'
 
 const right = 'marwen.registrations'
@@ -14,6 +14,8 @@ const listedIds = kind({ type: 'string', description: 'Ids of entries between co
 const elements = kind({ type: 'array', items: { type: 'object' } }, (given) =>
   Array.isArray(given) ? (given as Fields[]) : undefined,
 )
+
+const seenPhoto = was<SeenPhoto>('The length of the photo; 0 for none')
 
 /** Badges and bibs, their photos, and the gates that they open. */
 export const badgeOperations = operationsOf<BadgesStore>()({
@@ -81,13 +83,14 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     refusal,
     right,
     keys: [],
-    takes: { photo: text({ description: 'A picture in base64' }) },
+    takes: { photo: text({ description: 'A picture in base64' }), was: seenPhoto },
   }),
 
   deletePhoto: del('/tournaments/#tournamentId/badges/photos/#enId', {
     summary: 'Delete the photo of somebody',
     refusal,
     right,
+    takes: { was: seenPhoto },
   }),
 
   markPrinted: post('/tournaments/#tournamentId/badges/printed', {

@@ -111,6 +111,19 @@ function photoIn(given: string): Uint8Array {
   return new TextEncoder().encode(text)
 }
 
+/** By its length, one photo is told from another well enough; 0 stands for none. */
+export interface SeenPhoto {
+  photoLength?: number
+}
+
+export async function photoOf(db: Database, enId: number): Promise<Required<SeenPhoto>> {
+  const [photo] = await db.query<{ photoLength: number }>(
+    'SELECT LENGTH(PhPhoto) AS photoLength FROM Photos WHERE PhEnId = ?',
+    [enId],
+  )
+  return { photoLength: photo?.photoLength ?? 0 }
+}
+
 const withoutPhotos = (ids: readonly number[]): Statement => ({
   sql: `DELETE FROM Photos WHERE PhEnId IN (${placeholders(ids)})`,
   params: ids,
@@ -182,9 +195,10 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
       }),
 
     /** Keeps a photo for all starts of an archer. Badges that were printed before it are out of date. */
-    setPhoto: (tournamentId: number, enId: number, { photo = '' }: { photo?: string }) =>
+    setPhoto: (tournamentId: number, enId: number, { photo = '', was }: { photo?: string; was?: SeenPhoto }) =>
       alone(tournamentId, async (db) => {
         const PhPhoto = photoIn(photo)
+        requireSeen<SeenPhoto>(await photoOf(db, enId), { photoLength: PhPhoto.length, was })
         const ids = await startsOf(db, tournamentId, enId)
         const PhPhotoEntered = localSqlDateTime()
         await db.transaction([
@@ -198,8 +212,9 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
         return person(db, tournamentId, enId, true)
       }),
 
-    deletePhoto: (tournamentId: number, enId: number) =>
+    deletePhoto: (tournamentId: number, enId: number, { was }: { was?: SeenPhoto } = {}) =>
       alone(tournamentId, async (db) => {
+        requireSeen<SeenPhoto>(await photoOf(db, enId), { photoLength: 0, was })
         await db.transaction([withoutPhotos(await startsOf(db, tournamentId, enId))])
         return person(db, tournamentId, enId)
       }),

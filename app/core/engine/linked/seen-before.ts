@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { folded } from '../../db/folded'
 import { type Fields, isGroup, recordOf } from '../../records'
+import { photoOf } from '../badges/badges.store'
 import { createDivision1Store, placedClubs } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
@@ -169,6 +170,8 @@ export const BEFORE: Settling = {
       withSent(call, { at: localSqlDateTime().slice(0, 16), ...recordOf(call.args.at(-1)) }),
   },
   badges: {
+    setPhoto: seeing((db, [, enId]) => photoOf(db, Number(enId))),
+    deletePhoto: seeing((db, [, enId]) => photoOf(db, Number(enId))),
     scan: async (_, call) => withSent(call, { at: localSqlDateTime(), ...recordOf(call.args.at(-1)) }),
   },
   greffe: {

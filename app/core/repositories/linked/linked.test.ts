@@ -9,6 +9,7 @@ import { createAccountsStore } from '../../../api/v1/features/auth/accounts.stor
 import { hashPassword } from '../../../api/v1/features/auth/passwords'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
+import { createBadgesStore } from '../../engine/badges/badges.store'
 import { createTvStore } from '../../engine/display/tv.store'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
 import { createBracketStore } from '../../engine/finals/bracket.store'
@@ -178,6 +179,13 @@ test('who has paid, passed a gate or been photographed stands on the web with th
   expect(stored.map(({ length }) => length)).toEqual([1, 1, 1])
   await comeHome()
   expect([await rowsIn(web), await rowsIn(here)]).toEqual([stored, stored])
+
+  await network.turn('gone')
+  await computer.sync.checkOnline()
+  await badges.deletePhoto(1, QuId)
+  await createBadgesStore(web).setPhoto(1, QuId, { photo: `${PHOTO}AAAA` })
+  await comeHome()
+  expect(await computer.sync.conflicts()).toMatchObject({ items: [{ name: 'deletePhoto' }] })
 })
 
 test('what the web refuses steps aside, and goes again only if somebody decides so', async () => {

@@ -23,6 +23,13 @@ const kindOf = (domain: string, t: Translate) => {
     onlineRegistrations: t('sync.table.Entries', 'Archer'),
     participants: t('sync.table.Entries', 'Archer'),
     greffe: t('nav.greffe', 'Registration desk'),
+    badges: t('nav.accreditation', 'Accreditation'),
+    awards: t('nav.awards', 'Ceremonies'),
+    tv: t('nav.display', 'Hall display'),
+    records: t('nav.records', 'Records'),
+    finals: t('nav.finals', 'Finals'),
+    finalReport: t('nav.finalReport', 'Final report'),
+    rules: t('sync.table.Tournament', 'Competition'),
     fieldPlan: t('sync.table.Field', 'Place on the field'),
     session: t('sync.table.Session', 'Session'),
     tournament: t('sync.table.Tournament', 'Competition'),
@@ -82,8 +89,9 @@ function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
   // One value may stand for all whom a change names.
   const at = (value: unknown, path: readonly string[]) =>
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
-  // Of a list, nobody can tell here which item is meant.
-  const isNamed = ([name = '']: readonly string[]) => [was, args.at(-1)].some((fields) => name in recordOf(fields))
+  // Of a list, nobody can tell here which item is meant, and a photo is no number.
+  const isNamed = ([name = '']: readonly string[]) =>
+    name !== 'photoLength' && [was, args.at(-1)].some((fields) => name in recordOf(fields))
   const shown = (value: unknown, [name]: readonly string[]) => (name === 'locked' ? lockText : textOf)(value, t)
   const rows = conflictsOf(args, refusal.stored).filter(({ path }) => isNamed(path))
   if (!rows.length) return false
