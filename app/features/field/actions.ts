@@ -7,35 +7,55 @@ import { placeAutomatically } from '../../core/engine/field/automatic-placement'
 import { generateFopPlan, type PlanMode } from '../../core/engine/field/field-of-play'
 import { sessionOperations } from '../../core/engine/sessions/sessions.operations'
 import type { ActionEntry, ActionItem } from '../../core/ui/actions-menu/action-items'
-import { openConfirmDialog } from '../../core/ui/modal/dialogs'
-import { placeAll } from './changes'
+import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { placeAll, placeThese } from './changes'
 import type { FieldViewModel } from './field.vm'
 import { dataLocked } from './field-texts'
 import { countField } from './shown'
+import { placesForWaiting } from './waiting-places'
 
-/** Places the whole session anew. Whoever has placed archers before is asked first. */
+/**
+ * Asks whoever has placed archers before what is to become of them: somebody who comes late needs a place, while all others
+ * have their cards in hand. Nothing where he gives it up.
+ */
+async function askWhomToPlace({ i18n }: FieldViewModel, { placed, waiting }: { placed: number; waiting: number }) {
+  const { t } = i18n
+  const confirmLabel = t('field.autoAssign.confirmAction', 'Place everyone anew')
+  const message = t(
+    'field.autoAssign.confirm',
+    { count: placed },
+    '{count} archers already have a place in this session. They all get a new one.',
+  )
+  const title = t('field.autoAssign.confirmTitle', 'Place everyone anew?')
+  if (!waiting) {
+    return (await openConfirmDialog({ i18n, title, message, confirmLabel, danger: true })) ? 'all' : null
+  }
+  return openChoiceDialog<'waiting' | 'all'>({
+    i18n,
+    title,
+    choices: [
+      {
+        value: 'waiting',
+        label: t('field.autoAssign.waiting', 'Place only those who wait'),
+        description: t('field.autoAssign.othersStay', 'Everybody else keeps the same place.'),
+      },
+      { value: 'all', label: confirmLabel, description: message },
+    ],
+  })
+}
+
+/** Places the whole session anew, or only those who wait. */
 export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   const { i18n, toastService, tournamentId } = vm
   const { t } = i18n
   const [settings] = await Promise.all([vm.settingsService.read(), vm.refresh()])
   const { board } = vm.state.field
-  const { placed } = countField(vm.state.field)
-  const moves = placeAll(board, placeAutomatically(tournamentId, board, mode, preferredOptions(settings)))
-  const isAgreed =
-    !placed ||
-    !moves.length ||
-    (await openConfirmDialog({
-      i18n,
-      title: t('field.autoAssign.confirmTitle', 'Place everyone anew?'),
-      message: t(
-        'field.autoAssign.confirm',
-        { count: placed },
-        '{count} archers already have a place in this session. They all get a new one.',
-      ),
-      confirmLabel: t('field.autoAssign.confirmAction', 'Place everyone anew'),
-      danger: true,
-    }))
-  if (!isAgreed) return
+  const counts = countField(vm.state.field)
+  const { placed } = counts
+  const everybody = placeAll(board, placeAutomatically(tournamentId, board, mode, preferredOptions(settings)))
+  const whom = placed && everybody.length ? await askWhomToPlace(vm, counts) : 'all'
+  if (!whom) return
+  const moves = whom === 'all' ? everybody : placeThese(board, placesForWaiting(vm.state.field))
   vm.state.moves.chosen = null
   const isStored = await vm.change({ moves }, t('field.actions.autoAssignTargets', 'Auto assign archers'))
   const { waiting } = countField(vm.state.field)

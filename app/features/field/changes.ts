@@ -69,9 +69,12 @@ export function moveTarget(board: Board, from: number, gap: number): Move[] {
 }
 
 /** Places everybody anew. Whoever got no place waits. */
-export function placeAll({ archers }: Board, places: ReadonlyMap<number, Place>): Move[] {
-  return archers.flatMap((archer) => {
-    const to = places.get(archer.QuId) ?? NOWHERE
-    return isAt(archer, to) ? [] : move(archer, to)
+export const placeAll = (board: Board, places: ReadonlyMap<number, Place>): Move[] =>
+  placeThese(board, new Map(board.archers.map(({ QuId }) => [QuId, places.get(QuId) ?? NOWHERE])))
+
+/** Gives some archers the places that were found for them. */
+export const placeThese = ({ archers }: Board, places: ReadonlyMap<number, Place>): Move[] =>
+  archers.flatMap((archer) => {
+    const to = places.get(archer.QuId)
+    return to && !isAt(archer, to) ? move(archer, to) : []
   })
-}

@@ -4,6 +4,7 @@ import type { Board, FieldChange } from '../../core/engine/field/board'
 import { deleteTarget, emptyTarget, insertTarget, moveTarget, place } from './changes'
 import { targetsToPush } from './pushed-targets'
 import { countField, keepBoard, showField, withChange } from './shown'
+import { placesForWaiting } from './waiting-places'
 
 /** Targets 21 to 25, with an archer named after each of the places given. */
 function createBoard(...places: string[]): Board {
@@ -116,4 +117,16 @@ test('archers are told their place, and lose none that they have in another sess
     { fftaLicence: 'B', targetNumber: '112C' },
     { fftaLicence: 'C', targetNumber: null },
   ])
+})
+
+test('who comes late stands beside others of his distance, and not with his own club alone', () => {
+  // Those who wait come first.
+  const board = createBoard('-', '-', '-', '21A', '21B', '22A', '23A')
+  const clubs = ['LAC', 'PONT', 'PONT', 'LAC', 'LAC', 'PONT', 'PONT']
+  const distances = ['70', '70', '30', '70', '70', '70', '50']
+  for (const [index, archer] of board.archers.entries()) {
+    Object.assign(archer, { clubCode: clubs[index], EvDistance: distances[index] })
+  }
+  const places = placesForWaiting(showField(board))
+  expect([...places.values()].map(({ QuTarget, QuLetter }) => QuTarget + QuLetter)).toEqual(['22B', '21C', '24A'])
 })
