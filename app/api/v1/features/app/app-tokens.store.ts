@@ -119,7 +119,19 @@ export function createAppTokensStore(db: Database) {
         }))
     },
 
-    revoke: (id: string) => revokeWhere((token) => token.id === id),
+    /**
+     * Shuts a device out. It may be lost, and still hold its owner's Marwen account and the codes that he has scanned:
+     * whoever has it comes back by a new code alone.
+     */
+    async unpair(id: string) {
+      const user = (await records.list('tok')).find((token) => token.id === id)?.record.user
+      await revokeWhere((token) => token.id === id)
+      if (user === undefined) return
+      await barFrom(user, () => true)
+      await records.write('lost', user, { user })
+    },
+    /** Whether a device of the account was unpaired, so that a Marwen account alone pairs none. */
+    needsCode: async (user: string) => (await records.list('lost')).some(isOf(user)),
     revokeToken: (token: string) => revokeWhere(({ record }) => safeEqual(record.hash, sha256(token))),
 
     revokeUser,
@@ -127,6 +139,7 @@ export function createAppTokensStore(db: Database) {
     /** Lets the devices of an account sign as its new login. */
     async rename(user: string, login: string) {
       await endPairingCodes(user)
+      if ((await records.list('lost')).some(isOf(user))) await records.write('lost', login, { user: login })
       for (const { id, record } of (await records.list('tok')).filter(isOf(user))) {
         await records.write('tok', id, { ...record, user: login })
       }

@@ -71,7 +71,7 @@ export const app = [
   }),
   route(del('/app/tokens/:token', { ...open, summary: 'End the pairing of a device' }), async (request, id) => {
     await requireAdmin(request)
-    await createAppTokensStore(request.tenantDb).revoke(id)
+    await createAppTokensStore(request.tenantDb).unpair(id)
     return { ok: true }
   }),
 

@@ -111,6 +111,26 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
   })
 
+  test('a lost phone that was unpaired comes back neither by its Marwen account nor by a code that it knows', async () => {
+    const invite = async () =>
+      (await ask('organizer', 'POST /tournaments/1/invitations', { roles: ['reader'] })).code as string
+    const known = await invite()
+    const join = (code: string) => ask('stranger', 'POST /app/join', { code, accessToken: 'ada' })
+    const { tokenId } = await join(known)
+    expect(await ask('stranger', 'POST /app/token', { accessToken: 'ada' })).toMatchObject({
+      token: expect.any(String),
+    })
+
+    await ask('organizer', `DELETE /tournaments/1/team/devices/${tokenId}`)
+    for (const _time of ['at once', 'and once the next phone is paired']) {
+      expect(await ask('stranger', 'POST /app/token', { accessToken: 'ada' })).toMatchObject({
+        code: 'PAIRING_CODE_REQUIRED',
+      })
+      expect(await join(known)).toMatchObject({ code: 'INVITATION_INVALID' })
+      expect(await join(await invite())).toMatchObject({ user: { user: '123456A' } })
+    }
+  })
+
   describe('an invitation', () => {
     const invite = async (body: object) => {
       const { code } = await ask('organizer', 'POST /tournaments/1/invitations', { roles: ['reader'], ...body })

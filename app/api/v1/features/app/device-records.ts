@@ -33,8 +33,8 @@ export interface InvitationRecord {
   barred?: string[]
 }
 
-/** An account that the organiser's list shut out. */
-interface ShutOutRecord {
+/** An account that the organiser's list shut out, or one whose device was unpaired. */
+interface AccountRecord {
   user: string
 }
 
@@ -43,5 +43,6 @@ export interface Records {
   tok: TokenRecord
   pair: PairingRecord
   inv: InvitationRecord
-  out: ShutOutRecord
+  out: AccountRecord
+  lost: AccountRecord
 }

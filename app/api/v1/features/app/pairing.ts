@@ -99,6 +99,13 @@ export async function pairWithMarwen(request: ApiRequest) {
     resolveMarwenUser(request, accessToken),
   )
   if (!account) throw noLinkedAccount()
+  if (await createAppTokensStore(request.tenantDb).needsCode(account.AclUsUser)) {
+    throw codedError(
+      'PAIRING_CODE_REQUIRED',
+      'Un appareil de ce compte a été dissocié : scanne un nouveau QR code, affiché dans Marwen (Mon profil ou Équipe & appareils).',
+      { status: 401 },
+    )
+  }
   return issueToken(request, account.AclUsUser)
 }
 

@@ -51,7 +51,7 @@ export const profile = routesFor(profileOperations, (request) => ({
     const { AclUsUser: user } = await requireHolder(request)
     const tokens = createAppTokensStore(request.tenantDb)
     if (!(await tokens.listTokens(user)).some(({ id }) => id === device)) throw deviceNotFound()
-    await tokens.revoke(device)
+    await tokens.unpair(device)
     return { ok: true }
   },
 

@@ -53,6 +53,6 @@ export async function unpair(request: ApiRequest, tournamentId: number, device: 
   const holder = items.find(({ devices }) => devices.some(({ id }) => id === device))
   if (!holder) throw deviceNotFound()
   if (!holder.mayUnpair) throw ownerRequired()
-  await createAppTokensStore(request.tenantDb).revoke(device)
+  await createAppTokensStore(request.tenantDb).unpair(device)
   return { ok: true as const }
 }
