@@ -90,8 +90,10 @@ function renderPayment(payment: Payment, vm: GreffeViewModel, naming: Naming): H
       ${
         !cancelledAt &&
         html`
-          <button class="mw-btn mw-btn--secondary" type="button" data-receipt="${id}">${t('greffe.actions.receipt', 'Receipt')}</button>
-          ${vm.mayCollect && html`<button class="mw-btn mw-btn--ghost" type="button" data-cancel-payment="${id}" data-lock-write>${t('greffe.actions.cancelPayment', 'Cancel')}</button>`}`
+          <span class="mw-row">
+            <button class="mw-btn mw-btn--secondary" type="button" data-receipt="${id}">${t('greffe.actions.receipt', 'Receipt')}</button>
+            ${vm.mayCollect && html`<button class="mw-btn mw-btn--ghost" type="button" data-cancel-payment="${id}" data-lock-write>${t('greffe.actions.cancelPayment', 'Cancel')}</button>`}
+          </span>`
       }
     </li>`
 }
