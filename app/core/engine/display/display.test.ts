@@ -12,6 +12,12 @@ test('a text comes back from its stored form, and leaves the markup of others be
   expect(htmlToText('<style>p{}</style><P>One</P><script>x</script>\n\n<b>&amp;lt; two</b>')).toBe('One\n\n&lt; two')
 })
 
+test('a text whose tags never end is read at once', () => {
+  for (const tags of ['<script>'.repeat(300_000), `<br${' '.repeat(300_000)}`]) {
+    expect(htmlToText(`Lunch${tags}`)).toMatch(/^Lunch/)
+  }
+})
+
 test.each([
   ['  https://example.org/a?b=1 ', 'https://example.org/a?b=1'],
   ['javascript:alert(1)', ''],

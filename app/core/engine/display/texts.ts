@@ -7,13 +7,16 @@ export const textToHtml = (text: string) =>
     .replaceAll('"', '&quot;')
     .replace(/\r?\n/g, '<br>')
 
-/** The text of a page that Ianseo may have written. What a tag leaves behind is text, never markup. */
+/**
+ * The text of a page that Ianseo may have written. What a tag leaves behind is text, never markup. No expression looks
+ * for an end from each of many beginnings: a text without any would hold the server up.
+ */
 export const htmlToText = (stored: string) =>
   stored
-    .replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/gi, '')
-    .replace(/<br\s*\/?\s*>/gi, '\n')
+    .replace(/<(script|style)\b[^<>]*>[\s\S]*?(?:<\/\1\s*>|$)/gi, '')
+    .replace(/<br\s*(?:\/\s*)?>/gi, '\n')
     .replace(/<\/(?:p|div|li|h\d)\s*>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(/<[^<>]*>/g, '')
     .replaceAll('&nbsp;', ' ')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')

@@ -90,6 +90,11 @@ describe('a workbook', () => {
     ])
   })
 
+  test('is read at once, though none of its texts ends', () => {
+    const list = workbook({ List: '<row><c><v>12</v></c></row>' }, '<si>'.repeat(500_000))
+    expect(parseRegistrationsImportFile(list).rows).toMatchObject([{ licenseNumber: '12' }])
+  })
+
   test.each([
     ['no archive', { name: 'a.xlsx', type: '', bytes: strToU8('Licence;Session') }],
     ['no sheet', workbook({})],

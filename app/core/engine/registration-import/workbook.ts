@@ -37,20 +37,44 @@ const ATTRIBUTE = /([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const attributesIn = (text: string) =>
   Object.fromEntries([...text.matchAll(ATTRIBUTE)].map(([, name, one, other]) => [name, decoded(one ?? other ?? '')]))
 
-/** The elements of that name, whatever their prefix; none of those that are read here holds another of its name. */
-function elementsIn(xml: string, name: string): Element[] {
-  const attributes = `((?:\\s+[\\w:.-]+\\s*=\\s*(?:"[^"]*"|'[^']*'))*)\\s*`
-  const element = new RegExp(`<(?:\\w+:)?${name}${attributes}(?:/>|>([\\s\\S]*?)</(?:\\w+:)?${name}\\s*>)`, 'g')
-  return [...xml.matchAll(element)].map(([, given = '', content = '']) => ({
-    attributes: attributesIn(given),
-    content,
-  }))
+/** More attributes than any element has that is read here. */
+const MOST_ATTRIBUTES = 50
+const tags = new Map<string, { opening: RegExp; closing: RegExp }>()
+
+/** How elements of that name begin and end, whatever their prefix. */
+function tagsOf(name: string) {
+  const attributes = `((?:\\s+[\\w:.-]+\\s*=\\s*(?:"[^"]*"|'[^']*')){0,${MOST_ATTRIBUTES}})`
+  const known = tags.get(name) ?? {
+    opening: new RegExp(`<(?:\\w+:)?${name}${attributes}\\s*(/?)>`, 'g'),
+    closing: new RegExp(`</(?:\\w+:)?${name}\\s*>`, 'g'),
+  }
+  tags.set(name, known)
+  return known
 }
 
-const PHONETIC = /<(?:\w+:)?rPh\b[\s\S]*?<\/(?:\w+:)?rPh>/g
-/** A text, which may be in parts that look different. */
+/**
+ * The elements of that name; none of those that are read here holds another of its name. One that does not end is the
+ * last: looking on behind each of many such would take for ever.
+ */
+function elementsIn(xml: string, name: string): Element[] {
+  const { opening, closing } = tagsOf(name)
+  const elements: Element[] = []
+  opening.lastIndex = 0
+  for (let begun = opening.exec(xml); begun; begun = opening.exec(xml)) {
+    const [, given = '', isEmpty] = begun
+    const start = opening.lastIndex
+    closing.lastIndex = start
+    const ended = isEmpty ? undefined : closing.exec(xml)
+    if (ended === null) break
+    if (ended) opening.lastIndex = closing.lastIndex
+    elements.push({ attributes: attributesIn(given), content: xml.slice(start, ended?.index ?? start) })
+  }
+  return elements
+}
+
+/** A text, which may be in parts that look different. How it is spoken stands behind it. */
 const textIn = (xml: string) =>
-  elementsIn(xml.replace(PHONETIC, ''), 't')
+  elementsIn(xml.split(/<(?:\w+:)?rPh\b/, 1)[0]!, 't')
     .map(({ content }) => decoded(content))
     .join('')
 
