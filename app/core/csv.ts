@@ -1,3 +1,6 @@
+/** Nothing that is imported has more. */
+export const MOST_COLUMNS = 64
+
 const MARK = '\uFEFF'
 
 /** A line break would end the row for most programs, and any of these the cell. */
@@ -10,26 +13,32 @@ function cellOf(text: string) {
 export const csvOf = (rows: readonly (readonly string[])[], separator: ';' | ',' = ';') =>
   MARK + rows.map((cells) => cells.map(cellOf).join(separator)).join('\r\n')
 
+/** Within quotes, a quote stands twice. */
+function endOfQuotes(line: string, start: number) {
+  let end = line.indexOf('"', start)
+  while (end >= 0 && line[end + 1] === '"') end = line.indexOf('"', end + 2)
+  return end < 0 ? line.length : end
+}
+
 /** The cells of a row, without the quotes around them. */
 export function cellsIn(line: string, separator: string): string[] {
   const cells: string[] = []
-  let cell = ''
-  let isQuoted = false
-  for (let place = 0; place < line.length; place++) {
-    const sign = line[place]!
-    if (isQuoted) {
-      if (sign !== '"') cell += sign
-      else if (line[place + 1] === '"') cell += line[++place]
-      else isQuoted = false
-    } else if (sign === separator) {
-      cells.push(cell.trim())
-      cell = ''
-    } else if (sign === '"' && !cell.trim()) {
-      cell = ''
-      isQuoted = true
-    } else cell += sign
+  const opening = /[^\S\t]*"/y
+  let place = 0
+  while (place <= line.length && cells.length < MOST_COLUMNS) {
+    let quoted = ''
+    opening.lastIndex = place
+    if (opening.test(line)) {
+      const end = endOfQuotes(line, opening.lastIndex)
+      quoted = line.slice(opening.lastIndex, end).replaceAll('""', '"')
+      place = end + 1
+    }
+    const next = line.indexOf(separator, place)
+    const end = next < 0 ? line.length : next
+    cells.push((quoted + line.slice(place, end)).trim())
+    place = end + 1
   }
-  return [...cells, cell.trim()]
+  return cells
 }
 
 /** A name of a person or club: an apostrophe keeps spreadsheet programs from running what somebody has registered as. */

@@ -1,4 +1,4 @@
-import { cellsIn, nameIn } from '../../csv'
+import { cellsIn, MOST_COLUMNS, nameIn } from '../../csv'
 import { type FileContent, textIn } from '../../files'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
 import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
@@ -89,7 +89,7 @@ const SEPARATORS = [';', '\t', ','] as const
 function separatorOf(line: string) {
   const behindMarker = markerIn(line) && /##"?\s*?([;\t,])/.exec(line)?.[1]
   if (behindMarker) return behindMarker
-  const counts = SEPARATORS.map((separator) => line.split(separator).length)
+  const counts = SEPARATORS.map((separator) => line.split(separator, MOST_COLUMNS).length)
   return SEPARATORS[counts.indexOf(Math.max(...counts))]!
 }
 
@@ -143,6 +143,12 @@ export function parseRegistrationsXlsx(bytes: Uint8Array): ParsedImportFile {
   })
 }
 
+/** No list that is short enough takes more as a text. */
+const MOST_BYTES = 5_000_000
+
 /** Reads a list of archers to register, which may be a workbook or a text. */
-export const parseRegistrationsImportFile = ({ name, bytes }: FileContent): ParsedImportFile =>
-  /\.xlsx$/i.test(name) ? parseRegistrationsXlsx(bytes) : parseRegistrationsCsv(textIn(bytes))
+export function parseRegistrationsImportFile({ name, bytes }: FileContent): ParsedImportFile {
+  if (/\.xlsx$/i.test(name)) return parseRegistrationsXlsx(bytes)
+  if (bytes.length > MOST_BYTES) requireLines(Number.POSITIVE_INFINITY)
+  return parseRegistrationsCsv(textIn(bytes))
+}

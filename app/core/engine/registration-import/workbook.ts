@@ -1,4 +1,5 @@
 import { strFromU8, Unzip, UnzipInflate, unzipSync } from 'fflate'
+import { MOST_COLUMNS } from '../../csv'
 import { requireLines } from './import-file'
 
 /** A sheet with its rows of texts. Numbers and dates stand as they are stored. */
@@ -17,8 +18,6 @@ export interface Workbook {
 const MOST_BYTES = 200_000_000
 /** Is unpacked at once. */
 const PART = 65_536
-/** Nothing that is imported has more columns. */
-const MOST_COLUMNS = 64
 
 const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const decoded = (text: string) =>
