@@ -53,7 +53,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByText('Details saved.').waitFor()
     await expectAccessible(page)
 
+    // Another category counts once it is saved, and nobody goes on without a word.
+    await dialog.getByLabel('Division').selectOption('Arc à poulies')
     await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: 'Close without saving' }).click()
     await page.getByRole('row', { name: 'DUPONT Anne Withdrawn 2D' }).waitFor()
     await page.getByPlaceholder('Filter registered archers').fill('2d')
     expect(await page.getByRole('rowheader').count()).toBe(1)

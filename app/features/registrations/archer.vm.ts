@@ -41,6 +41,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     /** Why the last change that belongs to no session was refused. */
     problem: '',
   }
+  const opened = state.category
   /** Where refusals show. */
   let drawer: Element
   let draw = () => {}
@@ -184,16 +185,18 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       changeDraft(session, { place: { ...sessionNamed(session).place, letter }, problem: '' })
     },
 
-    /** Registers the archer in a session as the card shows it, or changes the registration that he has there. */
     /** Whether a place or a category was chosen that no registration has taken over. */
     hasUnsaved() {
       const registered = sessions().filter(({ entry, isSaving }) => entry && !isSaving)
       return (
         registered.some(({ isMoved }) => isMoved) ||
-        (registered.length > 0 && registered.every(({ isChanged }) => isChanged))
+        (!isSameCategory(state.category, opened) &&
+          registered.length > 0 &&
+          registered.every(({ isChanged }) => isChanged))
       )
     },
 
+    /** Registers the archer in a session as the card shows it, or changes the registration that he has there. */
     async submit(session: number) {
       const shown = sessionNamed(session)
       const { entry, place, stored, flags, isMoved, isChanged } = shown

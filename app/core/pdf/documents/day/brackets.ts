@@ -22,7 +22,7 @@ const CAPTION = 2.8
 
 type Round = ReturnType<typeof bracketRounds>[number]
 
-const wasShot = ({ a, b }: BracketMatch) => a.win || b.win
+const wasShot = ({ a, b }: BracketMatch) => (a.win || b.win) && !a.bye && !b.bye
 
 const nameIn = (side: MatchSide, t: Translate) => side.name || (side.bye ? t('prints.finals.bye', 'bye') : '')
 const scoreIn = (match: BracketMatch, side: MatchSide) =>
