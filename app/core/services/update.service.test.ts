@@ -74,6 +74,10 @@ test('the browser brings the package where the server does not reach it', async 
   post.mockClear().mockRejectedValue(codedError('UPD_SHA_MISMATCH', 'SHA-256 mismatch'))
   await expect(service.applyUpdate()).rejects.toThrow('mismatch')
   expect(post).toHaveBeenCalledOnce()
+
+  post.mockRejectedValue(codedError('UPD_DOWNLOAD_UNREACHABLE', 'x'))
+  request.mockRejectedValue(new TypeError('Failed to fetch'))
+  await expect(service.applyUpdate()).rejects.toMatchObject({ code: 'UPD_DOWNLOAD_UNREACHABLE' })
 })
 
 test('the desktop does not close over what is not saved', async () => {
