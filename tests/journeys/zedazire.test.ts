@@ -87,6 +87,25 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await openTab(again, 'Scan')
   await again.getByRole('button', { name: 'Session 1, target 2' }).tap()
   await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
+
+  // Of a sum with its tens, typed by Enter alone, nothing lands on the next archer's card.
+  await again.getByRole('button', { name: 'Total', exact: true }).tap()
+  for (const number of ['310', '12', '4']) {
+    await again.keyboard.type(number)
+    await again.keyboard.press('Enter')
+  }
+  await again.getByRole('button', { name: '2B', pressed: true }).waitFor()
+  const scoresOf = async (place: string) => {
+    let scores: unknown
+    await withDatabase(async (db) => {
+      ;[scores] = await db.query('SELECT QuD1Score, QuD1Gold, QuD1Xnine FROM Qualifications WHERE QuTargetNo = ?', [
+        place,
+      ])
+    })
+    return scores
+  }
+  await expect.poll(() => scoresOf('10002A')).toEqual({ QuD1Score: 310, QuD1Gold: 12, QuD1Xnine: 4 })
+  expect(await scoresOf('10002B')).toMatchObject({ QuD1Score: 0 })
 })
 
 test('matches go from the phone to the next round, one of them by a shoot-off', async () => {

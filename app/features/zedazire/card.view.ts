@@ -10,7 +10,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { distanceText } from '../../core/ui/scores/distance-text'
-import { createScoreEntry, type ScoreGrid, startEntry } from '../../core/ui/scores/entry'
+import { cellAt, createScoreEntry, type ScoreGrid, startEntry, step } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { renderTypedSum } from '../../core/ui/scores/typed-sum'
@@ -233,7 +233,11 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
     if (panel.querySelector('[data-scores]')) scores.focus()
   }
 
-  function goOn() {
+  /** Behind each number of a sum comes the next one, so that none of them lands on another archer's card. */
+  function goOn(isTyped: boolean) {
+    const grid = { ...gridOf(), entry }
+    const isSum = vm.place().view === 'total' && cellAt(grid)?.state !== 'wrong'
+    if (isTyped && isSum && step(grid, 1)) return
     const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
     action?.click()
   }
