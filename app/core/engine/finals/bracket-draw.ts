@@ -18,6 +18,8 @@ type Order = Readonly<Record<number, readonly number[]>>
 
 export interface Draw extends Known {
   order?: Order
+  /** The order is that of a draw that was made elsewhere, and names everybody who was ranked then. */
+  isWhole?: boolean
   /** The arrows of the shoot-offs, by entrant. */
   tiebreaks?: Readonly<Record<number, Partial<Tiebreak>>>
 }
@@ -45,6 +47,22 @@ export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['
       .flatMap(([first, ids]) => ids.map((id, index) => [Number(id), Number(first) + index] as const))
       .filter(([id]) => individuals.has(id)),
   )
+
+/**
+ * The ranks of a draw that was made elsewhere. Whoever has come since stands behind the others; the place of somebody who
+ * is gone goes to the first one who was left out, so that all others keep theirs.
+ */
+function ranksSince(ranks: ReadonlyMap<number, number>, { event, individuals }: FinalsState) {
+  const { last } = windowOf(event)
+  const placed = new Map([...ranks].map(([id, rank]) => [rank, id]))
+  const leftOut = [...ranks].filter(([, rank]) => rank > last).sort(([, one], [, other]) => one - other)
+  const come = [...individuals]
+    .filter(([id, { IndRank }]) => IndRank > 0 && !ranks.has(id))
+    .sort(([, one], [, other]) => one.IndRank - other.IndRank)
+  const behind = [...leftOut, ...come].map(([id]) => id)
+  const inside = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
+  return new Map([...inside, ...behind].flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])))
+}
 
 const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>
   new Map(
@@ -102,7 +120,12 @@ export const drawBrackets = (
   tournamentId: number,
   team: boolean,
   code: string,
-  { order, tiebreaks, ...known }: Omit<Draw, 'order'> & { order?: Order | ((ties: readonly PendingTie[]) => Order) },
+  {
+    order,
+    isWhole,
+    tiebreaks,
+    ...known
+  }: Omit<Draw, 'order'> & { order?: Order | ((ties: readonly PendingTie[]) => Order) },
 ) =>
   changeBrackets(db, tournamentId, team, code, async (db, before) => {
     if (before.state !== before.main) {
@@ -118,7 +141,9 @@ export const drawBrackets = (
     const brackets = await loadState(db, tournamentId, team, code)
     const { main, levels } = brackets
     const decided = typeof order === 'function' ? order(tiesOf(brackets)) : order
-    if (!resolveShootOff(main, buildShootOffRanks(decided, main.individuals), readTiebreaks(tiebreaks), levels)) {
+    const given = buildShootOffRanks(decided, main.individuals)
+    const ranks = isWhole ? ranksSince(given, main) : given
+    if (!resolveShootOff(main, ranks, readTiebreaks(tiebreaks), levels)) {
       const message = 'Every place in the bracket must go to exactly one archer.'
       throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
     }

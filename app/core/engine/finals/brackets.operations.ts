@@ -76,6 +76,9 @@ const ofArchers = operationsOf<BracketStore>()({
         description: 'By the first rank of each tied group, its archers or teams in the decided order',
         additionalProperties: { type: 'array', items: INTEGER },
       }),
+      isWhole: flag({
+        description: 'The order is that of a draw made elsewhere, and names everybody who was ranked then',
+      }),
       tiebreaks: record<Record<string, Partial<Tiebreak>>>({
         description: 'The shoot-off of each archer or team',
         additionalProperties: { type: 'object', properties: { arrows: TEXT, closest: INTEGER } },

@@ -75,7 +75,14 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   const { code } = events[0]!
   const { pendingTies } = await stores.brackets(here).detail(1, code)
   const order = Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids]))
-  await run(web, await keep('brackets', 'shootOff', 1, code, { order }))
+  const draw = await keep('brackets', 'shootOff', 1, code, { order })
+  // Somebody has come since, whom the draw does not know.
+  const { entryId } = await stores.registration(web).upsertRegistration({
+    ...{ tournamentId: 1, session: 1, archerCode: '900001A', firstName: 'Jo', lastName: 'Late', sex: 0 },
+    ...{ divisionCode: 'CL', ageClassCode: 'S1F', classCode: 'S1F', clubCode: '9901', clubName: 'Late' },
+  })
+  await stores.results(web).set(1, { QuId: entryId, QuD1Score: 359 })
+  await run(web, draw)
   const bracket = async (db: Database) =>
     (await stores.brackets(db).detail(1, code)).finals.map(({ FinMatchNo, FinAthlete }) => [FinMatchNo, FinAthlete])
   const full = (await bracket(here)).find(([matchNo, athlete]) => matchNo! % 2 === 0 && athlete)!

@@ -25,7 +25,7 @@ async function ranksOf(db: Database, [tournamentId, code]: Args, team: boolean) 
 const drawn =
   (team: boolean): Settle =>
   async (db, call) =>
-    withSent(call, { order: await ranksOf(db, call.args, team) })
+    withSent(call, { order: await ranksOf(db, call.args, team), isWhole: true })
 
 /** Who stands first now: on the web, he may have been brought there already. */
 const swapped =
@@ -59,7 +59,7 @@ async function asDrawn(db: Database, { args }: Call): Promise<Call> {
   return {
     domain: isTeam ? 'teamBrackets' : 'brackets',
     name: 'shootOff',
-    args: [args[0], args[1], { order, shotMatches, archers: false }],
+    args: [args[0], args[1], { order, isWhole: true, shotMatches, archers: false }],
   }
 }
 

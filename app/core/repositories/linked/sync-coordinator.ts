@@ -197,7 +197,9 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
     const args = await forWeb(entry, link)
     const sent = line.call({ ...(entry as Call), args }, { user: entry.user, competition: link.id })
-    const isGone = (error: unknown) => entry.wasSent && operation.method === 'DELETE' && recordOf(error).status === 404
+    // Whatever was to be deleted may be gone already.
+    const isGone = (error: unknown) =>
+      operation.method === 'DELETE' && recordOf(error).status === 404 && !isLacking(error)
     const answer = await sent.catch((error) => {
       if (!isGone(error)) throw error
     })
