@@ -90,3 +90,30 @@ test('preferences go by file from one edition to the other', async () => {
   expect(await to.getByLabel('Organiser name').inputValue()).toBe('Les Archers')
   expect(await to.getByLabel('Distance order').inputValue()).toBe('descending')
 })
+
+/** A grey PNG of eight pixels. */
+const SQUARE = 'iVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAAAAADhZOFXAAAADklEQVR42mNwgAIGyhgAQGYQAQewk6IAAAAASUVORK5CYII='
+
+test('preferences are called saved once they are, and no file but an image takes the place of a logo', async () => {
+  const page = await openSettings('web', 'preferences')
+  const save = page.getByRole('button', { name: 'Save', exact: true })
+  const confirmation = page.getByText('Preferences saved.')
+  await page.context().setOffline(true)
+  await page.getByLabel('Organiser code').fill('2345')
+  await save.click()
+  await page.locator('.unsaved-mark').waitFor()
+  expect(await confirmation.count()).toBe(0)
+  await page.context().setOffline(false)
+  await page.locator('.unsaved-mark').waitFor({ state: 'detached' })
+  await save.click()
+  await confirmation.waitFor()
+
+  const logo = page.locator('[data-key=brandingLogoLeft]')
+  const choose = (buffer: Buffer) =>
+    logo.locator('[type=file]').setInputFiles({ name: 'club.png', mimeType: 'image/png', buffer })
+  await choose(Buffer.from(SQUARE, 'base64'))
+  await logo.locator('img').waitFor()
+  await choose(Buffer.from('<html>Not found</html>'))
+  await page.getByText('Only PNG or JPEG images are supported.').waitFor()
+  expect(await logo.locator('img').count()).toBe(1)
+})

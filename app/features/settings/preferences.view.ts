@@ -219,7 +219,7 @@ function followRefusals(pane: HTMLElement, { saveService, refresh }: ViewModel, 
 }
 
 export function bind(pane: HTMLElement, vm: ViewModel) {
-  const { i18n, form, settings, toastService } = vm
+  const { i18n, form, settings, saveService, toastService } = vm
   const { t } = i18n
   const draw = () => redraw(pane, render(vm))
   const tellSaved = createSavedMark(pane, () => t('settings.feedback.autosaved', 'Saved'))
@@ -243,11 +243,11 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
       form.values = { ...form.values, [name]: fieldsOf(settings)[name] }
     },
     async save() {
-      const saving = (Object.keys(form.values) as (keyof PreferenceFields)[]).map(commit)
+      for (const name of Object.keys(form.values) as (keyof PreferenceFields)[]) commit(name)
+      await saveService.whenIdle()
       // Without a network the header says that they wait.
-      if (await vm.saveService.isStored(Promise.all(saving))) {
-        toastService.success(t('settings.feedback.saved', 'Preferences saved.'))
-      }
+      if (saveService.of('settings', 'saveParameters').length) return
+      toastService.success(t('settings.feedback.saved', 'Preferences saved.'))
     },
   })
 
