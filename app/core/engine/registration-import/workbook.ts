@@ -15,7 +15,7 @@ export interface Workbook {
 }
 
 /** A small archive may hold far more than fits into memory. */
-const MOST_BYTES = 200_000_000
+const MOST_BYTES = 50_000_000
 /** Is unpacked at once. */
 const PART = 65_536
 
@@ -106,10 +106,11 @@ const invalid = () => new Error('registrations.import.errors.invalidXlsx')
 /** Unpacks the sheets no further than there may be rows in them: a long list would keep everybody else waiting. */
 function checkLength(bytes: Uint8Array) {
   let rows = 0
+  const letters = new TextDecoder('latin1')
   const unzip = new Unzip((file) => {
     if (!file.name.startsWith('xl/worksheets/')) return
     file.ondata = (_error, part) => {
-      rows += part ? (strFromU8(part, true).match(/<(?:\w+:)?row\b/g)?.length ?? 0) : 0
+      rows += part ? (letters.decode(part).match(/<(?:\w+:)?row\b/g)?.length ?? 0) : 0
       requireLines(rows)
     }
     file.start()
