@@ -61,6 +61,11 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
     search.select()
   }
 
+  // Whoever taps it looks for the next one. The tap itself still places the caret.
+  search.addEventListener('focus', () => {
+    if (isTouched.matches) requestAnimationFrame(() => search.select())
+  })
+
   search.addEventListener('keydown', (event) => {
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       event.preventDefault()
