@@ -1,13 +1,7 @@
 import { groupBy } from '../../core/collections'
 import { fewNames } from '../../core/engine/names'
-import {
-  FEDERATION_LEVELS,
-  type FederationLevel,
-  type FederationReport,
-  type LeftOutReason,
-  levelNamed,
-  type UnplacedReason,
-} from '../../core/engine/publication/federation-levels'
+import { FEDERATION_LEVELS, type FederationLevel, levelNamed } from '../../core/engine/publication/federation-levels'
+import type { FederationReport, LeftOutReason, UnplacedReason } from '../../core/engine/publication/federation-report'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import type { Translator } from '../../core/i18n/i18n'

@@ -29,7 +29,8 @@ import {
   type Placed,
   type Shooting,
 } from './federation-columns'
-import type { FederationLevel, FederationReport, LeftOutReason, UnplacedReason } from './federation-levels'
+import type { FederationLevel } from './federation-levels'
+import type { FederationReport, LeftOutReason, UnplacedReason } from './federation-report'
 import { ownEvents } from './own-events'
 
 export interface FederationTables {
