@@ -89,6 +89,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'DNS' }).click()
     await onPad(page, '2B')
     await expect.poll(stored).toEqual(['287/12/4/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
+    // Whoever is not there holds up nobody.
+    await page.keyboard.press('Enter')
+    await page.locator('[data-distance="2"][aria-pressed=true]').first().waitFor()
+    await onPad(page, '1A')
   })
 
   test('a card is typed by arrow with a thumb, and its sum stays in sight', async () => {

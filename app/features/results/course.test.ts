@@ -37,11 +37,12 @@ test.each([
   expect(textOf(nextSpot(courseOf(...sessions), spot(from)))).toBe(to)
 })
 
-test('whoever was left out comes once, and holds up nobody who goes on without him', () => {
+test('whoever was left out comes again, and holds up nobody once he was passed', () => {
+  const course = courseOf('- 1 - 1')
   const back = { ...spot('1/1/1'), isBack: true }
-  expect(textOf(nextSpot(courseOf('- 1 - 1'), back))).toBe('1/1/3')
-  const last = nextSpot(courseOf('- 1 - 1'), { ...back, archer: 3 })
-  expect(last).toEqual(spot('1/2/1'))
+  expect(nextSpot(course, spot('1/1/4'), false, new Set(['1/1']))).toEqual({ ...back, archer: 3 })
+  expect(nextSpot(course, back, false, new Set(['1/1']))).toEqual({ ...back, archer: 3 })
+  expect(nextSpot(course, { ...back, archer: 3 }, false, new Set(['1/1', '1/3']))).toEqual(spot('1/2/1'))
 })
 
 test('with totals, a session has one score an archer', () => {

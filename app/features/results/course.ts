@@ -87,20 +87,30 @@ export function firstSpot(course: Course): Spot {
   return session ? enterSession(course, session) : { session: 1, distance: 1, archer: 0 }
 }
 
+/** Names an archer's card of a distance. */
+export const cardKey = ({ distance, archer }: Pick<Spot, 'distance' | 'archer'>) => `${distance}/${archer}`
+
 /**
- * Where to go on after an archer; nowhere after the last one. At the end of the list, whoever was left out comes once more
- * before the next distance. With totals, a session has one score an archer.
+ * Where to go on after an archer; nowhere after the last one. At the end of the list, whoever was left out comes before the
+ * next distance, but for cards that were `passed` as they are: their archers are not there. With totals, a session has one
+ * score an archer.
  */
-export function nextSpot(course: Course, spot: Spot, byTotal = false): Spot | undefined {
+export function nextSpot(
+  course: Course,
+  spot: Spot,
+  byTotal = false,
+  passed: ReadonlySet<string> = new Set(),
+): Spot | undefined {
   const { sessions, distances } = course
   const index = sessions.findIndex(({ session }) => session === spot.session)
   const archers = sessions[index]?.archers ?? []
   const place = archers.findIndex(({ QuId }) => QuId === spot.archer)
   const later = archers.slice(place + 1)
   const lacksScore = isOpen(course, spot.distance)
-  const archer = later.find(lacksScore) ?? (spot.isBack ? undefined : later[0])
+  const isLeftOut = (archer: ScoreRow) => lacksScore(archer) && !passed.has(cardKey({ ...spot, archer: archer.QuId }))
+  const archer = spot.isBack ? later.find(isLeftOut) : (later.find(lacksScore) ?? later[0])
   if (archer) return { ...spot, archer: archer.QuId }
-  const leftOut = spot.isBack ? undefined : archers.slice(0, Math.max(0, place)).find(lacksScore)
+  const leftOut = archers.slice(0, Math.max(0, place)).find(isLeftOut)
   if (leftOut) return { ...spot, archer: leftOut.QuId, isBack: true }
   const distance = distances[distances.indexOf(spot.distance) + 1]
   if (distance && archers.length && !byTotal) return enterAt(course, spot.session, distance)

@@ -17,7 +17,17 @@ import { printsAddress } from '../../core/ui/prints-address'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { type Course, enterAt, firstSpot, missingBehind, missingIn, nextSpot, previousSpot, type Spot } from './course'
+import {
+  type Course,
+  cardKey,
+  enterAt,
+  firstSpot,
+  missingBehind,
+  missingIn,
+  nextSpot,
+  previousSpot,
+  type Spot,
+} from './course'
 import { createScoreBook, layoutOf } from './score-book'
 import { createDistanceTexts } from './score-texts'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
@@ -167,10 +177,20 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     }, NOTICE_MILLISECONDS)
   }
 
+  /** The cards that somebody has gone past without typing anything: their archers are not there. */
+  const passed = new Set<string>()
+  function cardText() {
+    const { distance } = state.spot
+    const archer = current()
+    return archer ? [archer[`QuD${distance}Score`], archer[`QuD${distance}Arrowstring`]].join() : ''
+  }
+  let textBefore = cardText()
+
   function go(spot: Spot) {
     typing.saveArrows()
     spots.set(tournamentId, spot)
     update()
+    textBefore = cardText()
   }
 
   const isByTotal = () => padSettings.mode === 'total'
@@ -179,7 +199,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   function goOn() {
     const from = state.spot
     readBook()
-    const to = nextSpot(state.course, from, isByTotal())
+    if (cardText() === textBefore) passed.add(cardKey(from))
+    else passed.delete(cardKey(from))
+    const to = nextSpot(state.course, from, isByTotal(), passed)
     const isFar = to && (to.session !== from.session || to.distance !== from.distance || to.isBack !== from.isBack)
     if (to) tellNotice(isFar ? { from, to, missing: missingBehind(state.course, from, to) } : undefined)
     else tellNotice({ missing: missingIn(state.course) })
