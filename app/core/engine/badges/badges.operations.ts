@@ -109,6 +109,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Tell whether a badge opens a gate, and note who has passed it',
     refusal,
     right,
+    keys: ['code', 'zone', 'direction', 'at'],
     linked: 'later',
     takes: {
       code: text({ description: 'What a badge says, or a licence' }),

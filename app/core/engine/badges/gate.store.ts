@@ -58,7 +58,11 @@ export async function scanBadge(
     GLIP: address.replace(/^::ffff:/, '').slice(0, LONGEST_ADDRESS),
     ...{ GLDirection: allowed ? (direction < 0 ? -1 : 1) : 0, GLStatus: Number(allowed) },
   }
-  await db.transaction([insertRow('GateLog', passage)])
+  const { GLEntry, GLDateTime, GLDirection } = passage
+  const told = 'SELECT 1 FROM GateLog WHERE GLTournament = ? AND GLEntry = ? AND GLDateTime = ? AND GLDirection = ?'
+  // What is told later may come again, since its answer was lost.
+  const isTold = at && (await db.query(told, [tournamentId, GLEntry, GLDateTime, GLDirection])).length > 0
+  if (!isTold) await db.transaction([insertRow('GateLog', passage)])
   const inside = await readInside(db, tournamentId)
   return { found: true, allowed, person, inside: inside.has(identityOf(person)) }
 }

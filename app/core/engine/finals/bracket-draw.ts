@@ -2,6 +2,7 @@ import type { Database, Statement } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { deleteRows, updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
+import { requireKnownMatches } from '../operations/known-matches'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { type FinalsState, treeOf, windowOf } from './bracket'
 import { countShot, tiesOf } from './bracket-detail'
@@ -34,11 +35,8 @@ export const changeBrackets = <T>(
 ) => db.exclusive(async (db) => work(db, await loadState(db, tournamentId, team, code)), rankingLock(tournamentId))
 
 /** Refuses to delete results that whoever asks has not heard of. */
-export function requireKnown(brackets: StoredBrackets, { shotMatches }: Known) {
-  const shot = countShot(brackets)
-  if (shotMatches === undefined || shot <= shotMatches) return
-  throw codedError('MATCHES_SHOT', 'errors.MATCHES_SHOT', { status: 409, stored: { shotMatches: shot } })
-}
+export const requireKnown = (brackets: StoredBrackets, { shotMatches }: Known) =>
+  requireKnownMatches(countShot(brackets), shotMatches)
 
 /** The ranks of a draw: whoever shared one gets the place that was decided. */
 export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['individuals']) =>

@@ -97,6 +97,7 @@ export const finalsSetupOperations = operationsOf<FinalsSetupStore>()({
     summary: 'Let the opponents of a match change places before it is shot',
     right,
     locks: LOCK_BITS.individualFinals,
+    keys: [],
     takes: { first: whole({ description: 'Who stands first then; whoever stood second where it is left out' }) },
   }),
 })

@@ -95,6 +95,7 @@ export const roundRobinOperations = operationsOf<RoundRobinStore>()({
     refusal,
     right,
     locks,
+    keys: [],
     takes: {
       groups: {
         ...items<string[]>({ type: 'array', items: { type: 'string' } }),

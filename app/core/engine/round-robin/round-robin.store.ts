@@ -6,6 +6,7 @@ import { badRequest, codedError } from '../../errors'
 import { integer } from '../../numbers'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import { requireKnownMatches } from '../operations/known-matches'
 import { type Change, requireSeen } from '../operations/seen'
 import { clubName } from '../teams/team-formation'
 import { readTeams } from '../teams/teams.store'
@@ -186,7 +187,7 @@ export function createRoundRobinStore(db: Database) {
     /** Makes an ordinary event of it again. */
     deleteConfig: (tournamentId: number, code: string, { was }: { was?: { shotMatches?: number } } = {}) =>
       change(tournamentId, code, async (db, { EvCode }) => {
-        requireSeen({ shotMatches: await countShotPools(db, tournamentId, EvCode) }, { was }, 'MATCHES_SHOT')
+        requireKnownMatches(await countShotPools(db, tournamentId, EvCode), was?.shotMatches)
         const tables = {
           RoundRobinMatches: 'RrMatch',
           RoundRobinGrids: 'RrGrid',
@@ -245,10 +246,7 @@ export function createRoundRobinStore(db: Database) {
       change(tournamentId, code, async (db, event) => {
         const { EvCode } = event
         const former = await readMatches(db, tournamentId, EvCode)
-        const shot = pairsOf(former).filter(isShot).length
-        if (shotMatches !== undefined && shot > shotMatches) {
-          throw codedError('MATCHES_SHOT', 'errors.MATCHES_SHOT', { status: 409, stored: { shotMatches: shot } })
-        }
+        requireKnownMatches(pairsOf(former).filter(isShot).length, shotMatches)
         if (settings) {
           requireTopLevel(event)
           await saveSettings(db, tournamentId, event, settings)

@@ -7,6 +7,7 @@ import { fitRows } from '../../db/table-columns'
 import { codedError } from '../../errors'
 import { notNegative } from '../../numbers'
 import type { Fields } from '../../records'
+import { requireKnownMatches } from '../operations/known-matches'
 import { requireSeen } from '../operations/seen'
 import { REOPENED } from '../ranking/reranking'
 import type { TournamentDetails } from '../tournaments/tournament-details'
@@ -208,8 +209,8 @@ export async function editEvent(db: Database, tournament: TournamentDetails, req
     members: membersIn(fields, rules),
   }
   if (action === 'delete') {
-    if (was)
-      requireSeen({ shotMatches: await countShotWithin(db, tournament.ToId, code, isTeam) }, { was }, 'MATCHES_SHOT')
+    const known = Number(was?.shotMatches ?? Number.POSITIVE_INFINITY)
+    requireKnownMatches(await countShotWithin(db, tournament.ToId, code, isTeam), known)
     return replace(db, edit, [], [])
   }
 

@@ -70,6 +70,7 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
     refusal,
     right,
     locks,
+    keys: [],
     takes: {
       start: text({ description: 'The first start, "2026-05-16 09:00:00"' }),
       mode: text({ enum: ['interval', 'mass'] }),
