@@ -20,6 +20,8 @@ interface AccountRecord extends Partial<Account> {
   isNew?: boolean
   password?: string
   rules?: readonly ScopedRule[]
+  /** What stood there before. */
+  was?: Partial<Account>
 }
 
 /** What access rules can be written for. */

@@ -96,6 +96,8 @@ function bindAccounts(container: HTMLElement, vm: AccountViewModel) {
 
   async function edit(account?: ManagedAccount) {
     await openUser(vm, account)
+    // Saved or not: somebody else may have changed it meanwhile.
+    await vm.read().catch(() => {})
     draw()
   }
   const createUsersTable = () =>

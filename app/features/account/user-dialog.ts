@@ -1,5 +1,6 @@
 import type { AccessLevel, ScopedRule } from '../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES } from '../../core/engine/access/roles'
+import type { Account } from '../../core/engine/access/sign-in-state'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import type { ManagedAccount } from '../../core/repositories/auth.contract'
@@ -29,12 +30,15 @@ interface Values {
   chief: boolean
 }
 
+const stateOf = ({ name, enabled, authAdmin }: Partial<Account>) => ({ name, enabled, authAdmin })
+
 /** Creates an account or changes one; completes once that is stored, or was given up. */
 export async function openUser(vm: AccountViewModel, account = NOBODY) {
   const { i18n, authService, toastService, service, catalogue } = vm
   const { t } = i18n
   /** Once it is stored, what is sent again changes it. */
   let isNew = account === NOBODY
+  let stored = stateOf(account)
   const shownRules: readonly ScopedRule[] = isNew ? [NEW_RULE] : account.rules
   let rules = shownRules
   const everywhere = account.roles.find(({ tournamentId }) => !tournamentId)
@@ -139,7 +143,6 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
         await service.convertRights({
           items: scopes.map(({ tournamentId, proposedRoles: roles }) => ({ user, name, tournamentId, roles })),
         })
-        await vm.read()
         toastService.success(t('account.roles.converted', 'Converted: this person now has roles.'))
         drop()
       })
@@ -149,14 +152,15 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       const { user, name, password, enabled, authAdmin } = values
       const saving = authService.saveUser({
         ...{ isNew, user, name: name || user, enabled, authAdmin, ...(password && { password }) },
+        ...(!isNew && { was: stored }),
         rules: values.roles.length && !isByHand ? [] : rules,
       })
       const saved = await saving.catch((error) => {
         throw isCoded(error, 'LOGIN_TAKEN') ? fieldErrors({ user: failureText(error, i18n) }) : error
       })
       isNew = false
+      stored = stateOf(saved)
       await saveRoles({ ...values, user: saved.user ?? user })
-      await vm.read()
       return true
     },
     remove: isNew
@@ -169,7 +173,6 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
           ),
           async run() {
             await authService.deleteUser(account.user)
-            await vm.read()
             toastService.success(t('account.feedback.userDeleted', 'User deleted.'))
           },
         },

@@ -21,7 +21,12 @@ export async function createViewModel(locator: ServiceLocator) {
     toastService: locator.get('toastService'),
     items,
     async turn(id: string, enabled: boolean) {
-      const chosen = items.map((item) => (item.id === id ? { ...item, enabled } : item))
+      // Somebody else may have chosen since the list was read.
+      const now = await getEnabledIds()
+      const chosen = items.map((item) => ({
+        ...item,
+        enabled: item.id === id ? enabled : (now?.includes(item.id) ?? true),
+      }))
       await setEnabledIds(chosen.filter((item) => item.enabled).map((item) => item.id))
       items.splice(0, items.length, ...chosen)
     },

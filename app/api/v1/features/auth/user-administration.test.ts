@@ -23,6 +23,20 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   })
   const BERTA = { user: 'berta', name: ' Berta Süd ', password: 'secret', enabled: true }
 
+  test('an account that was open for long gives nobody back what a colleague has taken away', async () => {
+    await owner.send('POST', '/auth/users', BERTA)
+    const was = { name: 'Berta Süd', enabled: true, authAdmin: false }
+    await owner.send('PUT', '/auth/users/berta', { ...was, enabled: false, was })
+    const renamed = { ...was, name: 'Berta', was }
+    expect(await owner.send('PUT', '/auth/users/berta', renamed)).toMatchObject({
+      status: 409,
+      error: { code: 'CHANGED_MEANWHILE' },
+    })
+    await owner.send('DELETE', '/auth/users/berta')
+    expect(await owner.send('PUT', '/auth/users/berta', { ...renamed, password: 'x' })).toMatchObject({ status: 409 })
+    expect(await accounts.find('berta')).toBeUndefined()
+  })
+
   test('an administrator creates, changes and deletes accounts', async () => {
     const created = await owner.send('POST', '/auth/users', {
       ...BERTA,

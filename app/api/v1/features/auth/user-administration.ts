@@ -9,8 +9,9 @@ import {
   type StoredRule,
 } from '../../../../core/engine/access/access-rules'
 import type { Account } from '../../../../core/engine/access/sign-in-state'
+import { requireSeen } from '../../../../core/engine/operations/seen'
 import { codedError } from '../../../../core/errors'
-import type { Fields } from '../../../../core/records'
+import { type Fields, recordOf } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore } from '../app/app-tokens.store'
@@ -97,6 +98,12 @@ export async function listAccounts(db: Database) {
   })
 }
 
+const stateOf = ({ AclUsName, AclUsEnabled, AclUsAuthAdmin }: AccountChanges) => ({
+  name: AclUsName,
+  enabled: Boolean(AclUsEnabled),
+  authAdmin: Boolean(AclUsAuthAdmin),
+})
+
 /** Creates or changes the account of a login as the request's body describes it. */
 export async function saveUser(request: ApiRequest, typed: string): Promise<Account & { rules: StoredRule[] }> {
   const { body, tenantDb } = request
@@ -114,7 +121,10 @@ export async function saveUser(request: ApiRequest, typed: string): Promise<Acco
   const own = await currentAccount(request)
   const { account, storedRules } = await changeAccounts(tenantDb, async (db) => {
     const accounts = createAccountsStore(db)
-    if (body.isNew === true && (await accounts.find(login))) throw loginTaken()
+    const stored = await accounts.find(login)
+    if (body.isNew === true && stored) throw loginTaken()
+    // Whoever has had an account open for long gives nobody back what a colleague has just taken away.
+    requireSeen(stored ? accountOf(stored) : {}, { ...stateOf(changes), was: recordOf(body.was) })
     const account = (await accounts.update(login, changes, rules)) ?? (await createUser(db, login, changes, rules))
     if (changes.AclUsEnabled) await createAppTokensStore(db).readmit(login)
     const roles = createRolesStore(db)
