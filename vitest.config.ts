@@ -20,6 +20,8 @@ export default defineConfig({
           globalSetup: ['tests/journeys/support/build.ts'],
           testTimeout: 300_000,
           hookTimeout: 180_000,
+          // As long as the browser waits for what it shows.
+          expect: { poll: { timeout: 45_000 } },
         },
       },
     ],

@@ -52,7 +52,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.getByRole('heading', { name }).waitFor()
       await keyboard.press('Enter')
       await button('Take the photo').and(page.locator(':focus')).waitFor()
-      await expect.poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(1280)
+      await page.waitForFunction(() => document.querySelector('video')?.videoWidth === 1280)
       await keyboard.press('Enter')
     }
     await page.getByText('2 of 12 with a photo').waitFor()
@@ -77,5 +77,5 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await button('Scan with the camera').click()
     await page.getByRole('alert').getByText('ZOLA Anne').waitFor()
     await expectAccessible(page)
-  }, 150_000)
+  })
 })

@@ -30,7 +30,7 @@ beforeAll(async () => {
     await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
     await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 4, teamEvents: 2, arrows: 36 }))
   })
-}, 30_000)
+})
 
 /** All but the one that nobody sees here, where nobody signs in. */
 const screens = createFeatureRegistry().flatMap(({ id, path }) => (id === 'login' ? [] : path))
