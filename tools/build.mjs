@@ -1,4 +1,4 @@
-import { cpSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, relative } from 'node:path'
 import { createExchange } from './exchange.mjs'
 import { fail, root } from './prepare.mjs'
@@ -78,18 +78,36 @@ async function build(name, folder) {
   for (const config of bundles[name].parts(folder)) await vite.build({ logLevel: 'warn', ...config })
 }
 
-/** Those who work with the last version, and the next start should this fail, have it until the new one is complete. */
+const isRunning = (pid) => {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
+}
+
+/**
+ * Those who work with the last version, and the next start should this fail, have it until the new one is complete. Two
+ * starts at once build in folders of their own, or the one would take up what the other has half written.
+ */
 async function buildMarwen(stamp) {
-  const folder = `${root}/dist/marwen.new`
+  const dist = `${root}/dist`
+  const place = 'marwen.new-'
+  const folder = `${dist}/${place}${process.pid}`
   const clear = () => rmSync(folder, { recursive: true, force: true })
   clear()
   // Half a build would keep a full disk full.
   process.on('exit', clear)
+  for (const name of existsSync(dist) ? readdirSync(dist) : []) {
+    const isLeft = name.startsWith(place) && !isRunning(Number(name.slice(place.length)))
+    if (isLeft) rmSync(`${dist}/${name}`, { recursive: true, force: true })
+  }
   await build('marwen', folder)
   const filter = (path) => !path.endsWith('.test.ts')
   for (const path of SHIPPED) cpSync(`${root}/app/${path}`, `${folder}/${path}`, { recursive: true, filter })
   markAsBuilt(folder, stamp)
   const versions = createExchange()
+  if (isBuiltFrom(versions.live, stamp)) return
   versions.begin(folder)
   versions.keep()
 }
