@@ -128,7 +128,13 @@ export function createAppTokensStore(db: Database) {
       await revokeWhere((token) => token.id === id)
       if (user === undefined) return
       await barFrom(user, () => true)
-      await records.write('lost', user, { user })
+      await records.write('lost', id, { user })
+    },
+    unpaired: () => records.list('lost'),
+    /** Lets those that were unpaired elsewhere stay so: an older copy of the installation still trusts them. */
+    async keepUnpaired(devices: readonly Stored<{ user: string }>[]) {
+      await revokeWhere((token) => devices.some(({ id }) => id === token.id))
+      for (const { id, record } of devices) await records.write('lost', id, record)
     },
     /** Whether a device of the account was unpaired, so that a Marwen account alone pairs none. */
     needsCode: async (user: string) => (await records.list('lost')).some(isOf(user)),
@@ -139,7 +145,9 @@ export function createAppTokensStore(db: Database) {
     /** Lets the devices of an account sign as its new login. */
     async rename(user: string, login: string) {
       await endPairingCodes(user)
-      if ((await records.list('lost')).some(isOf(user))) await records.write('lost', login, { user: login })
+      for (const { id } of (await records.list('lost')).filter(isOf(user))) {
+        await records.write('lost', id, { user: login })
+      }
       for (const { id, record } of (await records.list('tok')).filter(isOf(user))) {
         await records.write('tok', id, { ...record, user: login })
       }

@@ -88,6 +88,19 @@ test('administration tools move the server and replace its content, and its owne
   expect(await me(owner)).toMatchObject({ user: { user: 'anna', authAdmin: true } })
 })
 
+test('a dump from before brings no lost phone back', async () => {
+  const { data } = await owner.send('POST', '/auth/me/pairing-code')
+  const { token, tokenId } = (await server.send('POST', '/app/pair', { code: data.code })).data
+  const phone = () => server.send('GET', '/app/me', undefined, { Authorization: `Bearer ${token}` })
+  const body = new FormData()
+  body.set('confirm', '1')
+  body.set('file', new Blob([await (await owner.fetch('/setup/export')).text()]), 'dump.sql')
+  expect(await phone()).toMatchObject({ data: { user: { user: 'anna' } } })
+  await owner.send('DELETE', `/auth/me/devices/${tokenId}`)
+  expect((await owner.fetch('/setup/import', { method: 'POST', body })).status).toBe(200)
+  expect(await phone()).toMatchObject({ status: 401, error: { code: 'APP_TOKEN_INVALID' } })
+})
+
 test('an open day lets no visitor move the server', async () => {
   await owner.send('POST', '/auth/settings', { enabled: false })
   expect(await move(createBrowser(server))).toMatchObject({ status: 403 })

@@ -3,6 +3,7 @@ import type { AclUsersRow } from '../../../../core/db/schema'
 import type { StoredRule } from '../../../../core/engine/access/access-rules'
 import { withAccountTables } from '../../lib/account-tables'
 import type { ApiRequest } from '../../lib/request'
+import { createAppTokensStore } from '../app/app-tokens.store'
 import { createAccountLinksStore } from '../auth/account-links.store'
 import { createAccountsStore } from '../auth/accounts.store'
 import { currentAccount } from '../auth/session'
@@ -16,6 +17,8 @@ interface WayIn {
   rules: StoredRule[]
   /** The Marwen account that signs in to it. */
   identity?: string
+  /** The devices that were unpaired: a lost phone stays shut out. */
+  unpaired: Awaited<ReturnType<ReturnType<typeof createAppTokensStore>['unpaired']>>
 }
 
 export async function readWayIn(request: ApiRequest): Promise<WayIn> {
@@ -26,15 +29,17 @@ export async function readWayIn(request: ApiRequest): Promise<WayIn> {
     owner,
     rules: owner ? await createAccountsStore(tenantDb).loadUserRules(owner.AclUsUser) : [],
     identity: owner && (await createAccountLinksStore(tenantDb).identityOf(owner.AclUsUser)),
+    unpaired: await createAppTokensStore(tenantDb).unpaired(),
   }
 }
 
 /** Lets the same people into another database: its owner is not signed out, and no stranger takes his place. */
-export async function bringWayIn(target: Database, { settings, owner, rules, identity }: WayIn) {
+export async function bringWayIn(target: Database, { settings, owner, rules, identity, unpaired }: WayIn) {
   const db = withAccountTables(target)
   const signIn = createSignInSettingsStore(db)
   await signIn.turn('enabled', settings.enabled)
   await signIn.turn('marwenLogin', settings.marwenLogin)
+  await createAppTokensStore(db).keepUnpaired(unpaired)
   if (!owner) return
   const { AclUsUser: login, ...account } = owner
   const accounts = createAccountsStore(db)
