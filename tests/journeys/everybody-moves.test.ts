@@ -68,6 +68,13 @@ async function moveTo(page: Page, { connection }: typeof here, confirm: string) 
   await page.getByRole('button', { name: confirm, exact: true }).click()
 }
 
+/** Gives a page its network back, by which it learns that the database is another one. */
+async function startAnew(page: Page) {
+  const started = page.waitForEvent('load')
+  await page.context().setOffline(false)
+  await started
+}
+
 test('sign-in and the database change under three phones, and no score is lost or somebody else’s', async () => {
   const owner = await edition.openPage()
   await post(owner, '/setup/complete', { ...here.connection, confirmSeed: true })
@@ -120,7 +127,7 @@ test('sign-in and the database change under three phones, and no score is lost o
   await insertCompetition(there.db, createCompetition({ archers: 8, arrows: 0 }))
   await owner.waitForEvent('load')
   await owner.reload()
-  await away.context().setOffline(false)
+  await startAnew(away)
   await away.locator('.unsaved-mark').tap()
   await away.getByText('7 7 7 6 6 6').waitFor()
   await away.getByText('Typed for the database that Marwen worked with before').waitFor()
@@ -149,7 +156,7 @@ test('sign-in and the database change under three phones, and no score is lost o
   await owner.locator('[data-role=retyped]').fill('REPLACE')
   await owner.keyboard.press('Enter')
   await owner.getByText('Database imported.').waitFor()
-  await second.context().setOffline(false)
+  await startAnew(second)
   await second.locator('.unsaved-mark').tap()
   await second.getByText('5 5 5 4 4 4').waitFor()
   await storedArrows(here.db, { '1A': 'KLJJIA', '2A': 'JJJIII' })
