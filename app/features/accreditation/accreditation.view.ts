@@ -85,4 +85,6 @@ export function bind(container: HTMLElement, vm: AccreditationViewModel) {
   vm.pictures.onChange(container, draw)
   leavingOf(container).addEventListener('abort', vm.pictures.release)
   vm.follow(container)
+  // On a phone, that of a gate stands outside of the window.
+  content.querySelector('[role=tab][aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }
