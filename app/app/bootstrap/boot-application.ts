@@ -163,5 +163,5 @@ async function openOnboarding(services: ReturnType<typeof createServices>) {
   // At once, before its user opens something else.
   await openOnboardingModal(services)
   // The language of whoever installs Marwen becomes everybody's, until another one is chosen.
-  if (isFirst) await settingsService.setMany({ locale: i18n.getLocale() })
+  if (isFirst && onboardingService.shouldShowOnStartup()) await settingsService.setMany({ locale: i18n.getLocale() })
 }

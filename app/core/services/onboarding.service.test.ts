@@ -7,12 +7,20 @@ const setSetting = vi.fn(async (_key: string, value: unknown) => {
   onboardingState = String(value)
   return {} as Settings
 })
-const onboarding = createOnboardingService({ getSettings: () => ({ onboardingState }) as Settings, setSetting })
+const change = vi.fn(async (values: Partial<Settings>) => {
+  onboardingState = String(values.onboardingState)
+})
+const onboarding = createOnboardingService({
+  getSettings: () => ({ onboardingState }) as Settings,
+  setSetting,
+  change,
+})
+const LABEL = { label: 'Get Marwen ready' }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2027-03-06T08:00:00Z') })
   onboardingState = ''
-  setSetting.mockClear()
+  vi.clearAllMocks()
 })
 
 test.each([
@@ -30,14 +38,14 @@ test.each([
 })
 
 test('opens at every start until it is finished, and remembers when', async () => {
-  await onboarding.markShown()
+  await onboarding.markShown(LABEL)
   vi.setSystemTime('2027-03-07T08:00:00Z')
-  await onboarding.markShown()
+  await onboarding.markShown(LABEL)
   expect(onboarding.shouldShowOnStartup()).toBe(true)
   await onboarding.complete()
   expect(onboarding.shouldShowOnStartup()).toBe(false)
   await onboarding.replay()
-  expect(setSetting).toHaveBeenCalledTimes(3)
+  expect([change.mock.calls.length, setSetting.mock.calls.length]).toEqual([1, 2])
   expect(JSON.parse(onboardingState)).toEqual({
     completed: true,
     firstShownAt: '2027-03-06T08:00:00.000Z',

@@ -23,7 +23,9 @@ function readState(stored: string): OnboardingState {
 }
 
 /** Whether the installation has been made ready for its club, kept among the settings. */
-export function createOnboardingService(settingsService: Pick<SettingsService, 'getSettings' | 'setSetting'>) {
+export function createOnboardingService(
+  settingsService: Pick<SettingsService, 'getSettings' | 'setSetting' | 'change'>,
+) {
   const getState = () => readState(settingsService.getSettings().onboardingState)
 
   async function change(changes: Partial<OnboardingState>) {
@@ -36,7 +38,12 @@ export function createOnboardingService(settingsService: Pick<SettingsService, '
   return {
     getState,
     shouldShowOnStartup: () => !getState().completed,
-    markShown: async () => (getState().firstShownAt ? getState() : change({ firstShownAt: now() })),
+    /** A remark alone: where somebody else has finished it since this page was opened, that stays. */
+    async markShown(options: Parameters<SettingsService['change']>[1]) {
+      if (getState().firstShownAt) return
+      const onboardingState = JSON.stringify({ ...getState(), firstShownAt: now() })
+      await settingsService.change({ onboardingState }, options).catch(() => {})
+    },
     complete: () => change({ completed: true, completedAt: now() }),
     replay: () => change({ lastReplayAt: now() }),
     /** The guides tell here which page was opened; the state keeps nothing of it. */

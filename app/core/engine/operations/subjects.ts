@@ -61,6 +61,7 @@ async function competitionsOfEntries(db: Database, entries: readonly number[]): 
 /** Every competition that the values name, by its id or by an entry. */
 export async function competitionsIn(db: Database, ...values: unknown[]): Promise<number[]> {
   const records = values.flatMap(recordsOf)
+  if (!records.length) return []
   const named = idsIn(records, COMPETITION_FIELDS).filter(Boolean)
   const entries = idsIn(records, ENTRY_FIELDS).filter(Boolean)
   return [...new Set([...named, ...(await competitionsOfEntries(db, entries))])]

@@ -110,6 +110,9 @@ export async function openOnboardingModal(options: OnboardingOptions) {
 
   go(0)
   controller.open()
-  await onboardingService.markShown()
+  await onboardingService.markShown({
+    label: i18n.t('onboarding.title', 'Get Marwen ready'),
+    shownIn: document.body,
+  })
   if (force) await onboardingService.replay()
 }
