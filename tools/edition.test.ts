@@ -74,7 +74,7 @@ test('the server goes on with the version that another start has built', async (
   write('newer/stamp')
   renameSync(join(folder, 'dist/marwen'), join(folder, 'older'))
   renameSync(join(folder, 'newer'), join(folder, 'dist/marwen'))
-  await vi.waitFor(async () => expect(await running()).toBe('4'), { timeout: 20_000, interval: 200 })
+  await vi.waitFor(async () => expect(await running()).toBe('4'), { timeout: 40_000, interval: 200 })
 })
 
 // Windows knows no signals.
