@@ -30,6 +30,8 @@ const takePhoto = () =>
 beforeAll(async () => {
   page = await openPage()
   const photo = new TextEncoder().encode(await takePhoto())
+  // It would soon ask for a copy of the database, which keeps all others from writing.
+  await page.close()
   await withDatabase(async (db) => {
     await createSettingsStore(db).setSetting('locale', 'en')
     for (const tournamentId of [WITH, WITHOUT]) {
@@ -41,7 +43,8 @@ beforeAll(async () => {
     }
   })
   console.log(`Each photo has ${Math.round(photo.length / 1000)} KB`)
-  await page.reload()
+  page = await openPage()
+  await page.getByRole('heading', { level: 1 }).first().waitFor()
   for (const tournamentId of [WITH, WITHOUT]) {
     await openScreen(page, `/records?tournamentId=${tournamentId}`, 'Records')
     await openScreen(page, `/accreditation?tab=photos&tournamentId=${tournamentId}`, 'Accreditation')
