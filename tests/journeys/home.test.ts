@@ -21,7 +21,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await title.waitFor()
 
     await withDatabase(async (db) => {
-      await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
+      await createSettingsStore(db).setMany([
+        ['locale', 'en'],
+        ['onboardingState', '{"completed":true}'],
+      ])
       await insertCompetition(db, competitionOn(inDays(365), 1, 'Next Year'))
       await insertCompetition(db, competitionOn(inDays(1), 2, 'Tomorrow'))
     })

@@ -27,7 +27,10 @@ beforeAll(async () => {
   )
   await page.getByRole('heading', { level: 1 }).waitFor()
   await withDatabase(async (db) => {
-    await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
+    await createSettingsStore(db).setMany([
+      ['locale', 'en'],
+      ['onboardingState', '{"completed":true}'],
+    ])
     await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 4, teamEvents: 2, arrows: 36 }))
   })
 })
