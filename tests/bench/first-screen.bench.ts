@@ -11,9 +11,6 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { benchRatio } from './support/ratio'
 import { markFirstScreen } from './support/shown'
 
-/** Whoever has answered the first questions is not asked again. */
-const ANSWERED = ['onboardingState', '{"completed":true}'] as const
-
 /** To 2 Mbit/s. */
 function slowDown(session: CDPSession) {
   const speed = (2 * 1000 * 1000) / 8
@@ -25,7 +22,7 @@ function slowDown(session: CDPSession) {
 }
 
 describe('on the desktop', () => {
-  const { openPage, withDatabase } = useEdition('desktop')
+  const { openPage } = useEdition('desktop')
   const emptySite = createServer((_request, response) =>
     response.setHeader('Content-Type', 'text/html').end('<h1>Empty</h1>'),
   )
@@ -37,7 +34,6 @@ describe('on the desktop', () => {
     await once(emptySite.listen(0, '127.0.0.1'), 'listening')
     emptyAddress = `http://127.0.0.1:${(emptySite.address() as AddressInfo).port}/`
     page = await openPage()
-    await withDatabase((db) => createSettingsStore(db).setSetting(...ANSWERED))
     address = new URL('/', page.url()).href
   })
   afterAll(() => {
@@ -69,7 +65,7 @@ describe('on the desktop', () => {
 })
 
 describe('on the web', () => {
-  const { openPage, withDatabase } = useEdition('web')
+  const { openPage, withDatabase } = useEdition('web', { onboarding: true })
   const MOST_KILOBYTES = 260
 
   test('A first visit on a slow phone loads little until the first screen shows', async () => {
@@ -108,7 +104,8 @@ describe('on the web', () => {
       address = new URL('/', page.url()).href
       await withDatabase(async (db) => {
         await insertCompetition(db, createCompetition({ archers: 40 }))
-        await createSettingsStore(db).setSetting(...ANSWERED)
+        // Whoever has answered the first questions is not asked again.
+        await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
       })
       await markFirstScreen(page)
       await slowDown(await page.context().newCDPSession(page))

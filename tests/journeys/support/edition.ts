@@ -8,6 +8,7 @@ import type { Database } from '../../../app/core/db/database'
 import { openMariaDb } from '../../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../../app/core/db/drivers/sqlite'
 import { openSqliteFile } from '../../../app/core/db/drivers/sqlite-file'
+import { createSettingsStore } from '../../../app/core/engine/settings/settings.store'
 import { findBrowser } from '../../../app/desktop/shell/programs'
 import { newMariaDb } from '../../support/databases'
 import { useFolder } from '../../support/folder'
@@ -53,6 +54,17 @@ export function useEdition(
   let browser: Browser
   let address: string
 
+  /** Works on the database behind the program's back. */
+  async function withDatabase(work: (db: Database) => Promise<unknown>) {
+    if (mariaDb) {
+      const db = openMariaDb(mariaDb)
+      return work(db).finally(() => db.close())
+    }
+    const handle = openSqliteFile(join(folder, 'marwen.sqlite'))
+    await work(createSqliteDatabase(() => handle))
+    handle.close()
+  }
+
   beforeAll(async () => {
     mariaDb = onMariaDb ? await newMariaDb() : undefined
     const { file, env } = programs[edition](folder, !setUp, mariaDb)
@@ -60,6 +72,9 @@ export function useEdition(
     browser = await chromium.launch({ executablePath: findBrowser(), args: browserArguments })
     address = await printedAddress(program)
     if (edition === 'web' && !signIn) await fetch(new URL('api/v1/auth/disable', address), { method: 'POST' })
+    if (setUp || onboarding) return
+    const answers = { locale: 'en', onboardingState: '{"completed":true}' }
+    await withDatabase((db) => createSettingsStore(db).setMany(Object.entries(answers)))
   })
   afterAll(async () => {
     await browser.close()
@@ -82,21 +97,12 @@ export function useEdition(
       page.on('pageerror', (error) => problems.push(String(error)))
       // A new installation asks its first questions at each start until they are answered.
       const skip = page.locator('.onboarding [data-mw-modal-close=skip]')
-      if (!onboarding) await page.addLocatorHandler(skip, () => skip.click())
+      if (setUp) await page.addLocatorHandler(skip, () => skip.click())
       await page.goto(address)
       return page
     },
 
-    /** Works on the database behind the program's back. */
-    async withDatabase(work: (db: Database) => Promise<unknown>) {
-      if (mariaDb) {
-        const db = openMariaDb(mariaDb)
-        return work(db).finally(() => db.close())
-      }
-      const handle = openSqliteFile(join(folder, 'marwen.sqlite'))
-      await work(createSqliteDatabase(() => handle))
-      handle.close()
-    },
+    withDatabase,
   }
 }
 

@@ -57,8 +57,8 @@ function renderDialog(step: number, context: OnboardingContext) {
 export async function openOnboardingModal(options: OnboardingOptions) {
   const { i18n, settingsService, onboardingService, authService, force } = options
   if (!force && !onboardingService.shouldShowOnStartup()) return
-  // Whoever was quicker and is busy in another dialog is asked at the next start.
-  if (!force && document.querySelector('.mw-modal[aria-hidden="false"]')) return
+  // Whoever was quicker and is busy in another dialog or a menu is asked at the next start.
+  if (!force && document.querySelector('.mw-modal[aria-hidden="false"], [role=menu]')) return
   const modal = createModalRoot('onboarding')
   document.body.append(modal)
   let step = 0
