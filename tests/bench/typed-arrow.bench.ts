@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { beforeAll } from 'vitest'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { benchRatio } from './support/ratio'
@@ -23,9 +22,6 @@ async function openScores(tournamentId: number) {
 
 beforeAll(async () => {
   await withDatabase(async (db) => {
-    const settings = createSettingsStore(db)
-    await settings.setSetting('locale', 'en')
-    await settings.setSetting('onboardingState', '{"completed":true}')
     await insertCompetition(db, createCompetition({ archers: 1000, individualEvents: 42, arrows: 0 }))
     await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 20, arrows: 0 }))
   })

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { createCompetition, insertCompetition } from '../support/competition'
 
@@ -10,9 +9,6 @@ let page: Page
 
 beforeAll(async () => {
   await withDatabase(async (db) => {
-    const settings = createSettingsStore(db)
-    await settings.setSetting('locale', 'en')
-    await settings.setSetting('onboardingState', '{"completed":true}')
     const competition = createCompetition({ archers: 500, arrows: 0 })
     Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay(), ToNumDist: 1 })
     // All of them shoot one distance, in one session.

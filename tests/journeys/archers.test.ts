@@ -1,22 +1,15 @@
 import { deflateSync } from 'node:zlib'
 import { describe, test } from 'vitest'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createLicenceList } from '../support/licence-list'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 
 describe.each(EDITIONS)('the licence base of the %s edition', (edition) => {
-  const { openPage, withDatabase } = useEdition(edition)
+  const { openPage } = useEdition(edition)
 
   test('takes a federation’s list, and finds, changes and deletes its archers', async () => {
     const page = await openPage()
     await page.getByRole('heading', { level: 1 }).waitFor()
-    await withDatabase((db) =>
-      createSettingsStore(db).setMany([
-        ['onboardingState', '{"completed":true}'],
-        ['locale', 'en'],
-      ]),
-    )
     await page.goto(new URL('#/archers?action=import', page.url()).href)
     await page.reload()
     const dialog = page.getByRole('dialog')

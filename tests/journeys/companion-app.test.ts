@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createGreffeStore, readDesk } from '../../app/core/engine/greffe/greffe.store'
 import { writeAmount } from '../../app/core/engine/greffe/money'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { type CompanionApp, pairCompanionApp } from '../support/companion-app'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { createRandom } from '../support/shooting'
@@ -26,8 +25,6 @@ async function ask(page: Page, method: string, path: string, data: object) {
 test('phones and browsers score, correct, compare and collect at once, and none undoes what another did', async () => {
   await withDatabase(async (db) => {
     await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
-    await createSettingsStore(db).setSetting('locale', 'en')
-    await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
     await createGreffeStore(db).saveConfig(1, { config: { tariffs: [{ id: 'all', ranks: [1200] }] } })
   })
   const owner = await openPage(PHONE)

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -17,10 +16,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       Object.assign(competition.Tournament[0]!, { ToName: 'Coupe', ToWhenFrom: localDay(), ToWhenTo: localDay() })
       await insertCompetition(db, competition)
       await db.execute('INSERT INTO CasTeam (CaTournament) VALUES (1)')
-      await createSettingsStore(db).setMany([
-        ['onboardingState', '{"completed":true}'],
-        ['locale', 'en'],
-      ])
     })
     await page.reload()
     await page.getByRole('heading', { level: 1, name: 'Coupe' }).waitFor()

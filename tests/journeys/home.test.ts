@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { type Day, localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
 
@@ -21,10 +20,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await title.waitFor()
 
     await withDatabase(async (db) => {
-      await createSettingsStore(db).setMany([
-        ['locale', 'en'],
-        ['onboardingState', '{"completed":true}'],
-      ])
       await insertCompetition(db, competitionOn(inDays(365), 1, 'Next Year'))
       await insertCompetition(db, competitionOn(inDays(1), 2, 'Tomorrow'))
     })

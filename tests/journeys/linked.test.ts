@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, test } from 'vitest'
 import { localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useNetwork } from '../support/network'
 import { expectAccessible } from './support/accessibility'
@@ -21,12 +20,6 @@ beforeAll(async () => {
   const competition = createCompetition({ archers: 6, arrows: 0 })
   Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
   await web.withDatabase((db) => insertCompetition(db, competition))
-  await desktop.withDatabase((db) =>
-    createSettingsStore(db).setMany([
-      ['locale', 'en'],
-      ['onboardingState', '{"completed":true}'],
-    ]),
-  )
 })
 
 async function link(page: Page) {

@@ -28,9 +28,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
   test('prints the lists, the results, the programme and the field plan from their screens', async () => {
     await withDatabase(async (db) => {
-      const settings = createSettingsStore(db)
-      await settings.setSetting('locale', 'en')
-      await settings.setSetting('onboardingState', '{"completed":true}')
       const competition = createCompetition({ archers: 8 })
       Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
       await insertCompetition(db, competition)

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -22,10 +21,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
   test('a session is typed by keyboard alone; what a colleague has entered meanwhile is not undone', async () => {
     await withDatabase(async (db) => {
-      const settings = createSettingsStore(db)
-      await settings.setSetting('locale', 'en')
-      // Nothing may take the keys away after a reload.
-      await settings.setSetting('onboardingState', '{"completed":true}')
       const competition = createCompetition({ archers: 6, arrows: 0 })
       Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
       await insertCompetition(db, competition)

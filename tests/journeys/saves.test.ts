@@ -1,7 +1,6 @@
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { describe, test } from 'vitest'
 import type { Database } from '../../app/core/db/database'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { findBrowser } from '../../app/desktop/shell/programs'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useFolder } from '../support/folder'
@@ -23,10 +22,6 @@ async function rename(page: Page, name: string) {
 
 /** The one that the home screen opens. */
 async function insertNextCompetition(db: Database) {
-  await createSettingsStore(db).setMany([
-    ['onboardingState', '{"completed":true}'],
-    ['locale', 'en'],
-  ])
   await insertCompetition(db, createCompetition({ tournamentId: 1, archers: 2 }))
   await db.execute("UPDATE Tournament SET ToWhenFrom = '2099-01-01', ToWhenTo = '2099-01-01'")
 }

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { createFeatureRegistry } from '../../app/app/bootstrap/feature-registry'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { isOffered } from '../../app/core/modules/bridge/discovery'
 import { SETTINGS_PANES } from '../../app/features/settings/panes'
 import { ownModules } from '../../app/modules'
@@ -26,13 +25,9 @@ beforeAll(async () => {
     }),
   )
   await page.getByRole('heading', { level: 1 }).waitFor()
-  await withDatabase(async (db) => {
-    await createSettingsStore(db).setMany([
-      ['locale', 'en'],
-      ['onboardingState', '{"completed":true}'],
-    ])
-    await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 4, teamEvents: 2, arrows: 36 }))
-  })
+  await withDatabase((db) =>
+    insertCompetition(db, createCompetition({ archers: 40, individualEvents: 4, teamEvents: 2, arrows: 36 })),
+  )
 })
 
 /** All but the one that nobody sees here, where nobody signs in. */

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { type CompanionApp, pairCompanionApp } from '../support/companion-app'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useMarwenServices } from '../support/marwen-services'
@@ -42,11 +41,7 @@ async function signIn(page: Page, account: typeof OWNER) {
 beforeAll(async () => {
   const page = await openPage()
   await ask(page, 'POST', '/auth/setup', OWNER)
-  await withDatabase(async (db) => {
-    await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))
-    await createSettingsStore(db).setSetting('locale', 'en')
-    await createSettingsStore(db).setSetting('onboardingState', '{"completed":true}')
-  })
+  await withDatabase((db) => insertCompetition(db, createCompetition({ archers: 8, arrows: 0 })))
   await ask(page, 'POST', '/auth/users', { ...ORGANIZER, enabled: true, isNew: true })
   await ask(page, 'PUT', `/tournaments/1/roles/${ORGANIZER.user}`, { roles: ['organizer'], name: ORGANIZER.name })
 })

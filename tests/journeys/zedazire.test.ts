@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
-import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
@@ -38,14 +37,6 @@ async function stored(place: string) {
   })
   return arrows
 }
-
-beforeAll(() =>
-  withDatabase(async (db) => {
-    const settings = createSettingsStore(db)
-    await settings.setSetting('locale', 'en')
-    await settings.setSetting('onboardingState', '{"completed":true}')
-  }),
-)
 
 test('a target is scored without a network, and no arrow is lost with the closed browser', async () => {
   await withDatabase(async (db) => {

@@ -52,9 +52,7 @@ const { openPage, withDatabase } = useEdition('desktop')
 
 beforeAll(() =>
   withDatabase(async (db) => {
-    const settings = createSettingsStore(db)
-    await settings.setSetting('theme', 'theme-light')
-    await settings.setSetting('onboardingState', '{"completed":true}')
+    await createSettingsStore(db).setSetting('theme', 'theme-light')
     const competition = createCompetition({ archers: 22, individualEvents: 4, teamEvents: 2, arrows: 0 })
     for (const archer of competition.Qualifications.slice(-3)) {
       Object.assign(archer, { QuTarget: 0, QuLetter: '', QuTargetNo: '' })
