@@ -47,8 +47,7 @@ async function arrowsIn(db: Database) {
   )
   return Object.fromEntries(rows.map(({ place, arrows }) => [place.slice(1).replace(/^0+/, ''), arrows]))
 }
-const storedArrows = (db: Database, arrows: object) =>
-  expect.poll(() => arrowsIn(db), { timeout: 30_000 }).toEqual(arrows)
+const storedArrows = (db: Database, arrows: object) => expect.poll(() => arrowsIn(db)).toEqual(arrows)
 
 const answerFirstQuestions = (db: Database) =>
   createSettingsStore(db).setMany([
@@ -162,4 +161,4 @@ test('sign-in and the database change under three phones, and no score is lost o
   await storedArrows(here.db, { '1A': 'KLJJIA', '2A': 'JJJIII' })
   await openPane(owner, 'ianseoAuth')
   await owner.getByText('Everyone signs in').waitFor()
-}, 300_000)
+})

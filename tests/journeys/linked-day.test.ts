@@ -302,4 +302,4 @@ test('nothing that was typed on the worst day is lost, counts twice or reaches a
   // Who may do what is the web's own business.
   there.ModulesParameters = there.ModulesParameters!.filter((row) => !row.includes('MarwenRoles'))
   for (const table of Object.keys(there)) expect([table, here[table]]).toEqual([table, there[table]])
-}, 300_000)
+})

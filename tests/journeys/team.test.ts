@@ -113,7 +113,7 @@ test('an organiser builds a team of phones, and each next request goes by the ri
     while (refusals.at(-1) !== 'APP_FORBIDDEN') refusals.push(await score())
   }
   const sending = sendOn()
-  await expect.poll(() => refusals.length, { timeout: 15_000 }).toBeGreaterThan(2)
+  await expect.poll(() => refusals.length).toBeGreaterThan(2)
   await card('Cleo Est').getByLabel('Scoring').uncheck()
   await sending
   expect(new Set(refusals)).toEqual(new Set(['none', 'APP_FORBIDDEN']))

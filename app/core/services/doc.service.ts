@@ -1,7 +1,7 @@
 import type { Locale } from '../i18n/locales'
 import { isRecord } from '../records'
 
-export const GUIDE_VERSION = 'v0.1'
+const GUIDE_VERSION = 'v0.1'
 const FALLBACK: Locale = 'en'
 
 export const COMPLEXITIES = ['beginner', 'standard', 'advanced'] as const

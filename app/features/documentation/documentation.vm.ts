@@ -1,5 +1,5 @@
 import type { AssistantAnswer, Vote } from '../../core/services/assistant.service'
-import { GUIDE_VERSION, type GuideEntry, type GuidePage } from '../../core/services/doc.service'
+import type { GuideEntry } from '../../core/services/doc.service'
 import type { ServiceLocator } from '../../core/ui/services'
 import { guidesFor, searchGuides } from './guides'
 import { createTicks } from './ticks'
@@ -15,7 +15,7 @@ export async function createDocumentationViewModel(locator: ServiceLocator) {
   const router = locator.get('router')
 
   const pageId = guideAsked()
-  const edition = { locale: i18n.getLocale(), version: GUIDE_VERSION }
+  const edition = { locale: i18n.getLocale() }
   const [manifest, page] = await Promise.all([
     docService.loadManifest(edition),
     pageId ? docService.loadPage(pageId, edition) : null,
@@ -38,10 +38,9 @@ export async function createDocumentationViewModel(locator: ServiceLocator) {
 
   return {
     i18n,
-    version: GUIDE_VERSION,
     pages,
     pageId,
-    page: page as GuidePage | null,
+    page,
     state,
     ticks: createTicks(),
     /** What its reader may not open would only lead him home. */
