@@ -24,11 +24,22 @@ const leadsToProfile = (locator: ServiceLocator) =>
   new URLSearchParams(location.hash.split('?')[1]).get('section') === 'account' &&
   locator.get('router').accessTo(PROFILE) === 'open'
 
+/**
+ * Tells where a reload leads, without a navigation. That is before anything is read: until then, the user may have
+ * opened another pane.
+ */
+function nameInAddress({ id }: SettingsPane) {
+  if (location.hash.split('?')[0] === '#/settings') {
+    history.replaceState(history.state, '', `#/settings?section=${id}`)
+  }
+}
+
 export async function createViewModel(locator: ServiceLocator): Promise<SettingsViewModel> {
   // In its place, so that the way back does not lead here again.
   if (leadsToProfile(locator)) location.replace(`#${PROFILE}`)
   const panes = offeredPanes(locator.get('runtime'), locator.get('featureAccessService'))
   const pane = paneAt(location.hash, panes)
+  nameInAddress(pane)
   const module = await pane.load()
   return { panes, pane, module, content: await module.createViewModel(locator) }
 }
@@ -60,11 +71,7 @@ export const render = (vm: SettingsViewModel, context: ScreenContext): Html => h
     <div class="settings-pane" data-role="pane">${vm.module.render(vm.content, context)}</div>
   </div>`
 
-export function bind(container: HTMLElement, { pane, module, content }: SettingsViewModel) {
-  // Without a navigation: the address only tells where a reload leads.
-  if (location.hash.split('?')[0] === '#/settings') {
-    history.replaceState(history.state, '', `#/settings?section=${pane.id}`)
-  }
+export function bind(container: HTMLElement, { module, content }: SettingsViewModel) {
   const opener = container.querySelector<HTMLElement>('.settings-nav__open')
   const unfold = (isOpen: boolean) => opener!.setAttribute('aria-expanded', String(isOpen))
 
