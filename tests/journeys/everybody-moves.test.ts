@@ -60,11 +60,14 @@ async function openPane(page: Page, section: string) {
   await page.getByRole('heading', { level: 2 }).first().waitFor()
 }
 
+/** Moves the server to another database, with which its page starts anew. */
 async function moveTo(page: Page, { connection }: typeof here, confirm: string) {
   await openPane(page, 'database')
   await page.getByLabel('Database name').fill(connection.dbName)
   await page.getByRole('button', { name: 'Save connection' }).click()
+  const started = page.waitForEvent('load')
   await page.getByRole('button', { name: confirm, exact: true }).click()
+  await started
 }
 
 /** Gives a page its network back, by which it learns that the database is another one. */
@@ -121,10 +124,8 @@ test('sign-in and the database change under three phones, and no score is lost o
   await type(away, '7', '7', '7', '6', '6', '6')
   await away.getByText('Waits to be sent').first().waitFor()
   await moveTo(owner, there, 'Initialize and connect')
-  await owner.getByText('Database connection updated.').waitFor()
   await answerFirstQuestions(there.db)
   await insertCompetition(there.db, createCompetition({ archers: 8, arrows: 0 }))
-  await owner.waitForEvent('load')
   await owner.reload()
   await startAnew(away)
   await away.locator('.unsaved-mark').tap()
@@ -136,8 +137,6 @@ test('sign-in and the database change under three phones, and no score is lost o
 
   // And back.
   await moveTo(owner, here, 'Move')
-  await owner.getByText('Database connection updated.').waitFor()
-  await owner.waitForEvent('load')
 
   // A dump from before takes the place of everything.
   await openPane(owner, 'database')
