@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { liveRanking } from './live-ranking'
 
 const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
-  ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnIndClEvent: 1, EnIndFEvent: 1 },
+  ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnStatus: 0, EnIndClEvent: 1, EnIndFEvent: 1 },
   ...{ QuScore, QuGold: 0, QuXnine: 0, QuHits: QuScore && 36, QuArrow: 0, IrmShowRank: 1, settledRank: 0 },
   ...values,
 })
@@ -20,6 +20,7 @@ test('ranks each category by what is entered, with those who have no rank at the
       entry('ROUX', 590, { EnClass: 'S1H' }),
       entry('DURAND', 0),
       entry('PETIT', 610, { IrmShowRank: 0 }),
+      entry('SIMON', 595, { EnStatus: 6 }),
       entry('MARTIN', 590),
       entry('FAURE', 580),
       entry('BERNARD', 590),
@@ -29,7 +30,7 @@ test('ranks each category by what is entered, with those who have no rank at the
     ]),
   ).toEqual([
     ['S1H', '1 ROUX', ''],
-    ['S1F', '1 LEROY, 2 BERNARD, 2 MARTIN, 4 FAURE, 0 DURAND, 0 PETIT', 'LEROY again'],
+    ['S1F', '1 LEROY, 2 BERNARD, 2 MARTIN, 4 FAURE, 0 DURAND, 0 PETIT, 0 SIMON', 'LEROY again'],
   ])
 })
 
@@ -39,10 +40,13 @@ test('a shoot-off for the bracket counts more than golds, and as long as one pla
     entry('MARTIN', 590, { settledRank: 9, QuGold: 9 }),
     entry('LEROY', 600, { settledRank: 7 }),
     entry('DURAND', 0),
+    entry('SIMON', 595, { EnStatus: 6 }),
   ]
-  expect(ranksOf(archers)).toEqual([['S1F', '1 LEROY, 2 ROUX, 3 MARTIN, 0 DURAND', '']])
+  expect(ranksOf(archers)).toEqual([['S1F', '1 LEROY, 2 ROUX, 3 MARTIN, 0 DURAND, 0 SIMON', '']])
   const late = entry('PETIT', 400)
-  expect(ranksOf([...archers, late])).toEqual([['S1F', '1 LEROY, 2 MARTIN, 3 ROUX, 4 PETIT, 0 DURAND', '']])
+  expect(ranksOf([...archers, late])).toEqual([['S1F', '1 LEROY, 2 MARTIN, 3 ROUX, 4 PETIT, 0 DURAND, 0 SIMON', '']])
+  const played = entry('SIMON', 595, { EnStatus: 6, settledRank: 8 })
+  expect(ranksOf([archers[2]!, played])).toEqual([['S1F', '1 LEROY, 2 SIMON', '']])
 })
 
 test('ranks by honours first at a Beursault', () => {

@@ -2,7 +2,10 @@ import { groupBy } from '../../collections'
 import type { EntriesRow, QualificationsRow } from '../../db/schema'
 import { byPoints, byScore, categoryOf, competitionRanks, hasShot, type Scored } from './ranking'
 
-type LiveEntry = Pick<EntriesRow, 'EnId' | 'EnDivision' | 'EnClass' | 'EnFirstName' | 'EnIndClEvent' | 'EnIndFEvent'> &
+type LiveEntry = Pick<
+  EntriesRow,
+  'EnId' | 'EnDivision' | 'EnClass' | 'EnFirstName' | 'EnStatus' | 'EnIndClEvent' | 'EnIndFEvent'
+> &
   Pick<QualificationsRow, 'QuScore' | 'QuGold' | 'QuXnine' | 'QuHits' | 'QuArrow'> & {
     /** 0 for an archer whose mark of an invalid result leaves him without a rank. */
     IrmShowRank: number
@@ -32,6 +35,10 @@ const scoredOf = (entry: LiveEntry, countsHonours: boolean): Scored => ({
   honours: countsHonours ? entry.QuArrow : 0,
 })
 
+/** Whoever may not shoot any more has no place, unless a drawn bracket has settled it. */
+const mayHaveRank = ({ IrmShowRank, EnStatus, settledRank }: LiveEntry) =>
+  IrmShowRank === 1 && (EnStatus <= 1 || settledRank > 0)
+
 type Row = Scored & { entry: LiveEntry }
 const byPlace = (a: Row, b: Row) => byPoints(a, b) || a.entry.settledRank - b.entry.settledRank || byScore(a, b)
 
@@ -40,17 +47,17 @@ function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsH
   const rows = entries.map((entry) => ({ entry, ...scoredOf(entry, countsHonours) }))
   // A shoot-off for the bracket counts more than golds; it has separated all or nobody.
   const isSettled = rows.every(
-    ({ entry, score }) => entry.settledRank || !entry.IrmShowRank || !hasShot({ score, hits: entry.QuHits }),
+    ({ entry, score }) => entry.settledRank || !mayHaveRank(entry) || !hasShot({ score, hits: entry.QuHits }),
   )
   const compare = isSettled ? byPlace : byScore
   rows.sort((a, b) => compare(a, b) || a.entry.EnFirstName.localeCompare(b.entry.EnFirstName))
-  const unmarked = rows.filter(({ entry }) => entry.IrmShowRank)
+  const placed = rows.filter(({ entry }) => mayHaveRank(entry))
   const [ranked, waiting] = [true, false].map((isRanked) =>
-    unmarked.filter(({ entry, score }) => hasShot({ score, hits: entry.QuHits }) === isRanked),
+    placed.filter(({ entry, score }) => hasShot({ score, hits: entry.QuHits }) === isRanked),
   ) as [typeof rows, typeof rows]
   const ranks = competitionRanks(ranked, (row, previous) => compare(row, previous) === 0)
-  const marked = rows.filter(({ entry }) => !entry.IrmShowRank)
-  return [...ranked, ...waiting, ...marked].map(({ entry }, index) => ({ entry, rank: ranks[index] ?? 0 }))
+  const unplaced = rows.filter(({ entry }) => !mayHaveRank(entry))
+  return [...ranked, ...waiting, ...unplaced].map(({ entry }, index) => ({ entry, rank: ranks[index] ?? 0 }))
 }
 
 /** The archers of each category by what is entered so far, in the order in which the categories come. */
