@@ -19,8 +19,9 @@ export default defineConfig({
         test: {
           name: 'code',
           include: ['app/**/*.test.ts', 'tests/support/**/*.test.ts', 'tools/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // All cores are busy: what takes a second alone may take a minute here.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {

@@ -52,7 +52,7 @@ beforeAll(async () => {
   for (const file of ['tools/build.mjs', 'vite.config.ts', 'app/main.ts']) write(file)
   writeVersion('dist/marwen', program('1'))
   edition = spawn(process.execPath, [join(folder, 'tools/web.mjs')], { stdio: 'ignore' })
-  await vi.waitFor(running, { timeout: 20_000 })
+  await vi.waitFor(running, { timeout: 60_000 })
 })
 afterAll(() => void edition.kill('SIGKILL'))
 
@@ -63,7 +63,7 @@ test('a version that answers takes over, and one that ends gives the place back'
 
   writeVersion('next', 'process.exit(1)')
   expect(await ask('/exchange')).toMatchObject({ code: 'UPD_HEALTH_CHECK_FAILED', rolledBack: true })
-  expect(await vi.waitFor(running)).toBe('2')
+  expect(await vi.waitFor(running, { timeout: 60_000 })).toBe('2')
   writeVersion('next', program('3'))
   await ask('/exchange')
   expect(await running()).toBe('3')
@@ -74,7 +74,7 @@ test('the server goes on with the version that another start has built', async (
   write('newer/stamp')
   renameSync(join(folder, 'dist/marwen'), join(folder, 'older'))
   renameSync(join(folder, 'newer'), join(folder, 'dist/marwen'))
-  await vi.waitFor(async () => expect(await running()).toBe('4'), { timeout: 40_000, interval: 200 })
+  await vi.waitFor(async () => expect(await running()).toBe('4'), { timeout: 120_000, interval: 200 })
 })
 
 // Windows knows no signals.

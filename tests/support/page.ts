@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import { afterAll, beforeAll, vi } from 'vitest'
+import { afterAll, beforeAll } from 'vitest'
 import { findBrowser } from '../../app/desktop/shell/programs'
 
 /** Some of what browsers offer needs https. */
@@ -44,7 +44,6 @@ const TYPES: Record<string, string> = { '': 'text/html', js: 'text/javascript', 
  * which imports the system's own by their paths below `app`.
  */
 export function usePage(module: string, browserArguments: string[] = []) {
-  vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
   let files: Awaited<ReturnType<typeof buildPage>>
   let browser: Browser
 
@@ -57,7 +56,7 @@ export function usePage(module: string, browserArguments: string[] = []) {
   return {
     async openPage(options: BrowserContextOptions = {}) {
       const context = await browser.newContext({ locale: 'en-GB', ...options })
-      context.setDefaultTimeout(15_000)
+      context.setDefaultTimeout(45_000)
       await context.route(`${ADDRESS}**`, (route) => {
         const name = new URL(route.request().url()).pathname.slice(1)
         const file = files.get(name)

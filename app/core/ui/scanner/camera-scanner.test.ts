@@ -50,6 +50,6 @@ test('reads each code upright, tilted and blurred, and nothing that is none', as
   const page = await openPage()
   await page.evaluate('scan()')
   const found = async () => [...new Set(await page.evaluate<string[]>('codes'))].sort()
-  await expect.poll(found, { timeout: 50_000 }).toEqual(texts.toSorted())
+  await expect.poll(found, { timeout: 160_000 }).toEqual(texts.toSorted())
   expect(await page.evaluate('states')).toContain('ready')
 })

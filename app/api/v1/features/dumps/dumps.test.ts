@@ -93,11 +93,18 @@ test.each(['/setup/import', '/admin/remote-db-restore'])('what %s has broken off
 })
 
 test('everybody else is refused while a dump is read, and served afterwards', async () => {
-  const dump = (await exported()).replace(/(?=SET FOREIGN_KEY_CHECKS=1)/, 'SELECT SLEEP(1);\n')
-  const imported = send('/setup/import', dump)
-  await vi.waitUntil(async () => (await server.fetch('/api/v1/tournaments/current')).status === 503)
-  expect(await send('/setup/import', dump)).toMatchObject({ error: { code: 'BUSY' } })
-  expect(await imported).toMatchObject({ data: { ok: true } })
+  const lock = `'${mariadb.connection.dbName}'`
+  const dump = (await exported()).replace(/(?=SET FOREIGN_KEY_CHECKS=1)/, `SELECT GET_LOCK(${lock}, 60);\n`)
+  const imported = await mariadb.db.exclusive(async (db) => {
+    await db.query(`SELECT GET_LOCK(${lock}, 0)`)
+    const answer = send('/setup/import', dump)
+    const isRefused = async () => (await server.fetch('/api/v1/tournaments/current')).status === 503
+    await vi.waitUntil(isRefused, { timeout: 30_000 })
+    expect(await send('/setup/import', dump)).toMatchObject({ error: { code: 'BUSY' } })
+    await db.query(`SELECT RELEASE_LOCK(${lock})`)
+    return { answer }
+  })
+  expect(await imported.answer).toMatchObject({ data: { ok: true } })
   expect((await server.fetch('/api/v1/tournaments/current')).status).not.toBe(503)
 })
 
