@@ -127,6 +127,18 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
     expect(report).toMatchObject({ level: 'SP', exported: 16, opposed: [expect.stringContaining('ARCHER 1 ')] })
   })
 
+  test('golds part those who would shoot off for the bracket, as long as nobody has drawn it', async () => {
+    await store(({ Events, Qualifications }) => {
+      Object.assign(Events[0]!, { EvFinalFirstPhase: 2, EvNumQualified: 4 })
+      const tied = { QuScore: 530, QuGold: 9, QuXnine: 2 }
+      for (const index of [6, 8, 10]) Object.assign(Qualifications[index]!, tied)
+      Qualifications[6]!.QuGold = 3
+    })
+    expect(await placesIn(db)).toEqual(
+      expect.arrayContaining(['5 1 3 3', '9 1 4 4', '11 1 4 4', '7 1 6 6', '13 1 7 7']),
+    )
+  })
+
   test('a finals group changes nobody’s place in the own event', async () => {
     await store(({ Events, EventClass: links }) => {
       Events.push({ ...Events[0]!, EvCode: 'MIX', EvEventName: 'Mixed', EvProgr: 9 })

@@ -1,6 +1,10 @@
+import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import { folded } from '../../db/folded'
 import { noneWhereMissing } from '../../db/missing'
-import type { InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
+import type { EventsRow, IndividualsRow, InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
+import { computeEventRanking } from '../ranking/event-ranking'
+import { loadRankingEntries } from '../ranking/qualification-ranking.store'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { readUnfinishedArchers } from '../results/unfinished'
 import { JUDGE_TYPES } from '../tournaments/official-input'
@@ -39,6 +43,32 @@ const ENTRIES = `
     QuD3Score, QuD4Score
   FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND EnAthlete <> 0`
 
+type Standing = FederationTables['individuals'][number] & Pick<IndividualsRow, 'IndSO'>
+
+/**
+ * The archers in their events. Before a draw, those who may have to shoot off for the bracket share a place; most
+ * competitions end without matches, and there golds part them.
+ */
+async function readStandings(db: Database, tournamentId: number, events: readonly EventsRow[]): Promise<Standing[]> {
+  const standings = await db.query<Standing>(
+    'SELECT IndId, IndEvent, IndRank, IndRankFinal, IndIrmTypeFinal, IndSO FROM Individuals WHERE IndTournament = ?',
+    [tournamentId],
+  )
+  const undrawn = new Map(
+    events.filter((event) => !event.EvTeamEvent && !event.EvShootOff).map((event) => [folded(event.EvCode), event]),
+  )
+  const waiting = standings.filter(({ IndSO, IndEvent }) => IndSO > 0 && undrawn.has(folded(IndEvent)))
+  const entries = waiting.length ? await loadRankingEntries(db, tournamentId) : []
+  for (const tied of groupBy(waiting, ({ IndEvent, IndRank }) => `${folded(IndEvent)} ${IndRank}`).values()) {
+    const ids = new Set(tied.map(({ IndId }) => IndId))
+    const event = { ...undrawn.get(folded(tied[0]!.IndEvent))!, EvFinalFirstPhase: 0 }
+    const members = entries.filter(({ EnId }) => ids.has(EnId))
+    const places = computeEventRanking(event, members, 0)
+    for (const row of tied) row.IndRank += (places.get(row.IndId)?.standing.IndRank || 1) - 1
+  }
+  return standings
+}
+
 /** For a caller that reads in one transaction. */
 export async function readFederationTables(db: Database, tournamentId: number): Promise<FederationTables> {
   const tournament = await requireTournament(db, tournamentId)
@@ -52,10 +82,7 @@ export async function readFederationTables(db: Database, tournamentId: number): 
     unfinished: new Set(unfinished.map(({ EnId }) => EnId)),
     optedOut: await readOptedOutEntries(db, tournamentId),
     entries: await db.query<FederationEntry>(ENTRIES, [tournamentId]),
-    individuals: await db.query(
-      'SELECT IndId, IndEvent, IndRank, IndRankFinal, IndIrmTypeFinal FROM Individuals WHERE IndTournament = ?',
-      [tournamentId],
-    ),
+    individuals: await readStandings(db, tournamentId, lists.events),
   }
 }
 
