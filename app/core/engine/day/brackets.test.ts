@@ -137,6 +137,13 @@ test('an event is ranked by its qualification, whoever has no rank last, and tea
   expect(finalStandings(detail)).toEqual([])
 })
 
+test('whoever is disqualified after the draw has no place any more, and nobody takes it', () => {
+  const detail = detailOf(played(2, 4), ({ id }) => ({ irm: id === 102 ? 15 : 0 }))
+  const placesIn = (standings: { rank: number; name: string }[]) => standings.map(({ rank, name }) => `${rank} ${name}`)
+  expect(placesIn(finalStandings(detail))).toEqual(['1 ARCHER 1', '3 ARCHER 3', '4 ARCHER 4'])
+  expect(placesIn(eventRanking(detail))).toEqual(['1 ARCHER 1', '3 ARCHER 3', '4 ARCHER 4', '0 ARCHER 2'])
+})
+
 test('ties to settle name whoever stands in them', () => {
   const state = bracketOf(2, 5)
   for (const id of [104, 105]) Object.assign(state.individuals.get(id)!, { IndRank: 4, IndSO: 4 })

@@ -21,9 +21,12 @@ const standingOf = (entrant: BracketEntrant, rank: number) => ({
 })
 export type Standing = ReturnType<typeof standingOf>
 
+/** Who is disqualified after the draw keeps his slots in the bracket, but no place. */
+const isRanked = ({ irm }: BracketEntrant) => !losesRank(irm)
+
 /** Whoever has a final rank, the winner first. */
 export const finalStandings = ({ entrants }: Entrants): Standing[] =>
-  finalRanking(entrants).map((entrant) => standingOf(entrant, entrant.finalRank))
+  finalRanking(entrants.filter(isRanked)).map((entrant) => standingOf(entrant, entrant.finalRank))
 
 const keepsRank = ({ irm }: Standing) => !losesRank(irm)
 
@@ -59,7 +62,7 @@ export const teamArcherRows = ({ archers = [] }: Pick<BracketEntrant, 'archers'>
 export const eventRanking = ({ entrants }: Entrants) =>
   entrants
     .map((entrant) => ({
-      rank: entrant.rank,
+      rank: isRanked(entrant) ? entrant.rank : 0,
       name: displayName(entrant),
       club: entrantClub(entrant),
       clubCode: entrant.clubCode,
