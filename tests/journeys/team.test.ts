@@ -144,3 +144,35 @@ test.each([
   await page.getByLabel('Organizer · Dashboard').waitFor()
   await expectAccessible(page)
 })
+
+test('two owners change the grid at once, and are asked where it is the same level', async () => {
+  const openGrid = async () => {
+    const page = await openPage(LAPTOP)
+    await signIn(page, OWNER)
+    await openScreen(page, '/account', 'Users and ACL')
+    await page.getByRole('tab', { name: 'Roles and rights' }).click()
+    return page
+  }
+  const [one, other] = [await openGrid(), await openGrid()]
+  const save = (page: Page) => page.getByRole('button', { name: 'Save the rights' }).click()
+  const saved = (page: Page) => page.getByText('Rights saved').waitFor()
+
+  await one.getByLabel('Read only · Live').selectOption('Write')
+  await one.getByLabel('Read only · Record payments').check()
+  await save(one)
+  await saved(one)
+
+  await other.getByLabel('Read only · Live').selectOption('None')
+  await other.getByLabel('Read only · Settings').selectOption('Read')
+  await save(other)
+  await other.getByText('Somebody else has changed this to “Write”').waitFor()
+  await other.getByLabel('Read only · Live').selectOption('Write')
+  await save(other)
+  await saved(other)
+  const { roles } = await ask(other, 'GET', '/roles/settings')
+  expect(roles.reader).toMatchObject({
+    modules: { 'marwen.live': 2, 'marwen.settings': 1 },
+    actions: ['greffe.payment'],
+  })
+  expect(await other.getByLabel('Read only · Record payments').isChecked()).toBe(true)
+})

@@ -1,4 +1,7 @@
-import { type RoleSettings, rightsOperations } from '../../core/engine/access/rights.operations'
+import type { Area } from '../../core/engine/access/areas'
+import { type RoleGrid, type RoleSettings, rightsOperations } from '../../core/engine/access/rights.operations'
+import { changedSince } from '../../core/engine/access/role-settings'
+import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { sendPageEvent } from '../../core/page-events'
 import { askingFor } from '../../core/repositories/api/operations'
@@ -31,7 +34,23 @@ export async function createAccountViewModel(locator: ServiceLocator) {
         structuredClone({ modules, actions, chiefActions }),
       ]),
     )
-  const state = { users, grid, draft: draftOf(grid), isBusy: false, tab: 'users' as 'users' | 'roles' }
+  const state = {
+    users,
+    grid,
+    draft: draftOf(grid),
+    /** The levels that somebody else has changed meanwhile, too. */
+    disputed: [] as { role: string; area: Area }[],
+    isBusy: false,
+    tab: 'users' as 'users' | 'roles',
+  }
+
+  /** Takes over what somebody else has stored, so that the next save replaces it knowingly. */
+  function dispute({ roles }: Pick<RoleGrid, 'roles'>) {
+    state.disputed = Object.entries(roles).flatMap(([role, { modules }]) => {
+      Object.assign(state.grid.roles[role]!.modules, modules)
+      return Object.keys(modules).map((area) => ({ role, area: area as Area }))
+    })
+  }
 
   return {
     i18n,
@@ -50,16 +69,28 @@ export async function createAccountViewModel(locator: ServiceLocator) {
 
     dropDraft() {
       state.draft = draftOf(state.grid)
+      state.disputed = []
     },
     /** Stores what the grid shows, or gives every role its shipped rights again. */
     async saveGrid(isReset = false) {
+      const sent = structuredClone(state.draft)
       state.isBusy = true
       try {
-        state.grid = await (isReset ? service.resetGrid() : service.saveGrid({ roles: state.draft }))
-        state.draft = draftOf(state.grid)
+        state.grid = await (isReset
+          ? service.resetGrid()
+          : service.saveGrid({ roles: sent, was: { roles: draftOf(state.grid) } }))
+        const stored = draftOf(state.grid)
+        // What was changed while that was under way stays.
+        const lines = Object.entries(state.draft).map(([role, settings]) => [
+          role,
+          changedSince(sent[role]!, settings, stored[role]!),
+        ])
+        state.draft = Object.fromEntries(lines)
+        state.disputed = []
         toastService.success(i18n.t('account.roles.saved', 'Rights saved: everyone with a role was updated.'))
       } catch (error) {
-        toastService.error(failureText(error, i18n))
+        if (isCoded(error, 'CHANGED_MEANWHILE')) dispute(error.stored as Pick<RoleGrid, 'roles'>)
+        else toastService.error(failureText(error, i18n))
       }
       state.isBusy = false
     },

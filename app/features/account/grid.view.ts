@@ -1,6 +1,7 @@
 import type { AccessLevel } from '../../core/engine/access/access-rules'
 import type { Area } from '../../core/engine/access/areas'
 import type { RoleSettings } from '../../core/engine/access/rights.operations'
+import { changedMeanwhile } from '../../core/i18n/failures'
 import type { Translate } from '../../core/i18n/i18n'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -27,18 +28,24 @@ const isSame = (one: RoleSettings, other: RoleSettings) =>
   [...one.chiefActions].sort().join() === [...other.chiefActions].sort().join()
 
 /** What each role grants, role by role and screen by screen. */
-export function renderGrid({ state, i18n: { t } }: AccountViewModel): Html {
-  const { grid, draft, isBusy } = state
+export function renderGrid({ state, i18n }: AccountViewModel): Html {
+  const { t } = i18n
+  const { grid, draft, disputed, isBusy } = state
   const roles = Object.keys(draft)
   const [areas, actions, levels] = [areaNames(t), actionNames(t), levelNames(t)]
   const isChanged = roles.some((role) => !isSame(draft[role]!, grid.roles[role]!))
   const isCustom = roles.some((role) => grid.roles[role]!.custom)
 
+  const isDisputed = (role: string, area: Area) =>
+    draft[role]!.modules[area] !== grid.roles[role]!.modules[area] &&
+    disputed.some((level) => level.role === role && level.area === area)
+  const nameOf = (role: string, area: Area) => `${roleName(role, t)} · ${areas[area]}`
+
   const heading = (role: string) => html`
     <th scope="col">${roleName(role, t)}${!isSame(draft[role]!, grid.roles[role]!.defaults) && html` <span title="${t('account.roles.changed', 'Changed on this install')}">●</span>`}</th>`
   const levelCell = (role: string, area: Area) => html`
     <td data-label="${roleName(role, t)}">
-      <select class="mw-input" data-level="${area}" data-grid-role="${role}" aria-label="${`${roleName(role, t)} · ${areas[area]}`}">
+      <select class="mw-input" data-level="${area}" data-grid-role="${role}" aria-label="${nameOf(role, area)}" ${isDisputed(role, area) && html`aria-invalid="true"`}>
         ${levels.map((label, level) => html`<option value="${level}" ${draft[role]!.modules[area] === level && html`selected`}>${label}</option>`)}
       </select>
     </td>`
@@ -63,6 +70,12 @@ export function renderGrid({ state, i18n: { t } }: AccountViewModel): Html {
       </table>
     </section>
     <div class="mw-row account-grid__save">
+      ${disputed
+        .filter(({ role, area }) => isDisputed(role, area))
+        .map(
+          ({ role, area }) =>
+            html`<p class="mw-field__error" role="alert"><strong>${nameOf(role, area)}</strong> ${changedMeanwhile(levels[grid.roles[role]!.modules[area]], i18n)}</p>`,
+        )}
       <button class="mw-btn mw-btn--primary" type="button" data-role="save-grid" ${isBusy && html`aria-busy="true"`} ${(!isChanged || isBusy) && html`disabled`}>${t('account.roles.save', 'Save the rights')}</button>
       <button class="mw-btn mw-btn--secondary" type="button" data-role="cancel-grid" ${!isChanged && html`disabled`}>${t('account.roles.cancel', 'Cancel changes')}</button>
       <button class="mw-btn mw-btn--ghost" type="button" data-role="reset-grid" ${!isCustom && html`disabled`}>${t('account.roles.reset', 'Back to the Marwen defaults')}</button>

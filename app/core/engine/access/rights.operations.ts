@@ -1,5 +1,6 @@
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { items, record } from '../operations/fields'
+import { items, record, was } from '../operations/fields'
+import type { Change } from '../operations/seen'
 import type { AccessLevel } from './access-rules'
 import type { Area } from './areas'
 import type { RoleId } from './roles'
@@ -10,6 +11,11 @@ export interface RoleSettings {
   modules: Record<Area, AccessLevel>
   actions: string[]
   chiefActions: string[]
+}
+
+/** What the owner has set, role by role. */
+export interface GivenGrid {
+  roles?: Partial<Record<string, RoleSettings>>
 }
 
 export interface RoleGrid {
@@ -46,7 +52,7 @@ export interface ConvertedRights {
 /** The rights of an installation, which are its owner's business. */
 export interface RightsApi {
   getGrid(): Promise<RoleGrid>
-  saveGrid(grid: { roles?: Partial<Record<string, RoleSettings>> }): Promise<RoleGrid>
+  saveGrid(grid: Change<GivenGrid>): Promise<RoleGrid>
   resetGrid(): Promise<RoleGrid>
   proposeRoles(): Promise<{ items: RoleProposal[] }>
   convertRights(asked: { items: ConvertedRights[] }): Promise<{ items: { user: string; status: string }[] }>
@@ -60,7 +66,7 @@ export const rightsOperations = operationsOf<RightsApi>()({
   saveGrid: put('/roles/settings', {
     summary: 'Change what roles grant, for everybody who has them',
     accounts: true,
-    takes: { roles: record<Partial<Record<string, RoleSettings>>>() },
+    takes: { roles: record<NonNullable<GivenGrid['roles']>>(), was: was<GivenGrid>() },
   }),
   resetGrid: del('/roles/settings', { summary: 'Give every role its shipped rights again', accounts: true }),
 

@@ -1,6 +1,7 @@
 import { type AccessLevel, clampLevel } from '../../../../core/engine/access/access-rules'
 import { AREAS, type Area } from '../../../../core/engine/access/areas'
-import type { RoleGrid, RoleSettings } from '../../../../core/engine/access/rights.operations'
+import type { GivenGrid, RoleGrid, RoleSettings } from '../../../../core/engine/access/rights.operations'
+import { changedSince } from '../../../../core/engine/access/role-settings'
 import {
   ASSIGNABLE_ROLES,
   aclRulesForRoles,
@@ -10,6 +11,7 @@ import {
   type RolesMatrix,
   shippedMatrix,
 } from '../../../../core/engine/access/roles'
+import { type Change, requireSeen } from '../../../../core/engine/operations/seen'
 import { recordOf } from '../../../../core/records'
 import { textsOf } from '../../lib/body'
 
@@ -57,22 +59,47 @@ function rulesFor(levels: RoleSettings['modules']): RoleRights['acl'] {
   return rules.filter(([, , level]) => level > 0)
 }
 
-/** Takes from what was sent the roles whose settings differ from the shipped ones. */
-export function readGridChanges(sent: unknown): GridChanges {
+/** The settings of the roles that were sent. */
+function linesIn(sent: unknown): GridChanges {
   const given = recordOf(sent)
-  const changes: GridChanges = {}
-  for (const role of ASSIGNABLE_ROLES) {
-    if (!given[role]) continue
-    const line = recordOf(given[role])
-    const levels = recordOf(line.modules)
+  const lines = ASSIGNABLE_ROLES.filter((role) => given[role]).map((role) => {
+    const { modules, actions, chiefActions } = recordOf(given[role])
+    const levels = recordOf(modules)
     const settings: RoleSettings = {
       modules: levelsWhere((module) => clampLevel(levels[module])),
-      actions: GRID_ACTIONS.filter((action) => textsOf(line.actions).includes(action)),
-      chiefActions: GRID_ACTIONS.filter((action) => textsOf(line.chiefActions).includes(action)),
+      actions: GRID_ACTIONS.filter((action) => textsOf(actions).includes(action)),
+      chiefActions: GRID_ACTIONS.filter((action) => textsOf(chiefActions).includes(action)),
     }
-    if (JSON.stringify(settings) !== JSON.stringify(settingsOf(shippedMatrix, role))) changes[role] = settings
-  }
-  return changes
+    return [role, settings]
+  })
+  return Object.fromEntries(lines)
+}
+
+/** Takes from what was sent the roles whose settings differ from the shipped ones. */
+export function readGridChanges(sent: unknown): GridChanges {
+  const isChanged = ([role, settings]: [string, RoleSettings]) =>
+    JSON.stringify(settings) !== JSON.stringify(settingsOf(shippedMatrix, role as RoleId))
+  return Object.fromEntries(Object.entries(linesIn(sent)).filter(isChanged))
+}
+
+const levelsIn = (lines: GridChanges) => ({
+  roles: Object.fromEntries(Object.entries(lines).map(([role, { modules }]) => [role, { modules }])),
+})
+
+/**
+ * What was sent, with what others have stored since its sender read the grid: `was` has what he saw. A level that both
+ * have changed is refused.
+ */
+export function withOthersChanges(stored: GridChanges, { roles, was }: Change<GivenGrid>): GridChanges {
+  const [sent, seen, matrix] = [linesIn(roles), linesIn(recordOf(was).roles), matrixWith(stored)]
+  const lines = Object.entries(sent).map(([name, settings]) => {
+    const role = name as RoleId
+    return [role, seen[role] ? changedSince(seen[role], settings, settingsOf(matrix, role)) : settings]
+  })
+  const joined: GridChanges = Object.fromEntries(lines)
+  const now = Object.fromEntries(ASSIGNABLE_ROLES.map((role) => [role, settingsOf(matrix, role)]))
+  requireSeen(levelsIn(now), { ...levelsIn(joined), was: levelsIn(seen) })
+  return joined
 }
 
 /** The shipped rights with the owner's changes. */

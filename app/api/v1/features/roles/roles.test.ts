@@ -188,6 +188,24 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await roles.gridChanges()).toEqual({})
     })
 
+    test('keeps what a colleague has changed in the grid meanwhile, and is asked where both changed the same', async () => {
+      const { roles: was } = await ask('owner', 'GET /roles/settings')
+      const save = (levels: object, actions: string[]) => {
+        const reader = { ...was.reader, modules: { ...was.reader.modules, ...levels }, actions }
+        return ask('owner', 'PUT /roles/settings', { roles: { ...was, reader }, was: { roles: was } })
+      }
+      await save({ 'marwen.results': 0, 'marwen.field': 2 }, ['greffe.checkin'])
+      expect(await save({ 'marwen.results': 2, 'marwen.live': 0 }, [])).toMatchObject({
+        code: 'CHANGED_MEANWHILE',
+        stored: { roles: { reader: { modules: { 'marwen.results': 0 } } } },
+      })
+      const { roles: now } = await save({ 'marwen.live': 0 }, ['greffe.payment'])
+      expect(now.reader).toMatchObject({
+        modules: { ...was.reader.modules, 'marwen.results': 0, 'marwen.field': 2, 'marwen.live': 0 },
+        actions: ['greffe.checkin', 'greffe.payment'],
+      })
+    })
+
     test('turns rules written by hand into roles', async () => {
       await accounts.create('HAND', {}, [
         byHand('test1', '14|marwen.results|2#14|marwen|1#1||1#3||1#5||1#11||1'),
