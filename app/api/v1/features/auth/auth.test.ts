@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
+import { createRolesStore } from '../roles/roles.store'
 import { createAccountsStore } from './accounts.store'
 import { ianseoLogin } from './ianseo-login'
 import { hashPassword } from './passwords'
@@ -183,6 +184,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         data: { user: { user: 'a.nord', name: 'a.nord', recovery: true }, rules: before.rules },
       })
       expect(await accounts.userExists('anna')).toBe(false)
+    })
+
+    test('nobody takes the login by which a colleague will be given roles', async () => {
+      await accounts.create('1234567A', { AclUsPwd: await hashPassword('x') }, [])
+      await createRolesStore(db).set({ user: '1234567A', tournamentId: 0, roles: ['reader'], by: 'anna' })
+      const reader = await signIn('1234567A', 'x')
+      expect(await reader.send('PATCH', '/auth/account', { user: '7654321B' })).toMatchObject({ status: 400 })
+      expect(await reader.send('PATCH', '/auth/account', { user: '1234567A', name: 'Ada' })).toMatchObject({
+        data: { user: { user: '1234567A', name: 'Ada' } },
+      })
     })
 
     test.each([

@@ -1,6 +1,7 @@
 import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
+import { hasOtherRights } from '../roles/people'
 import { deleteAccount, renameAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { currentUser } from './current-user'
@@ -26,7 +27,8 @@ export async function ownAccount(request: ApiRequest) {
 
 /** Changes login, name and password of who asks, as far as they are given. */
 export async function updateAccount(request: ApiRequest) {
-  const { AclUsUser: former, AclUsName } = await ownAccount(request)
+  const account = await ownAccount(request)
+  const { AclUsUser: former, AclUsName } = account
   const { user = former, name = AclUsName } = request.body
   const password = textOf(request.body.password)
   const login = user === former ? former : sanitizeUsername(textOf(user))
@@ -36,15 +38,21 @@ export async function updateAccount(request: ApiRequest) {
     AclUsName: textOf(name).trim() || login,
     ...(password ? { AclUsPwd: await hashPassword(password) } : {}),
   }
-  const account = await request.tenantDb.exclusive(async (db) => {
+  const changed = await request.tenantDb.exclusive(async (db) => {
     const accounts = createAccountsStore(db)
     const holder = await accounts.find(login)
     if (holder && holder.AclUsUser !== former) throw invalid('This login is already used.', 'LOGIN_TAKEN')
-    if (login !== former) await renameAccount(db, former, login)
+    if (login !== former) {
+      // Roles are given by licence number: whoever took a colleague's as his login would get them in his place.
+      if (!account.AclUsAuthAdmin && !(await hasOtherRights(db, account))) {
+        throw refusal('Roles go by this login: only the owner can change it.')
+      }
+      await renameAccount(db, former, login)
+    }
     return accounts.update(login, changes)
   }, ACCOUNTS_LOCK)
-  if (!account) throw unknownCaller()
-  await refreshSession(request, account)
+  if (!changed) throw unknownCaller()
+  await refreshSession(request, changed)
 }
 
 /** Deletes the account of who asks. The last administrator confirms it, and leaves an installation without sign-in. */
