@@ -123,6 +123,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       await scorer.check(3, FIRST, 2, false)
       expect(await marks()).toEqual([false, false])
 
+      // What the judge compared is what the phone showed, rather than a colleague's correction.
+      await (await phoneOf('scorer')).score(3, FIRST, 1, ['X', '9', '8'])
+      expect((await scorer.check(3, FIRST, 1)).distances[0]).toMatchObject({ checked: false })
+      expect((await scorer.check(3, FIRST, 1)).distances[0]).toMatchObject({ checked: true })
+
       const notFound = { code: 'SCORECARD_NOT_FOUND', status: 404 }
       await expect(scorer.check(3, FIRST, 9)).rejects.toMatchObject(notFound)
       await expect(scorer.check(3, 11, 1)).rejects.toMatchObject(notFound)

@@ -124,7 +124,10 @@ export async function scoringContext(request: ApiRequest, tournamentId: number, 
 
 const isDistance = (distance?: number): distance is Distance => DISTANCES.some((one) => one === distance)
 
-/** Marks a distance of a card as compared with its paper, or takes that back. A correction that comes after it does, too. */
+/**
+ * Marks a distance of a card as compared with its paper, or takes that back. A correction that comes after it does, too,
+ * and one that the phone has not shown yet is answered without a mark.
+ */
 export async function markCompared(
   request: ApiRequest,
   tournamentId: number,
@@ -136,6 +139,9 @@ export async function markCompared(
   await request.db.exclusive(async (db) => {
     const card = await readCard(db, tournamentId, quId)
     if (!card) throw notFound()
+    const told = toldOf(request, quId, distance)
+    const now = told && printedArrows(card.row[`QuD${distance}Arrowstring`], told.length)
+    if (checked && now?.join() !== told?.join()) return
     const others = card.row.QuSigned & ~(2 ** distance)
     const QuSigned = checked ? others | (2 ** distance) : others
     await db.transaction([updateRows('Qualifications', { QuSigned }, { QuId: quId })])
