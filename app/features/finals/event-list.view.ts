@@ -59,9 +59,10 @@ export const openPlacesText = (places: string, { t }: Translator) =>
   places && t('finals.openPlaces', { places }, 'places {places} still open')
 
 function renderItem(event: BracketSummary, vm: FinalsViewModel) {
-  const { code, name, team, firstPhase, numQualified, openPlaces } = event
+  const { code, name, team, firstPhase, numQualified, entrants, openPlaces } = event
   const { i18n } = vm
-  const qualified = firstPhase !== 0 && i18n.t('finals.qualifiedCount', { n: numQualified }, '{n} qualified')
+  const n = entrants ? Math.min(numQualified, entrants) : numQualified
+  const qualified = firstPhase !== 0 && i18n.t('finals.qualifiedCount', { n }, '{n} qualified')
   const isOpen = vm.place().events[team ? 'teamBrackets' : 'brackets'] === code
   return html`
     <li>

@@ -49,7 +49,7 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       ${!isOpening && html`disabled`}>
       ${isOpening && html`<span class="mw-visually-hidden">${t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}')}</span>`}
       ${match.map(renderSide)}
-      ${status === 'ready' && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
+      ${status === 'ready' && vm.mayEnterMatches() && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
     </button>
     ${
       isTyped

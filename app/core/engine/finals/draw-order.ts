@@ -21,10 +21,13 @@ export function isReordered(
     if (!one.rank || one.rank > last) return false
     // Whoever shot after the draw may rank within the cut, and yet has no match.
     if (one.isGone || (one.rank >= first && !one.isPlaced)) return true
-    const [merit, next] = [merits[index]!, merits[index + 1]]
-    if (!next || !seeded[index + 1]!.rank) return false
-    // Arrows decided between those who shot off, not their golds.
-    const wereTied = one.so > 0 && seeded[index + 1]!.so === one.so
-    return wereTied ? next.score > merit.score : byScore(merit, next) > 0
+    // Who lost a shoot-off stands before all others behind the cut, so that the next one alone tells nothing of them.
+    return seeded.some((other, place) => {
+      if (place <= index || !other.rank) return false
+      const [merit, its] = [merits[index]!, merits[place]!]
+      // Arrows decided between those who shot off, not their golds.
+      const wereTied = one.so > 0 && other.so === one.so
+      return wereTied ? its.score > merit.score : byScore(merit, its) > 0
+    })
   })
 }

@@ -190,7 +190,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       existingMode: 'upsert',
       file: csv(row(one!, '1B'), row(other!, '1A'), guest('CL', '20A'), guest('CO', '20B')),
     })
-    expect(summary).toMatchObject({ created: 2, updated: 2, changedCategories: 0, changedPlaces: 2 })
+    expect(summary).toMatchObject({ created: 1, updated: 2, changedCategories: 0, changedPlaces: 2 })
     const places = await registrations(`EnId IN (${one!.EnId}, ${other!.EnId}) OR EnCode = 'G1'`)
     expect(places.map(({ QuTargetNo, EnDivision }) => [QuTargetNo, EnDivision])).toEqual([
       ['10001B', 'CL'],

@@ -166,7 +166,8 @@ function summarize({
   return {
     ok: true,
     summary: {
-      created: count(rows, 'created'),
+      // A second row of one archer registers nobody else.
+      created: rows.filter((row) => row.status === 'created' && !('before' in row && row.before)).length,
       updated: count(rows, 'updated'),
       ...countChanges(rows),
       skipped: count(rows, 'skipped'),

@@ -160,10 +160,14 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       await store.writeMatchScore({ ...event, ...typed(16, 2, 0), confirm: true })
       expect(await duelOf(0, WOMEN, 16)).toMatchObject({ status: 'in_progress', sides: [{ confirmed: 0 }, {}] })
 
+      const left = async () => (await store.live(competition)).summary.matchPending
+      const before = await left()
       const winner = (await duelOf(0, WOMEN, 16)).sides[1]!.participantId
       await store.writeMatchScore({ ...event, ...typed(16, 5, 5), shootoffWinnerMatchNo: 17, confirm: true })
       expect(await duelOf(0, WOMEN, 16)).toMatchObject({ status: 'confirmed' })
       expect((await duelOf(0, WOMEN, 8)).sides.map(({ participantId }) => participantId)).toContain(winner)
+      // Where the opponent is not known yet, there is nothing to score.
+      expect(await left()).toBe(before - 1)
       // Saved again without a change, as from a phone that got no answer.
       await store.writeMatchScore({ ...event, ...typed(16, 5, 5) })
       expect((await duelOf(0, WOMEN, 8)).sides.map(({ participantId }) => participantId)).toContain(winner)

@@ -183,7 +183,8 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
         readDuels(db, tournamentId),
       ])
       const pending = rows.filter((row) => isQualificationPending(row, layouts))
-      const open = duels.filter(isOpenDuel)
+      // Whoever waits for an opponent has nothing to be scored yet.
+      const open = duels.filter((duel) => isOpenDuel(duel) && duel.sides.length > 1)
       return {
         ...{ tournament, access },
         needsScoring: [...pending.slice(0, MOST.liveCards).map(liveItem), ...open.slice(0, MOST.liveMatches)],

@@ -40,6 +40,8 @@ export interface ScoreEntry {
   home: number
   /** The last value moved on by itself, so that an Enter after it is no step of its own. */
   hasMovedOn: boolean
+  /** The cell was pointed at, and nothing typed since. */
+  isPointedAt: boolean
 }
 
 export interface ScoreGrid {
@@ -74,6 +76,7 @@ export const createScoreEntry = (name = 'score'): ScoreEntry => ({
   typed: null,
   home: 0,
   hasMovedOn: false,
+  isPointedAt: false,
 })
 
 const placeOf = ({ row, column }: Place): Place => ({ row, column })
@@ -103,9 +106,9 @@ export function settle(grid: ScoreGrid) {
   entry.typed = null
 }
 
-export function select(grid: ScoreGrid, place: Place) {
+export function select(grid: ScoreGrid, place: Place, isPointedAt = false) {
   settle(grid)
-  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false })
+  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false, isPointedAt })
 }
 
 /** Goes on in the order of typing; answers whether there was a cell to go to. */
@@ -115,7 +118,7 @@ export function step(grid: ScoreGrid, by: 1 | -1): boolean {
   const open = cells.filter((cell) => !cell.disabled || isAt(cell, entry.at))
   const position = open.findIndex((cell) => isAt(cell, entry.at))
   const next = position < 0 && by < 0 ? open.at(-1) : open[position + by]
-  entry.hasMovedOn = false
+  Object.assign(entry, { hasMovedOn: false, isPointedAt: false })
   if (next) entry.at = placeOf(next)
   return Boolean(next)
 }
@@ -177,8 +180,9 @@ export function type(grid: ScoreGrid, character: string): boolean {
   if (typeof keys === 'number') {
     if (!/^\d$/.test(character)) return false
     const cell = cellAt(grid)
-    // Whoever looks at the paper has not seen the refusal, and already types somebody else's number.
-    const typed = entry.typed ?? (cell?.state === 'wrong' ? cell.value : '')
+    // Whoever looks at the paper has not seen the refusal, and already types somebody else's number; who points there has.
+    const typed = entry.typed ?? (cell?.state === 'wrong' && !entry.isPointedAt ? cell.value : '')
+    entry.isPointedAt = false
     if (typed.length < keys) entry.typed = typed + character
     return true
   }

@@ -97,7 +97,7 @@ test('numbers are entered when their cell is left, and only if they changed', ()
   expect(shown()).toBe('28 27 - - - - - - -')
 })
 
-test('a number that cannot be right stays until somebody deletes it', () => {
+test('a number that cannot be right stays until somebody deletes it or points at it', () => {
   open('2265 - - - - - - - -', { keys: 5 })
   cells = [{ ...cells[0]!, state: 'wrong' }, ...cells.slice(1)]
   entry.at = { row: 0, column: 0 }
@@ -106,6 +106,11 @@ test('a number that cannot be right stays until somebody deletes it', () => {
   press('Delete')
   for (const digit of '264') press(digit)
   expect(shown()).toBe('264 - - - - - - - -')
+  press('ArrowDown')
+  cells = [{ ...cells[0]!, state: 'wrong' }, ...cells.slice(1)]
+  document.querySelector<HTMLElement>('.mw-score')!.click()
+  for (const digit of '28') press(digit)
+  expect(shown()).toBe('28 - - - - - - - -')
 })
 
 test('the keypad goes on behind a number that no digit fits to', () => {

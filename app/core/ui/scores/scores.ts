@@ -110,7 +110,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     if (act((grid) => press(grid, event))) event.preventDefault()
   })
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
-    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
+    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!, true)),
   )
   on<HTMLElement>(root, 'focusout', '[data-scores]', (scores) => {
     note.remove()
