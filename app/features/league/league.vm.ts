@@ -1,5 +1,6 @@
 import type { SyncReport } from '../../core/engine/league/league.store'
 import {
+  generateLeagueSuffixes,
   getEnabledLeagueStages,
   type LeagueIssue,
   type LeagueSettings,
@@ -37,6 +38,8 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
   /** The settings with all that is changed and not stored yet. */
   const settings = () => drafts.get(tournamentId) ?? state.league.settings
 
+  const legName = (name: string | number) => competition.i18n.t('league.setup.legName', { name }, 'Manche {name}')
+
   /** Shows while it lasts that something is under way, and asks for nothing else meanwhile. */
   async function during<Answer>(work: () => Promise<Answer>) {
     isBusy = true
@@ -53,6 +56,7 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
     ...competition,
     pdfExportService: locator.get('pdfExportService'),
     settings,
+    legName,
     report: () => report,
     issues: () => issues,
     isBusy: () => isBusy,
@@ -119,7 +123,10 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
     readLeague: (id: number) => service.getSettings(id),
     createLeague: (request: { leagueName: string; masterCode: string; numLegs: number; masterTournamentId: number }) =>
       during(async () => {
-        const answer = await service.createLeague({ ...request, legNames: [] })
+        const answer = await service.createLeague({
+          ...request,
+          legNames: generateLeagueSuffixes(request.numLegs).map(legName),
+        })
         if (request.masterTournamentId === tournamentId) drafts.delete(tournamentId)
         await refresh()
         return answer

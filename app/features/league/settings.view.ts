@@ -222,7 +222,7 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
   on(content, 'click', '[data-role=add-stage]', () => {
     const { stages } = vm.settings()
     const order = [1, 2, 3, 4].find((order) => !stages.some((stage) => stage.order === order)) ?? stages.length + 1
-    const { stages: added } = normalizeLeagueSettings({ stages: [{ order }] })
+    const { stages: added } = normalizeLeagueSettings({ stages: [{ order, label: vm.legName(order) }] })
     vm.change({ stages: [...stages, ...added] })
   })
   on(content, 'click', '[data-role=remove-stage]', (button) =>

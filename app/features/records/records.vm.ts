@@ -41,6 +41,10 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
 
     /** Answers whether the list can be put away. */
     async importList(list: string, areaName: string) {
+      if (!list.trim()) {
+        toastService.warning(t('records.noList', 'Choose a file or paste the records first.'))
+        return false
+      }
       let parsed: ReturnType<typeof parseRecordsImport>
       try {
         parsed = parseRecordsImport(list)
@@ -50,7 +54,11 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
       }
       const { validRows: rows, errors } = parsed
       if (!rows.length) {
-        const problems = errors.slice(0, SHOWN_PROBLEMS).map(({ line, message }) => `${line}: ${message}`)
+        const problems = errors
+          .slice(0, SHOWN_PROBLEMS)
+          .map(({ line: n, missing }) =>
+            t('records.missing', { n, columns: missing.join(', ') }, 'record {n} lacks {columns}'),
+          )
         const said = problems.join(' · ') || '—'
         toastService.error(t('records.nothing', { errors: said }, 'Nothing to import: {errors}'))
         return false

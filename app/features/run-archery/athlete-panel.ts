@@ -127,7 +127,7 @@ export function renderAthlete(row: RaceViewRow, race: RaceView, vm: RunArcheryVi
       ${renderTotals(row, t)}
       <label class="mw-field">
         <span class="mw-field__label">${t('runArchery.race.note', 'Referees’ note (shown with the results)')}</span>
-        <input class="mw-input" name="note" maxlength="${LONGEST_NOTE}" autocomplete="off" value="${row.note}" placeholder="${t('runArchery.race.notePh', 'Deduct 9 s: the athlete had to reset the targets')}" data-lock-write ${!vm.mayWrite && html`disabled`}>
+        <input class="mw-input" name="note" maxlength="${LONGEST_NOTE}" autocomplete="off" value="${row.note}" placeholder="${t('runArchery.race.notePh', '−9 s: had to reset the targets')}" data-lock-write ${!vm.mayWrite && html`disabled`}>
       </label>
     </article>`
 }

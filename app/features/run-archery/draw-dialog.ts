@@ -8,7 +8,7 @@ import type { Form } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { confirmLoss } from './questions'
-import { phaseName, startTime } from './race-texts'
+import { phaseWord, startTime } from './race-texts'
 import type { RunArcheryViewModel } from './run-archery.vm'
 
 /** Minutes between the races of a later phase, while nobody has said otherwise. */
@@ -100,7 +100,7 @@ export function openDraw(vm: RunArcheryViewModel, start: StartView) {
   const { t } = i18n
   const settings = vm.settingsOf(start)
   const isQualification = start.phase === PHASE.qualification
-  const p = phaseName(t, start.phase).toLocaleLowerCase()
+  const p = phaseWord(t, start.phase)
   const title = isQualification
     ? t('runArchery.draw.title', 'Start list')
     : t('runArchery.draw.titlePhase', { p }, 'Start list of the {p}')

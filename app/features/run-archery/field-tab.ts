@@ -71,7 +71,7 @@ function renderCalls({ i18n: { t } }: RunArcheryViewModel): Html {
   ]
   return card(
     t('runArchery.spot.title', 'Spotters’ words'),
-    html`<dl class="race-calls">${calls.map(([call, hint]) => html`<div><dt>« ${call} »</dt><dd>${hint}</dd></div>`)}</dl>`,
+    html`<dl class="race-calls">${calls.map(([call, hint]) => html`<div><dt><q>${call}</q></dt><dd>${hint}</dd></div>`)}</dl>`,
   )
 }
 

@@ -19,6 +19,10 @@ export function phaseName(t: Translate, phase: number): string {
   return t('runArchery.phase.qualification', 'Qualification')
 }
 
+/** The name of a later phase inside a sentence: not all languages write it in lower case there. */
+export const phaseWord = (t: Translate, phase: number) =>
+  phase === PHASE.semi ? t('runArchery.phaseWord.semi', 'semi-finals') : t('runArchery.phaseWord.final', 'finals')
+
 /** One race of a phase; the qualification is a single one. */
 export function poolName(t: Translate, phase: number, pool: number): string {
   if (phase === PHASE.semi) return t('runArchery.pool.semi', { n: pool }, 'Semi-final {n}')

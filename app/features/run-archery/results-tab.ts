@@ -10,7 +10,7 @@ import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { finalTimeFormula } from './phase-diagrams'
 import { confirmLoss } from './questions'
 import { isOut } from './race-list'
-import { phaseName, phasesOf, poolName, signedTime } from './race-texts'
+import { phasesOf, phaseWord, poolName, signedTime } from './race-texts'
 import type { RunArcheryViewModel } from './run-archery.vm'
 
 const byRank = (one: RaceViewRow, other: RaceViewRow) =>
@@ -102,7 +102,7 @@ function renderAdvance(race: RaceView, vm: RunArcheryViewModel): Html | false {
   const { t } = vm.i18n
   const next = nextPhase(race)
   if (next === undefined || !vm.mayWrite) return false
-  const p = phaseName(t, next).toLocaleLowerCase()
+  const p = phaseWord(t, next)
   const isBegun = race.rows.some((row) => !row.empty && !isOut(row))
   return html`
     <section class="mw-card">
@@ -136,7 +136,7 @@ export function bindResultsTab(container: HTMLElement, vm: RunArcheryViewModel) 
   const { t } = i18n
   on(container, 'click', '[data-role=advance]', async () => {
     const race = vm.race()!
-    const p = phaseName(t, nextPhase(race)!).toLocaleLowerCase()
+    const p = phaseWord(t, nextPhase(race)!)
     const title = t('runArchery.advance.title', { p }, 'Next phase: {p}')
     const left = race.rows.filter((row) => !row.empty && isOut(row))
     const names = left.map(({ bib, name }) => [bib, name].filter(Boolean).join(' ')).join(', ')

@@ -6,7 +6,7 @@ import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog } from '../../core/ui/modal/dialogs'
 import { openDraw } from './draw-dialog'
 import { confirmLoss } from './questions'
-import { phaseName, poolName, startTime } from './race-texts'
+import { phaseWord, poolName, startTime } from './race-texts'
 import type { RunArcheryViewModel } from './run-archery.vm'
 
 /** Where the athlete of a later phase comes from. */
@@ -137,7 +137,7 @@ function renderTable(start: StartView, vm: RunArcheryViewModel): Html {
 export function renderStartsTab(start: StartView, vm: RunArcheryViewModel): Html {
   const { t } = vm.i18n
   const isQualification = start.phase === PHASE.qualification
-  const p = phaseName(t, start.phase).toLocaleLowerCase()
+  const p = phaseWord(t, start.phase)
   return html`
     ${
       start.rows.some(({ isIn }) => isIn) &&

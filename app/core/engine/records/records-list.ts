@@ -116,12 +116,14 @@ export interface LineProblem {
   /** The record's place in the list, from 1; 0 for the list as a whole. */
   line: number
   message: string
+  /** The columns that the record lacks, by their usual names. */
+  missing: readonly string[]
 }
 
 /** The records of a list, and what is wrong with its others. Fails where JSON cannot be read. */
 export function parseRecordsImport(content: string): { validRows: RecordRow[]; errors: LineProblem[] } {
   const text = content.replace(/^\uFEFF/, '').trim()
-  if (!text) return { validRows: [], errors: [{ line: 0, message: 'Empty import content.' }] }
+  if (!text) return { validRows: [], errors: [{ line: 0, message: 'Empty import content.', missing: [] }] }
   const records = /^[[{]/.test(text) ? recordsInJson(text) : recordsInCsv(text)
   const rows = records.map(recordRowOf).map((row, index) => ({
     ...{ row, line: index + 1 },
@@ -131,6 +133,10 @@ export function parseRecordsImport(content: string): { validRows: RecordRow[]; e
     validRows: rows.filter(({ missing }) => !missing.length).map(({ row }) => row),
     errors: rows
       .filter(({ missing }) => missing.length)
-      .map(({ line, missing }) => ({ line, message: `Missing required fields: ${missing.join(', ')}` })),
+      .map(({ line, missing }) => ({
+        line,
+        message: `Missing required fields: ${missing.join(', ')}`,
+        missing: missing.map((field) => FIELDS[field][1]),
+      })),
   }
 }

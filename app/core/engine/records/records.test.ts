@@ -26,10 +26,10 @@ test('what is wrong with a list is told by record', () => {
   const { validRows, errors } = parseRecordsImport(lines.join('\r\n'))
   expect(validRows).toHaveLength(1)
   expect(errors).toEqual([
-    { line: 1, message: 'Missing required fields: recordCode' },
-    { line: 3, message: 'Missing required fields: category, total' },
+    { line: 1, message: 'Missing required fields: recordCode', missing: ['recordCode'] },
+    { line: 3, message: 'Missing required fields: category, total', missing: ['category', 'total'] },
   ])
-  expect(parseRecordsImport(' ').errors).toEqual([{ line: 0, message: 'Empty import content.' }])
+  expect(parseRecordsImport(' ').errors).toEqual([{ line: 0, message: 'Empty import content.', missing: [] }])
   expect(parseRecordsImport('[]')).toEqual({ validRows: [], errors: [] })
   expect(() => parseRecordsImport('[')).toThrow()
 })
