@@ -117,3 +117,21 @@ test('preferences are called saved once they are, and no file but an image takes
   await page.getByText('Only PNG or JPEG images are supported.').waitFor()
   expect(await logo.locator('img').count()).toBe(1)
 })
+
+test('a language whose texts come late tells of no failure, and takes nothing away that is being typed', async () => {
+  const page = await editions.web.openPage({ serviceWorkers: 'block' })
+  await open(page, 'appearance')
+  const texts = /\/assets\/first-/
+  await page.route(texts, (route) => route.abort())
+  await page.getByRole('radio', { name: 'Deutsch' }).check()
+  await page.getByText('Language updated.').waitFor()
+
+  await page.getByRole('link', { name: /^Preferences/ }).click()
+  const name = page.locator('[name=organizerName]')
+  await name.fill('')
+  await name.pressSequentially('Les Arch')
+  await page.unroute(texts)
+  await page.getByRole('heading', { name: 'Einstellungen', level: 1 }).waitFor()
+  await page.keyboard.type('ers')
+  expect(await name.inputValue()).toBe('Les Archers')
+})

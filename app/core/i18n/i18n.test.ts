@@ -66,6 +66,19 @@ test('loads of a module the texts of the language alone, and those of another on
   expect([i18n.t('greeter.hello'), ...read]).toEqual(['fr', 'en', 'fr'])
 })
 
+test('shows the language that was chosen last, whichever texts come first', async () => {
+  const i18n = await translator('en')
+  let arrive = (_texts: object) => {}
+  const texts = new Promise<object>((resolve) => {
+    arrive = resolve
+  })
+  await i18n.addNamespace('slow', { './i18n/de.json': () => texts as Promise<Record<string, unknown>> })
+  const first = i18n.setLocale('de')
+  expect(await i18n.setLocale('fr')).toBe('fr')
+  arrive({})
+  expect([await first, i18n.getLocale()]).toEqual(['fr', 'fr'])
+})
+
 test('answers English for a language it does not speak, and tells every listener', async () => {
   const i18n = await translator()
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})

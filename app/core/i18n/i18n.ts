@@ -49,6 +49,7 @@ export function createI18n() {
   const namespaces = new Map<string, TextFiles>()
   const listeners = new Set<Listener>()
   let current: Locale = 'fr'
+  let chosen: Locale = current
   let isWhole = false
 
   async function loadFile(locale: Locale, name: 'first.json' | 'index.ts') {
@@ -104,9 +105,12 @@ export function createI18n() {
     t,
     getLocale: () => current,
 
+    /** Answers the language that shows then: another one may have been chosen before the texts of this one came. */
     async setLocale(code: string): Promise<Locale> {
       const locale = isLocale(code) ? code : 'en'
+      chosen = locale
       await load(locale)
+      if (locale !== chosen) return current
       current = locale
       for (const listener of listeners) {
         try {

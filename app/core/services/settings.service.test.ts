@@ -115,6 +115,37 @@ test('shows a choice at once, and takes it back if it is refused', async () => {
   expect(success).not.toHaveBeenCalled()
 })
 
+test('the last of several choices stays, though the one before it is stored later than it was made', async () => {
+  const settings = await start()
+  let store = (_answer: unknown) => {}
+  answer = new Promise((resolve) => {
+    store = resolve
+  })
+  const first = settings.setTheme('theme-paper')
+  const second = settings.setTheme('theme-ocean')
+  waiting = [{ state: 'waiting', args: [{ values: { theme: 'theme-ocean' } }] }]
+  const shown: unknown[] = []
+  changed.mockImplementation(({ theme }) => shown.push(theme))
+  store(undefined)
+  await Promise.all([first, second])
+  expect(shown).toEqual([])
+  expect(document.body.dataset.theme).toBe('theme-ocean')
+})
+
+test('shows a language once its texts can be had, and the last one until then', async () => {
+  vi.useFakeTimers()
+  const i18n = createI18n()
+  const settings = await start({ locale: 'en' }, i18n)
+  const load = vi.spyOn(i18n, 'setLocale').mockRejectedValue(new TypeError('Failed to fetch'))
+  await settings.setLocale('de')
+  expect([rows.locale, i18n.getLocale(), document.documentElement.lang]).toEqual(['de', 'en', 'en'])
+  load.mockRestore()
+  await vi.advanceTimersByTimeAsync(5_000)
+  await vi.waitFor(() => expect(document.documentElement.lang).toBe('de'))
+  expect(changed).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
 test('applies many settings once, and only when one of them shows', async () => {
   const settings = await start()
   await settings.importSettings({ organizerName: 'Les Archers', patrolGap: 'yes', nothing: 1 })

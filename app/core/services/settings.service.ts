@@ -22,6 +22,9 @@ import { resolveTheme, watchColorScheme } from './appearance'
 import type { ConfigService } from './config.service'
 import type { SaveService } from './save.service'
 
+/** How long a language whose texts could not be had waits before they are asked for again. */
+const PAUSE_MILLISECONDS = 5_000
+
 interface Collaborators {
   repository: SettingsRepository
   toastService: { success(message: string): void }
@@ -59,28 +62,50 @@ export function createSettingsService({
 
   const applyTheme = () => appStateService.setTheme(resolveTheme(settings.theme || AUTO_THEME_VALUE))
 
-  async function applySettings() {
-    const locale = settings.locale || DEFAULT_SETTINGS.locale
-    const root = document.documentElement
-    root.lang = await i18n.setLocale(locale)
-    root.dataset.locale = locale
-    appStateService.setLocale(locale)
+  function applyLook() {
     applyTheme()
-    for (const element of [root, document.body, document.getElementById('app')]) {
+    for (const element of [document.documentElement, document.body, document.getElementById('app')]) {
       if (!element) continue
       element.dataset.accentColor = settings.accentColor
       element.dataset.density = settings.density
       element.dataset.textScale = settings.textSize === 'extraLarge' ? 'extra-large' : settings.textSize
     }
     configService.getAppConfig().updateChannel = settings.updateChannel
-    sendPageEvent('marwen:settings-changed', getSettings())
+  }
+
+  const tell = () => sendPageEvent('marwen:settings-changed', getSettings())
+  const chosenLocale = () => settings.locale || DEFAULT_SETTINGS.locale
+  let languagePause: ReturnType<typeof setTimeout> | undefined
+
+  /** Shows the chosen language. Without a network its texts may have to wait for one: until then, the last one stays. */
+  async function showLanguage() {
+    clearTimeout(languagePause)
+    languagePause = undefined
+    const locale = chosenLocale()
+    const shown = await i18n.setLocale(locale).catch(() => undefined)
+    if (locale !== chosenLocale()) return
+    if (!shown) {
+      languagePause = setTimeout(showLanguage, PAUSE_MILLISECONDS)
+      return
+    }
+    const root = document.documentElement
+    root.lang = shown
+    root.dataset.locale = locale
+    appStateService.setLocale(locale)
+    tell()
   }
 
   /** Takes values up, and shows those that show. */
   async function adopt(values: Partial<PageSettings>) {
-    const isSeen = GLOBAL_VISUAL_KEYS.some((key) => key in values && recordOf(values)[key] !== recordOf(settings)[key])
+    const changed = GLOBAL_VISUAL_KEYS.filter(
+      (key) => key in values && recordOf(values)[key] !== recordOf(settings)[key],
+    )
     settings = { ...settings, ...values }
-    if (isSeen) await applySettings()
+    if (changed.some((key) => key !== 'locale')) {
+      applyLook()
+      tell()
+    }
+    if (changed.includes('locale')) await showLanguage()
   }
 
   function forgetLogos(changed: Partial<Settings>) {
@@ -95,6 +120,14 @@ export function createSettingsService({
     return adopt(Object.fromEntries(refused.map((key) => [key, former[key]])))
   }
 
+  /** What this page has changed for the installation and not stored yet. */
+  function unsavedTexts(): Texts {
+    const waiting = saveService
+      .of('settings', 'saveParameters')
+      .filter(({ state, args: [{ module, tournamentId }] }) => state !== 'refused' && !module && !tournamentId)
+    return Object.assign({}, ...waiting.map(({ args: [{ values }] }) => textsOf(values)))
+  }
+
   /**
    * Shows a change at once. It is stored when its turn comes, be it after the network is back; one that is refused is
    * taken back.
@@ -105,12 +138,15 @@ export function createSettingsService({
     const onStored = () => {
       Object.assign(stored, texts)
       forgetLogos(values)
-      return adopt(values)
+      // A newer choice may be on its way.
+      return adopt({ ...values, ...settingsIn(unsavedTexts()) })
     }
     try {
       const sent = { values: texts, ...(was && { was: { values: was } }) }
       const saving = saveService.save('settings', 'saveParameters', [sent], { ...options, onStored })
       await Promise.all([adopt(values), saving])
+      // What the save has waited for is there for the texts, too.
+      if (languagePause) await showLanguage()
     } catch (error) {
       if (isCoded(error)) Object.assign(stored, recordOf(error.stored).values)
       await takeBack(values)
@@ -139,10 +175,7 @@ export function createSettingsService({
   /** What stands in the store now, with what waits to get there laid over it. */
   async function readTexts(wanted: Wanted): Promise<Texts> {
     const read = migrateLegacyBrandKeys(await saveService.stored(() => repository.getAllSettings(undefined, wanted)))
-    const waiting = saveService
-      .of('settings', 'saveParameters')
-      .filter(({ state, args: [{ module, tournamentId }] }) => state !== 'refused' && !module && !tournamentId)
-    const texts = Object.assign({}, read, ...waiting.map(({ args: [{ values }] }) => textsOf(values)))
+    const texts = { ...read, ...unsavedTexts() }
     Object.assign(stored, read)
     Object.assign(seen, texts)
     return texts
@@ -172,7 +205,8 @@ export function createSettingsService({
       // Whoever installs Marwen reads it in the language of his browser, in which it has started.
       const isNew = !settings.onboardingState && settings.locale === DEFAULT_SETTINGS.locale
       if (isNew) settings.locale = i18n.getLocale()
-      await applySettings()
+      applyLook()
+      await showLanguage()
       return getSettings()
     },
 

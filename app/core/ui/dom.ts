@@ -83,6 +83,12 @@ export function redraw(element: HTMLElement, content: Html) {
   settleChoices(element)
 }
 
+/** Draws once no button is being pressed: it would move away under the pointer, and hear nothing of it. */
+export function drawAfterPress(root: HTMLElement, draw: () => void) {
+  if (root.querySelector(':active')) document.addEventListener('click', draw, { once: true })
+  else draw()
+}
+
 /** The way from the root down to the element with focus, as positions among siblings; null when focus is elsewhere. */
 export function focusPath(root: Element): number[] | null {
   const path: number[] = []

@@ -69,4 +69,6 @@ export interface FeatureModule<ViewModel = unknown> {
   createViewModel(locator: ServiceLocator): ViewModel | null | Promise<ViewModel | null>
   render(vm: ViewModel, context: ScreenContext): Html
   bind?(container: HTMLElement, vm: ViewModel): void
+  /** `render` always gives all that stands on the screen: other settings then show without opening it again. */
+  isDrawnWhole?: boolean
 }

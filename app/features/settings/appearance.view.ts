@@ -14,7 +14,10 @@ export const createViewModel = (locator: ServiceLocator) => ({
   i18n: locator.get('i18n'),
   runtime: locator.get('runtime'),
   settingsService: locator.get('settingsService'),
-  settings: locator.get('settingsService').getSettings(),
+  /** As they are chosen at each drawing. */
+  get settings() {
+    return this.settingsService.getSettings()
+  },
   mayChange: locator.get('featureAccessService').canChangeInstallation(),
 })
 type ViewModel = ReturnType<typeof createViewModel>

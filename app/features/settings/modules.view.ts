@@ -16,19 +16,32 @@ export async function createViewModel(locator: ServiceLocator) {
     // Until somebody has chosen, all count.
     enabled: enabledIds?.includes(id) ?? true,
   }))
+  let latest: Promise<unknown> = Promise.resolve()
+
+  /** Turns one, over what somebody else may have chosen since the list was read. */
+  async function store(id: string, enabled: boolean) {
+    const now = await getEnabledIds()
+    const isChosen = (item: { id: string }) => (item.id === id ? enabled : (now?.includes(item.id) ?? true))
+    return setEnabledIds(items.filter(isChosen).map((item) => item.id))
+  }
+
   return {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     items,
     async turn(id: string, enabled: boolean) {
-      // Somebody else may have chosen since the list was read.
-      const now = await getEnabledIds()
-      const chosen = items.map((item) => ({
-        ...item,
-        enabled: item.id === id ? enabled : (now?.includes(item.id) ?? true),
-      }))
-      await setEnabledIds(chosen.filter((item) => item.enabled).map((item) => item.id))
-      items.splice(0, items.length, ...chosen)
+      const item = items.find((one) => one.id === id)!
+      item.enabled = enabled
+      // Each change begins with what the one before it has left.
+      const turning = latest.catch(() => {}).then(() => store(id, enabled))
+      latest = turning
+      try {
+        const chosen = await turning
+        if (turning === latest) for (const one of items) one.enabled = chosen.includes(one.id)
+      } catch (error) {
+        item.enabled = !enabled
+        throw error
+      }
     },
   }
 }

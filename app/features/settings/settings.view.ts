@@ -15,6 +15,8 @@ interface SettingsViewModel {
   /** The code of the pane, and what it has read. */
   module: FeatureModule
   content: unknown
+  /** On a phone, whether the panes to choose from stand there. */
+  isUnfolded: boolean
 }
 
 const PROFILE = '/profile'
@@ -41,14 +43,14 @@ export async function createViewModel(locator: ServiceLocator): Promise<Settings
   const pane = paneAt(location.hash, panes)
   nameInAddress(pane)
   const module = await pane.load()
-  return { panes, pane, module, content: await module.createViewModel(locator) }
+  return { panes, pane, module, content: await module.createViewModel(locator), isUnfolded: false }
 }
 
 /** A column beside the pane; on a phone, a list that unfolds from the name of the open one. */
-function navigation({ panes, pane }: SettingsViewModel, { i18n: { t } }: ScreenContext): Html {
+function navigation({ panes, pane, isUnfolded }: SettingsViewModel, { i18n: { t } }: ScreenContext): Html {
   return html`
     <nav class="settings-nav" aria-label="${t('settings.navAria', 'Settings sections')}">
-      <button class="settings-nav__open mw-btn mw-btn--secondary" type="button" aria-expanded="false" aria-controls="settings-panes">
+      <button class="settings-nav__open mw-btn mw-btn--secondary" type="button" aria-expanded="${String(isUnfolded)}" aria-controls="settings-panes">
         ${pane.name(t)}${icon(foldIcon)}
       </button>
       <ul id="settings-panes">
@@ -71,11 +73,18 @@ export const render = (vm: SettingsViewModel, context: ScreenContext): Html => h
     <div class="settings-pane" data-role="pane">${vm.module.render(vm.content, context)}</div>
   </div>`
 
-export function bind(container: HTMLElement, { module, content }: SettingsViewModel) {
-  const opener = container.querySelector<HTMLElement>('.settings-nav__open')
-  const unfold = (isOpen: boolean) => opener!.setAttribute('aria-expanded', String(isOpen))
+/** The panes draw themselves from what they have read and what was typed: nothing of that is lost to another look. */
+export const isDrawnWhole = true
 
-  on(container, 'click', '.settings-nav__open', () => unfold(opener!.ariaExpanded !== 'true'))
+export function bind(container: HTMLElement, vm: SettingsViewModel) {
+  const { module, content } = vm
+  const opener = container.querySelector<HTMLElement>('.settings-nav__open')
+  function unfold(isUnfolded: boolean) {
+    vm.isUnfolded = isUnfolded
+    opener!.setAttribute('aria-expanded', String(isUnfolded))
+  }
+
+  on(container, 'click', '.settings-nav__open', () => unfold(!vm.isUnfolded))
   on<HTMLElement>(container, 'click', '.settings-nav__pane', (link) => {
     if (link.ariaCurrent) sendPageEvent('marwen:route-retry')
     if (opener?.offsetParent) {

@@ -1,5 +1,6 @@
 import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
+import { sendPageEvent } from '../../page-events'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
 import { backupReason, formatBackupDate, formatBackupSize } from './backup-labels'
@@ -151,6 +152,7 @@ export async function restoreHubBackup(backupId: string, hub: HubBackups) {
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
     )
     await hub.reload()
+    sendPageEvent('marwen:route-retry')
   })
 }
 

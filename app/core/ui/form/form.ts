@@ -1,6 +1,6 @@
 import { codedError, isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
-import { on } from '../dom'
+import { drawAfterPress, on } from '../dom'
 import { type Html, html } from '../html'
 import { type FormTexts, problemOf, problemsOf } from './check-fields'
 import { type Field, valuesIn } from './read-fields'
@@ -68,12 +68,6 @@ export const submitButton = ({ isSaving }: Form, label: string): Html =>
 /** Why the form could not be saved. */
 export const submitProblem = ({ problem }: Form): Html =>
   html`<p class="mw-field__error mw-form__problem" role="alert">${problem}</p>`
-
-/** A button that is being pressed would move away under the pointer, and hear nothing of it. */
-function drawAfterPress(root: HTMLElement, draw: () => void) {
-  if (root.querySelector(':active')) document.addEventListener('click', draw, { once: true })
-  else draw()
-}
 
 /** The way to go on: the first field with a problem, else where the user was when he sent the form. */
 function focusProblem(element: HTMLFormElement, sender?: HTMLElement) {

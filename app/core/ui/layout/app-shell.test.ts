@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { find, on } from '../dom'
 import type { RouteRecord } from '../feature'
 import { html } from '../html'
@@ -22,6 +22,7 @@ function resizeTo(width: 'narrow' | 'wide') {
   viewport.dispatchEvent(new Event('change'))
 }
 
+let language = 'en'
 const state = { authenticated: true, user: null, access: { features: {}, actions: {} } }
 
 function mountShell() {
@@ -29,7 +30,7 @@ function mountShell() {
   const shell = createAppShell({
     mountElementId: 'app',
     routes: [dashboard, results],
-    i18n: { t: (key: string) => key },
+    i18n: { t: (key: string) => key, getLocale: () => language },
     featureAccessService: {},
     runtime: 'web',
     appConfig: { appVersion: '1.0.0' },
@@ -44,6 +45,12 @@ function mountShell() {
 
 const click = (selector: string) => document.querySelector<HTMLElement>(selector)!.click()
 const titleOf = () => document.querySelector('.shell-title')!.textContent!.replace(/\s+/g, ' ').trim()
+
+const listening = vi.spyOn(window, 'addEventListener')
+afterEach(() => {
+  for (const [name, listener] of listening.mock.calls) window.removeEventListener(name, listener)
+  listening.mockClear()
+})
 
 beforeEach(() => {
   viewport.matches = false
@@ -93,6 +100,40 @@ test('every drawing gets a fresh element, and a refresh keeps the focus where it
   shell.renderRoute(dashboard, { tournament: { ToName: 'Summer Field' } }, screen)
   expect(titleOf()).toBe('dashboard')
   expect(document.activeElement).toBe(document.querySelector('main'))
+})
+
+test('another language opens the screen again, unless it can follow in place or somebody has typed there', () => {
+  const reopened = vi.fn()
+  window.addEventListener('marwen:route-retry', reopened)
+  const shell = mountShell()
+  const screen = {
+    createViewModel: () => ({}),
+    render: () => html`<h1>${language}</h1><input name="club" value="">`,
+  }
+  const field = () => document.querySelector<HTMLInputElement>('main input')!
+  function choose(next: string) {
+    language = next
+    window.dispatchEvent(new CustomEvent('marwen:settings-changed'))
+  }
+
+  shell.renderRoute(results, {}, screen)
+  choose('en')
+  expect(reopened).not.toHaveBeenCalled()
+  choose('de')
+  expect(reopened).toHaveBeenCalledOnce()
+  field().dispatchEvent(new Event('input', { bubbles: true }))
+  choose('fr')
+  expect(reopened).toHaveBeenCalledOnce()
+
+  shell.renderRoute(results, {}, { ...screen, isDrawnWhole: true })
+  const before = field()
+  before.focus()
+  before.value = 'Les Arch'
+  choose('es')
+  expect(document.querySelector('main h1')!.textContent).toBe('es')
+  expect([field(), document.activeElement]).toEqual([before, before])
+  expect(field().value).toBe('Les Arch')
+  expect(reopened).toHaveBeenCalledOnce()
 })
 
 test('a screen’s actions stay in the header until another screen is drawn', () => {

@@ -3,7 +3,7 @@ import type { AppConfig, Runtime } from '../../config'
 import type { I18n } from '../../i18n/i18n'
 import { onPageEvent, sendPageEvent } from '../../page-events'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
-import { elementAt, find, focusPath, on, redraw } from '../dom'
+import { drawAfterPress, elementAt, find, focusPath, on, redraw } from '../dom'
 import type { FeatureModule, RouteRecord } from '../feature'
 import { type Html, html } from '../html'
 import { icon } from '../icons/icons'
@@ -66,6 +66,11 @@ export function createAppShell(options: AppShellOptions) {
   let drawSync: (() => void) | undefined
   /** Nothing while a route state stands in the screen's place. */
   let vm: unknown
+  /** Draws the screen where it stands, if it can do that. */
+  let redrawScreen: (() => void) | undefined
+  /** In which the screen was opened. */
+  let language = ''
+  let isTypedIn = false
 
   /** The sign-in screen stands alone. Until a screen is drawn, whoever is not signed in yet is led to that one. */
   const isBare = () => (vm === undefined ? !authService.getState().authenticated : route.id === 'login')
@@ -124,7 +129,7 @@ export function createAppShell(options: AppShellOptions) {
 
   /** Draws into a fresh element, so that the listeners of what stood there before leave with it. */
   function paint(
-    next: { route: RouteRecord; vm?: unknown },
+    next: { route: RouteRecord; vm?: unknown; isDrawnWhole?: boolean },
     markup: () => Html,
     bind?: (content: HTMLElement) => void,
   ) {
@@ -142,6 +147,9 @@ export function createAppShell(options: AppShellOptions) {
     after.innerHTML = markup().toString()
     applyLocks(after)
     before.replaceWith(after)
+    redrawScreen = next.isDrawnWhole ? () => drawAfterPress(after, () => redraw(after, markup())) : undefined
+    language = i18n.getLocale()
+    isTypedIn = false
     if (!isSameScreen) {
       window.scrollTo(0, 0)
       activeEntry()?.scrollIntoView({ block: 'nearest' })
@@ -151,6 +159,13 @@ export function createAppShell(options: AppShellOptions) {
     const place = isSameScreen && focused ? elementAt(after, focused) : undefined
     // A new screen may have begun where its user goes on.
     if (place || (focused && document.activeElement === document.body)) (place ?? after).focus({ preventScroll: true })
+  }
+
+  /** Other settings take nothing away that somebody has begun to type: he meets another language on the next screen. */
+  function showSettings() {
+    drawBars()
+    if (redrawScreen) redrawScreen()
+    else if (language !== i18n.getLocale() && !isTypedIn) sendPageEvent('marwen:route-retry')
   }
 
   function setSidebarCollapsed(collapsed: boolean) {
@@ -189,6 +204,9 @@ export function createAppShell(options: AppShellOptions) {
       event.preventDefault()
       content().focus()
     })
+    on(root, 'input', '#app-shell-main *', () => {
+      isTypedIn = true
+    })
     root.addEventListener('keydown', (event) => {
       if (event.key === 'Escape' && isDrawerOpen()) setSidebarCollapsed(true)
     })
@@ -197,7 +215,7 @@ export function createAppShell(options: AppShellOptions) {
       if (viewport.matches) isCollapsed = true
       drawBars()
     })
-    onPageEvent('marwen:settings-changed', drawBars)
+    onPageEvent('marwen:settings-changed', showSettings)
     onPageEvent('marwen:shell-meta-changed', (change) => {
       newVersion = change?.newVersion ?? newVersion
       drawBars()
@@ -225,7 +243,7 @@ export function createAppShell(options: AppShellOptions) {
 
     renderRoute(nextRoute: RouteRecord, nextVm: unknown, featureModule: FeatureModule) {
       paint(
-        { route: nextRoute, vm: nextVm },
+        { route: nextRoute, vm: nextVm, isDrawnWhole: featureModule.isDrawnWhole },
         () => featureModule.render(nextVm, { i18n, route: nextRoute, runtime }),
         (container) => featureModule.bind?.(container, nextVm),
       )

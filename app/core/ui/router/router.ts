@@ -195,7 +195,6 @@ export function createRouter({
     /** Follows the address from now on, beginning with the present one. */
     start() {
       window.addEventListener('hashchange', () => navigate(location.hash))
-      onPageEvent('marwen:settings-changed', refreshCurrentRoute)
       onPageEvent('marwen:auth-changed', refreshCurrentRoute)
       onPageEvent('marwen:route-retry', refreshCurrentRoute)
       onPageEvent('marwen:tournament-changed', refreshCurrentRoute)
