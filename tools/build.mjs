@@ -1,6 +1,6 @@
 import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, relative } from 'node:path'
-import { createExchange } from './exchange.mjs'
+import { createExchange, flushVersion } from './exchange.mjs'
 import { fail, root } from './prepare.mjs'
 import { isBuiltFrom, markAsBuilt, stampOf } from './stamp.mjs'
 
@@ -106,6 +106,7 @@ async function buildMarwen(stamp) {
   const filter = (path) => !path.endsWith('.test.ts')
   for (const path of SHIPPED) cpSync(`${root}/app/${path}`, `${folder}/${path}`, { recursive: true, filter })
   markAsBuilt(folder, stamp)
+  flushVersion(folder)
   const versions = createExchange()
   if (isBuiltFrom(versions.live, stamp)) return
   versions.begin(folder)

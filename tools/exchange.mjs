@@ -28,6 +28,11 @@ function flush(path) {
   }
 }
 
+/** The same for a version that is to take over, which takes a while: whatever runs goes on meanwhile. */
+export function flushVersion(folder) {
+  for (const name of fs.readdirSync(folder, { recursive: true })) flush(`${folder}/${name}`)
+}
+
 /**
  * How another version takes the place of what runs in the folder `marwen`: by two renames, so that it is never half
  * there. Until the new one has answered, the former one waits beside it, and a start puts that one back.
@@ -47,10 +52,10 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     }
   }
 
+  /** Of a version that is on the disk already: nobody is served until it has started. */
   function begin(prepared) {
     const missing = MARKERS.filter((file) => !fs.existsSync(`${prepared}/${file}`))
     if (missing.length) throw codedError('UPD_PREPARED_INVALID', `The new version lacks ${missing.join(', ')}`)
-    for (const name of fs.readdirSync(prepared, { recursive: true })) flush(`${prepared}/${name}`)
     fs.mkdirSync(workspace, { recursive: true, mode: 0o775 })
     const former = `backup_marwen_${nameOfNow()}`
     fs.rmSync(`${workspace}/${former}`, { recursive: true, force: true })

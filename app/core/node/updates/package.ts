@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { unzipSync } from 'fflate'
 import { codedError } from '../../errors'
+import { syncFolder } from '../sync-folder'
 import { stampOfNow, type Workspace } from './workspace'
 
 /** What makes a folder a whole Marwen. */
@@ -61,6 +62,13 @@ async function unpack(file: string, folder: string) {
   await Promise.all(entriesOf(file).map(write))
 }
 
+function syncFolders(folder: string) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.isDirectory()) syncFolders(join(folder, entry.name))
+  }
+  syncFolder(folder)
+}
+
 /** The first folder of that name, each one before what it holds. */
 function findFolder(name: string, within: string): string | undefined {
   for (const entry of readdirSync(within, { withFileTypes: true })) {
@@ -85,8 +93,10 @@ export async function prepareVersion(workspace: Workspace, live: string): Promis
   const prepared = join(workspace.folder, `prepared_marwen_${stamp}`)
   renameSync(found, prepared)
   for (const file of PRESERVED) {
-    if (existsSync(join(live, file))) copyFileSync(join(live, file), join(prepared, file))
+    const own = join(live, file)
+    if (existsSync(own)) await writeFile(join(prepared, file), readFileSync(own), { flush: true })
   }
+  syncFolders(prepared)
   requireMarkers(prepared, 'Prepared update package', 'UPD_PREPARED_INVALID')
   return prepared
 }
