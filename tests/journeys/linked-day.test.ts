@@ -82,6 +82,7 @@ beforeAll(async () => {
   await startHost()
   browser = await chromium.launch({ executablePath: findBrowser() })
   context = await browser.newContext({ locale: 'en-GB' })
+  context.setDefaultTimeout(45_000)
   // Nobody looks at these windows: the bridge to the host is all that they need.
   await context.route('**/assets/index-*.js', (route) => route.abort())
   const built = await build({

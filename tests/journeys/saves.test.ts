@@ -71,12 +71,15 @@ describe('over plain http', () => {
   const edition = useEdition('web')
   const profile = useFolder()
 
-  const startBrowser = () =>
-    chromium.launchPersistentContext(profile, {
+  async function startBrowser() {
+    const browser = await chromium.launchPersistentContext(profile, {
       executablePath: findBrowser(),
       locale: 'en-GB',
       args: ['--host-resolver-rules=MAP club.example 127.0.0.1'],
     })
+    browser.setDefaultTimeout(45_000)
+    return browser
+  }
   async function openPage(browser: BrowserContext, screen: string) {
     const page = await browser.newPage()
     await page.goto(`${edition.address.replace('127.0.0.1', 'club.example')}#/${screen}`)

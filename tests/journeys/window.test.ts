@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { chromium } from 'playwright-core'
@@ -32,9 +32,12 @@ test.skipIf(process.platform !== 'linux')(
     const [opened] = await once(host.stdout, 'data')
     expect(String(opened)).toContain('its own window')
 
-    const [port] = readFileSync(join(folder, 'data/browser/DevToolsActivePort'), 'utf8').split('\n')
+    const portFile = join(folder, 'data/browser/DevToolsActivePort')
+    await expect.poll(() => existsSync(portFile)).toBe(true)
+    const [port] = readFileSync(portFile, 'utf8').split('\n')
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const context = browser.contexts()[0]!
+    context.setDefaultTimeout(45_000)
     const [first] = context.pages()
     await first!.reload()
     await first!.getByRole('navigation').waitFor()

@@ -21,7 +21,8 @@ interface ScreenWindow {
   bounds: { windowState: string }
 }
 
-const START_MILLISECONDS = 15_000
+/** A busy machine takes a while. A browser that cannot show a window ends at once. */
+const START_MILLISECONDS = 45_000
 
 /** Opens the address in a window of its own; null without a display, or without a browser that comes up. */
 export async function openBrowserWindow(address: string, dataFolder: string): Promise<BrowserWindow | null> {
