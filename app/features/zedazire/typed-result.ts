@@ -5,6 +5,8 @@ import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 /** The final score of a match, with what it lacked when somebody wanted to save it. */
 export interface TypedResult extends FinalResult {
   lacks?: ResultLack
+  /** Those for whom it was typed. */
+  standing?: ReturnType<typeof standingIn>
 }
 
 /** What an arrow can be worth on any face of a final: more is a slip. */
@@ -15,14 +17,18 @@ export const storedResult = ({ sides, scoreField, status }: MatchDuel): TypedRes
   return { scores: [scoreOf(0), scoreOf(1)] }
 }
 
+/** Those who stand in a match: what is said of it is said of nobody else. */
+export const standingIn = ({ sides }: MatchDuel) => sides.map(({ matchNo, athlete }) => ({ matchNo, athlete }))
+
+/** Whether those for whom it was typed still meet. */
+export const isAbout = ({ standing }: TypedResult, duel: MatchDuel) =>
+  !standing || JSON.stringify(standing) === JSON.stringify(standingIn(duel))
+
 /** The request that enters it, or what it lacks. */
 export function resultRequest(typed: TypedResult, duel: MatchDuel): Omit<MatchScore, 'tournamentId'> | ResultLack {
   const { teamEvent, eventCode, pairBase, scoreField, sides, format } = duel
-  const entered = readResult(
-    typed,
-    [0, 1].map((side) => ({ matchNo: pairBase + side })),
-    { format, most: MOST_POINTS, hasStatus: sides.some(({ irmType }) => irmType) },
-  )
+  const hasStatus = sides.some(({ irmType }) => irmType)
+  const entered = readResult(typed, standingIn(duel), { format, most: MOST_POINTS, hasStatus })
   if (typeof entered === 'string') return entered
   return {
     ...{ teamEvent, eventCode, pairBase, confirm: true, mode: 'result', sides: entered },

@@ -29,7 +29,7 @@ import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scor
 import type { ServiceLocator } from '../../core/ui/services'
 import { distanceOf, firstOpen, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
-import { resultRequest, storedResult, type TypedResult } from './typed-result'
+import { isAbout, resultRequest, standingIn, storedResult, type TypedResult } from './typed-result'
 
 export const TABS = ['live', 'scoring', 'scan', 'infos', 'more'] as const
 export type Tab = (typeof TABS)[number]
@@ -205,6 +205,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   }
 
   const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
+  function typedResult(duel: MatchDuel) {
+    const typed = results.get(duel.id)
+    return typed && isAbout(typed, duel) ? typed : undefined
+  }
   const named = ({ teamEvent, eventCode, pairBase }: MatchDuel) => ({ tournamentId, teamEvent, eventCode, pairBase })
 
   /** The card and distance of which somebody has said that a number typed as a whole may go. */
@@ -333,15 +337,15 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     readMatch: (duel: MatchDuel) => inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer'),
 
     /** What is typed of a match, until it is saved. */
-    resultOf: (duel: MatchDuel) => results.get(duel.id) ?? storedResult(duel),
-    hasTypedResult: ({ id }: MatchDuel) => results.get(id) !== undefined,
+    resultOf: (duel: MatchDuel) => typedResult(duel) ?? storedResult(duel),
+    hasTypedResult: (duel: MatchDuel) => typedResult(duel) !== undefined,
     typeResult(duel: MatchDuel, typed: TypedResult) {
-      results.set(duel.id, typed)
+      results.set(duel.id, { ...typed, standing: standingIn(duel) })
       draw()
     },
     /** Saves it, or shows what is missing. */
     saveResult(duel: MatchDuel) {
-      const typed = results.get(duel.id)
+      const typed = typedResult(duel)
       if (!typed) return
       const request = resultRequest(typed, duel)
       if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
@@ -355,7 +359,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       saveService.of('zedazire', 'writeMatchScore').filter(({ args: [score] }) => score.tournamentId === tournamentId),
 
     confirmMatch(duel: MatchDuel) {
-      saveService.save('zedazire', 'confirmMatch', [named(duel)], {
+      saveService.save('zedazire', 'confirmMatch', [{ ...named(duel), sides: standingIn(duel) }], {
         label: `${namesOf(duel)} · ${t('zedazire.scoring.confirmMatch', 'Confirm match')}`,
         onStored() {
           toastService.success(t('zedazire.scoring.matchConfirmed', 'Match confirmed'))

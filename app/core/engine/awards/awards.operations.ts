@@ -2,7 +2,7 @@ import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { kind, record, text, was, whole } from '../operations/fields'
-import type { AwardSettings, AwardsStore, CeremonyPatch, SentPresenter } from './awards.store'
+import type { AwardSettings, AwardsStore, CeremonyPatch, DecidedCeremony, SentPresenter } from './awards.store'
 
 const right = 'marwen.results'
 const refusal = 'Invalid tournament id'
@@ -64,6 +64,6 @@ export const awardOperations = operationsOf<AwardsStore>()({
     right,
     locks,
     keys: ['key'],
-    takes: { key },
+    takes: { key, was: was<DecidedCeremony>() },
   }),
 })

@@ -162,6 +162,13 @@ export interface CeremonyPatch {
   awarders: Presenting
 }
 
+/** What somebody has decided of a ceremony. A prize that nobody presents is named, too: by now, somebody may. */
+export const decidedOf = ({ positions, nameTrans, included, awarders }: Ceremony) => ({
+  ...{ positions, nameTrans, included },
+  awarders: Object.fromEntries(PRIZES.map((prize) => [prize, awarders[prize] ?? 0])),
+})
+export type DecidedCeremony = ReturnType<typeof decidedOf>
+
 const badKey = () => codedError('BAD_KEY', 'Unknown ceremony', { status: 409 })
 
 /** The ceremony that a key names. */
@@ -261,13 +268,18 @@ export function createAwardsStore(db: Database) {
           ...(order !== undefined && { AwOrder: Math.max(0, Math.trunc(Number(order)) || 0) }),
           ...(nameTrans !== undefined && { AwEventTrans: nameTrans.trim() }),
           ...(included !== undefined && { AwGroup: included ? 1 : 0, AwUnrewarded: 0 }),
-          ...(awarders !== undefined && { AwAwarderGrouping: groupingOf(awarders) }),
+          ...(awarders !== undefined && { AwAwarderGrouping: groupingOf({ ...stored.awarders, ...awarders }) }),
         }
         return Object.keys(changes).length ? [updateRows('Awards', changes, rowKey(tournamentId, id))] : []
       }),
 
-    deleteCeremony: (tournamentId: number, { key }: { key: string }) =>
-      change(tournamentId, () => [deleteRows('Awards', rowKey(tournamentId, ceremonyIn(key)))]),
+    deleteCeremony: (tournamentId: number, { key, was }: { key: string; was?: Partial<DecidedCeremony> }) =>
+      change(tournamentId, ({ ceremonies }) => {
+        const id = ceremonyIn(key)
+        const stored = ceremonies.find((ceremony) => ceremony.key === ceremonyKey(id))
+        if (stored) requireSeen<Partial<DecidedCeremony>>(decidedOf(stored), { was })
+        return [deleteRows('Awards', rowKey(tournamentId, id))]
+      }),
   }
 }
 export type AwardsStore = ReturnType<typeof createAwardsStore>

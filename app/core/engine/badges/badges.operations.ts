@@ -57,6 +57,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     summary: 'Delete a model',
     refusal,
     right,
+    takes: { was: was<CardInput>() },
   }),
 
   saveCategories: put('/tournaments/#tournamentId/badges/categories', {

@@ -9,7 +9,7 @@ import { codedError, notFound } from '../../errors'
 import { ianseoImageDataUri } from '../images'
 import { type Change, requireSeen } from '../operations/seen'
 import { cardTypeOf, isCardType } from './card-options'
-import { areaNamesOf, type CardInput, cardRemoval, cardStatements, readCards } from './cards.store'
+import { areaNamesOf, type CardInput, cardRemoval, cardStatements, findCard, readCards } from './cards.store'
 import { areaColumn, type BadgeCategory, DEFAULT_AREAS, readCategories } from './categories'
 import { hex } from './colors'
 import { type GateScan, readGate, scanBadge } from './gate.store'
@@ -163,15 +163,17 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
     saveCard: (tournamentId: number, { was, ...input }: Change<CardInput>) =>
       change(tournamentId, async (db) => {
         const cards = await readCards(db, tournamentId)
-        const stored = cards.find(({ type, number }) => type === cardTypeOf(input.type) && number === input.number)
+        const stored = findCard(cards, cardTypeOf(input.type), input.number)
         if (stored) requireSeen<CardInput>(stored, { ...input, was })
         return cardStatements(db, tournamentId, input, cards)
       }),
 
-    deleteCard: (tournamentId: number, type: string, number: number) =>
+    deleteCard: (tournamentId: number, type: string, number: number, { was }: { was?: CardInput } = {}) =>
       change(tournamentId, async (db) => {
         // Ianseo keeps cards of other kinds in the same table.
         if (!isCardType(type)) throw notFound('Unknown type')
+        const stored = findCard(await readCards(db, tournamentId), type, number)
+        if (stored) requireSeen<CardInput>(stored, { was })
         return cardRemoval(db, tournamentId, type, number)
       }),
 

@@ -92,6 +92,9 @@ export async function readCards(db: Database, tournamentId: number): Promise<Car
   })
 }
 
+export const findCard = (cards: readonly CardModel[], type: unknown, number: unknown) =>
+  cards.find((card) => card.type === type && card.number === number)
+
 const badTemplate = (message = 'Unknown layout') => codedError('BAD_TEMPLATE', message, { status: 422 })
 
 const numberIn = (value: unknown) => Number(value) || 0

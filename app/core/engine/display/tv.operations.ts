@@ -59,6 +59,7 @@ export const tvOperations = operationsOf<TvStore>()({
     summary: 'Delete a screen and its pages',
     refusal,
     right,
+    takes: { was: was() },
   }),
 
   addPage: post('/tournaments/#tournamentId/tv/rules/#ruleId/pages', {
@@ -81,6 +82,7 @@ export const tvOperations = operationsOf<TvStore>()({
     summary: 'Delete a page',
     refusal,
     right,
+    takes: { was: was() },
   }),
 
   movePage: post('/tournaments/#tournamentId/tv/pages/#pageId/move', {

@@ -22,6 +22,7 @@ import { DEFAULT_FONT, IMAGE_MIMES, MAX_IMAGE_BYTES } from './page-types'
 import {
   cleanColors,
   DEFAULT_COLORS,
+  type PageEntry,
   type PageParams,
   pageParamsRow,
   pageView,
@@ -107,6 +108,24 @@ async function readState(db: Database, tournamentId: number): Promise<DisplaySta
     rules: rules.map((row) => ruleView(row, pagesOf.get(row.TVRId)?.map(viewOf))),
     channels: channelsView(await channelRows(db)),
   }
+}
+
+/** What was typed of a page. Each computer numbers contents by itself, and a picture is told by its length. */
+function typedOf(page: PageEntry) {
+  const { kind, time } = page
+  if (page.kind === 'page')
+    return { kind, time, type: page.type, session: page.session, rows: page.rows, events: page.events }
+  return { kind, time, name: page.name, ...(page.kind === 'text' ? { text: page.text } : { length: page.src.length }) }
+}
+
+/** What would go with a page, or with a screen and its pages. */
+export const pageIn = ({ rules }: DisplayState, pageId: number) => {
+  const page = rules.flatMap(({ pages }) => pages).find(({ id }) => id === pageId)
+  return page ? typedOf(page) : {}
+}
+export const screenIn = ({ rules }: DisplayState, ruleId: number) => {
+  const screen = rules.find(({ id }) => id === ruleId)
+  return screen ? { name: screen.name, pages: screen.pages.map(typedOf) } : {}
 }
 
 async function requireRule(db: Database, tournamentId: number, ruleId: number) {
@@ -198,8 +217,9 @@ export function createTvStore(db: Database) {
       }),
 
     /** Channels that show it go on naming it. */
-    deleteRule: (tournamentId: number, ruleId: number) =>
+    deleteRule: (tournamentId: number, ruleId: number, { was }: { was?: ReturnType<typeof screenIn> } = {}) =>
       change(tournamentId, async (db) => {
+        requireSeen(screenIn(await readState(db, tournamentId), ruleId), { was })
         const sql = 'SELECT * FROM TVSequence WHERE TVSTournament = ? AND TVSRule = ?'
         const pages = await db.query<TVSequenceRow>(sql, [tournamentId, ruleId])
         return [...pages.flatMap(removalOf), deleteRows('TVRules', { TVRTournament: tournamentId, TVRId: ruleId })]
@@ -261,8 +281,12 @@ export function createTvStore(db: Database) {
         return [...statements, updateRows(table, { ...pageParamsRow({ ...input, time }, stored) }, key)]
       }),
 
-    deletePage: (tournamentId: number, pageId: number) =>
-      change(tournamentId, async (db) => removalOf(await requirePage(db, tournamentId, pageId))),
+    deletePage: (tournamentId: number, pageId: number, { was }: { was?: ReturnType<typeof pageIn> } = {}) =>
+      change(tournamentId, async (db) => {
+        const page = await requirePage(db, tournamentId, pageId)
+        requireSeen(pageIn(await readState(db, tournamentId), pageId), { was })
+        return removalOf(page)
+      }),
 
     /** Takes a page before the one above it, or behind the one below, and numbers them all. */
     movePage: (tournamentId: number, pageId: number, { dir = 1 }: { dir?: number } = {}) =>

@@ -23,38 +23,45 @@ async function namesOf(db: Database, ids: readonly number[]) {
   return ids.flatMap((id) => rows.filter(({ EnId }) => EnId === id).map(archerName))
 }
 
-/** Both archers, or teams, of a match. */
-async function opponentsOf(db: Database, tournamentId: unknown, code: unknown, matchNo: number, isTeam: boolean) {
+/** Both archers, or teams, of a match, with the score that stands here. */
+async function describeMatch(db: Database, tournamentId: unknown, code: unknown, matchNo: number, isTeam: boolean) {
   const first = matchNo - (matchNo % 2)
-  const params = [Number(tournamentId), String(code), first, first + 1]
-  if (!isTeam) {
-    const sql =
-      'SELECT FinAthlete AS id FROM Finals WHERE FinTournament = ? AND FinEvent = ? AND FinMatchNo IN (?, ?) ORDER BY FinMatchNo'
-    return namesOf(
-      db,
-      (await db.query<{ id: number }>(sql, params)).map(({ id }) => id),
-    )
-  }
-  const teams = await db.query<{ name: string }>(
-    `SELECT CoName AS name FROM TeamFinals JOIN Countries ON CoId = TfTeam
-     WHERE TfTournament = ? AND TfEvent = ? AND TfMatchNo IN (?, ?) ORDER BY TfMatchNo`,
-    params,
+  const [table, prefix] = isTeam ? ['TeamFinals', 'Tf'] : ['Finals', 'Fin']
+  const who = isTeam ? 'CoName AS club' : 'EnId, EnCode, EnFirstName, EnName'
+  const people = isTeam ? 'Countries ON CoId = TfTeam' : 'Entries ON EnId = FinAthlete'
+  const sides = await db.query<Parameters<typeof archerName>[0] & { club?: string; points: number; score: number }>(
+    `SELECT ${who}, ${prefix}SetScore AS points, ${prefix}Score AS score FROM ${table} JOIN ${people}
+     WHERE ${prefix}Tournament = ? AND ${prefix}Event = ? AND ${prefix}MatchNo IN (?, ?) ORDER BY ${prefix}MatchNo`,
+    [Number(tournamentId), String(code), first, first + 1],
   )
-  return teams.map(({ name }) => name.trim())
+  const scores = sides.map((side) => (sides.some(({ points }) => points) ? side.points : side.score))
+  const names = sides.map((side) => side.club?.trim() ?? archerName(side)).join(' – ')
+  return scores.some(Boolean) ? `${names} ${scores.join('–')}` : names
 }
 
 /** Whom or what a change is about, in the words of the competition. */
 export async function labelChange(db: Database, operation: Operation, args: readonly unknown[]): Promise<string> {
   const { params, sent } = splitArguments(operation, args)
-  const { tournamentId, code, event, matchNo } = params
-  const isTeam = operation.path.includes('/team-brackets') || Number(params.team) > 0
+  const { archerCode, eventCode, name, key, was, pairBase, teamEvent } = recordOf(sent)
+  // Ceremonies are named by the code of their event, and what follows it.
+  const others = [
+    params.code,
+    params.event,
+    archerCode,
+    eventCode,
+    name,
+    recordOf(was).name,
+    String(key ?? '').split('|')[0],
+  ]
+  const what = others.find((text) => typeof text === 'string' && text)
+  const matchNo = params.matchNo ?? pairBase
+  if (matchNo !== undefined) {
+    const isTeam = operation.path.includes('/team-brackets') || Number(teamEvent) === 1
+    const tournamentId = params.tournamentId ?? recordOf(sent).tournamentId
+    return [what, await describeMatch(db, tournamentId, what, Number(matchNo), isTeam)].filter(Boolean).join(' · ')
+  }
   const archers = [...new Set(archersIn([params, sent]))]
-  const named = matchNo
-    ? await opponentsOf(db, tournamentId, code, Number(matchNo), isTeam)
-    : await namesOf(db, archers.slice(0, MOST_NAMED))
-  const further = archers.length > MOST_NAMED && !matchNo ? [`+${archers.length - MOST_NAMED}`] : []
-  const others = [code ?? event, recordOf(sent).archerCode, recordOf(sent).eventCode].filter(
-    (text) => typeof text === 'string',
-  )
-  return [...others.slice(0, 1), [...named, ...further].join(matchNo ? ' – ' : ', ')].filter(Boolean).join(' · ')
+  const named = await namesOf(db, archers.slice(0, MOST_NAMED))
+  const further = archers.length > MOST_NAMED ? [`+${archers.length - MOST_NAMED}`] : []
+  return [what, [...named, ...further].join(', ')].filter(Boolean).join(' · ')
 }

@@ -98,6 +98,53 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   await expect(run(web, result)).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
 })
 
+test('nothing is deleted on which others have gone on working', async () => {
+  for (const db of both)
+    await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 2, teamEvents: 1 }))
+  const [event] = (await stores.teams(web).load(1)).events
+  const archers = await web.query<{ EnId: number }>('SELECT EnId FROM Entries ORDER BY EnId')
+  const team = { event: event!.EvCode, name: 'Guests', code: 'GUESTS', members: [archers[0]!.EnId] }
+  const card = { type: 'A', number: 1, name: 'Guests', template: 'badge-portrait' }
+  const official = { license: '', firstName: 'Ada', lastName: 'Martin', typeId: 9 }
+  const ids = []
+  for (const db of both) {
+    await stores.teams(db).setMode(1, { event: team.event, mode: 2 })
+    const { teamId } = await stores.teams(db).saveTeam(1, team)
+    await stores.awards(db).addCeremony(1, { event: 'RM', finEvent: 1, team: 0 })
+    await stores.badges(db).saveCard(1, card)
+    await stores.tv(db).addRule(1, { name: 'Hall', id: 7 })
+    await stores.tv(db).addPage(1, 7, { kind: 'text', text: 'Welcome', id: 8 })
+    ids.push({ teamId, judge: (await stores.tournament(db).createJudge(1, official)).id })
+  }
+  expect(ids[0]).toEqual(ids[1])
+  const [{ teamId, judge } = { teamId: 0, judge: 0 }] = ids
+
+  const deletions: [Call, () => Promise<unknown>][] = [
+    [
+      await keep('tv', 'deletePage', 1, 8),
+      () => stores.tv(web).updatePage(1, 8, { kind: 'text', text: 'Lunch at noon' }),
+    ],
+    [await keep('tv', 'deleteRule', 1, 7), () => stores.tv(web).addPage(1, 7, { kind: 'text', text: 'Bus at six' })],
+    [
+      await keep('teams', 'deleteTeam', 1, { teamId }),
+      () => stores.teams(web).saveTeam(1, { ...team, teamId, members: [archers[1]!.EnId] }),
+    ],
+    [
+      await keep('awards', 'deleteCeremony', 1, { key: 'RM|1|0' }),
+      () => stores.awards(web).updateCeremony(1, { key: 'RM|1|0', patch: { awarders: { 1: 2 } } }),
+    ],
+    [await keep('badges', 'deleteCard', 1, 'A', 1), () => stores.badges(web).saveCard(1, { ...card, name: 'Press' })],
+    [
+      await keep('tournament', 'deleteJudge', 1, judge),
+      () => stores.tournament(web).updateJudge(1, judge, { ...official, lastName: 'Durand' }),
+    ],
+  ]
+  for (const [deletion, goOn] of deletions) {
+    await goOn()
+    await expect(run(web, deletion), deletion.name).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' })
+  }
+})
+
 test('an imported list takes back nobody whom others have changed since', async () => {
   for (const db of both) await insertCompetition(db, createCompetition({ archers: 4 }))
   const [one, other] = await web.query<{ EnId: number; EnCode: string; EnDivision: string; EnClass: string }>(

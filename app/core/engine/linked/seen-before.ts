@@ -2,7 +2,10 @@ import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { folded } from '../../db/folded'
 import { type Fields, isGroup, recordOf } from '../../records'
+import { createAwardsStore, decidedOf } from '../awards/awards.store'
 import { photoOf } from '../badges/badges.store'
+import { findCard, readCards } from '../badges/cards.store'
+import { createTvStore, pageIn, screenIn } from '../display/tv.store'
 import { createDivision1Store, placedClubs } from '../division-1/division-1.store'
 import { readFieldSettings } from '../field/board.store'
 import { type PlaceReservation, reservationAt } from '../field/field-settings'
@@ -30,6 +33,8 @@ import { countShotWithin } from '../rules/event-edits'
 import type { RuleRequest } from '../rules/rule-edit'
 import { readRace } from '../run-archery/race-reads'
 import { timesOf, wearersOf } from '../run-archery/races.store'
+import { composedTeam, readTeams } from '../teams/teams.store'
+import { createOfficialsStore } from '../tournaments/officials.store'
 import type { Call } from './links.store'
 import { type Args, raceOf, type Settle, type Settling, withSent } from './settling'
 
@@ -91,6 +96,19 @@ export const BEFORE: Settling = {
       const { toBlock } = await createLocksStore(db).getLocks(Number(tournamentId))
       return { locked: lockedPhases(toBlock) }
     }),
+    deleteJudge: seeing(async (db, [tournamentId, judgeId]) => {
+      const official = await createOfficialsStore(db).getJudge(Number(tournamentId), Number(judgeId))
+      const { license, lastName, firstName, typeId } = official
+      return { license, lastName, firstName, typeId }
+    }),
+  },
+  tv: {
+    deleteRule: seeing(async (db, [tournamentId, ruleId]) =>
+      screenIn(await createTvStore(db).state(Number(tournamentId)), Number(ruleId)),
+    ),
+    deletePage: seeing(async (db, [tournamentId, pageId]) =>
+      pageIn(await createTvStore(db).state(Number(tournamentId)), Number(pageId)),
+    ),
   },
   rules: {
     setRules: async (db, call) => {
@@ -169,7 +187,23 @@ export const BEFORE: Settling = {
     substitute: async (_, call) =>
       withSent(call, { at: localSqlDateTime().slice(0, 16), ...recordOf(call.args.at(-1)) }),
   },
+  teams: {
+    deleteTeam: seeing(async (db, [tournamentId, sent]) =>
+      composedTeam(await readTeams(db, Number(tournamentId)), (sent as { teamId: number }).teamId),
+    ),
+  },
+  awards: {
+    deleteCeremony: seeing(async (db, [tournamentId, sent]) => {
+      const { ceremonies } = await createAwardsStore(db).config(Number(tournamentId))
+      const ceremony = ceremonies.find(({ key }) => key === (sent as { key: string }).key)
+      return ceremony ? decidedOf(ceremony) : {}
+    }),
+  },
   badges: {
+    deleteCard: seeing(
+      async (db, [tournamentId, type, number]) =>
+        findCard(await readCards(db, Number(tournamentId)), type, number) ?? {},
+    ),
     setPhoto: seeing((db, [, enId]) => photoOf(db, Number(enId))),
     deletePhoto: seeing((db, [, enId]) => photoOf(db, Number(enId))),
     scan: async (_, call) => withSent(call, { at: localSqlDateTime(), ...recordOf(call.args.at(-1)) }),

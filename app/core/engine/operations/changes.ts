@@ -12,6 +12,9 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 /** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
 export const isRepeatable = ({ method, keys }: Operation) => method !== 'POST' || keys !== undefined
 
+/** Whether an operation of that name takes something away, which may be gone already. */
+export const isDeletion = (name: string) => /^(delete|remove)/.test(name)
+
 /** Values in a record are told apart by their names. */
 const nameIn = (value: unknown) => (isGroup(value) ? Object.keys(value) : (value ?? null))
 

@@ -3,7 +3,7 @@ import { get, operationsOf, post, put } from '../operations/declare'
 import { ids, positive, text, was, whole } from '../operations/fields'
 import type { TeamProposal } from './team-checks'
 import { TEAM_MODES } from './team-modes'
-import type { TeamsStore } from './teams.store'
+import type { ComposedTeam, TeamsStore } from './teams.store'
 
 const right = 'marwen.registrations'
 const refusal = 'Invalid tournament id'
@@ -36,7 +36,8 @@ export const teamOperations = operationsOf<TeamsStore>()({
     refusal,
     right,
     locks: LOCK_BITS.participant,
-    takes: { teamId: positive('Team not found') },
+    keys: ['teamId'],
+    takes: { teamId: positive('Team not found'), was: was<ComposedTeam>() },
   }),
 
   setMode: put('/tournaments/#tournamentId/teams/mode', {

@@ -61,6 +61,16 @@ function requireNamedTeam({ namedTeams, countries }: TeamRows, teamId: number) {
   return team
 }
 
+const inOrder = (ids: readonly number[]) => ids.toSorted((one, other) => one - other)
+
+/** A named team with everybody who was put into it, for whichever event. */
+export function composedTeam(rows: TeamRows, teamId: number) {
+  const { CoNameComplete, CoCode } = requireNamedTeam(rows, teamId)
+  const members = rows.entries.filter(({ EnCountry2, EnCountry3 }) => [EnCountry2, EnCountry3].includes(teamId))
+  return { name: CoNameComplete.trim(), code: CoCode.trim(), members: inOrder(members.map(({ EnId }) => EnId)) }
+}
+export type ComposedTeam = ReturnType<typeof composedTeam>
+
 /** The checks that no write may skip; the screen makes more of them while a team is composed. */
 function checkProposal(rows: TeamRows, proposal: TeamProposal) {
   const event = requireEvent(rows, proposal.event)
@@ -92,8 +102,6 @@ function checkProposal(rows: TeamRows, proposal: TeamProposal) {
     names: { CoCode: code, CoName: name.slice(0, MOST_IN_SHORT_NAME), CoNameComplete: name },
   }
 }
-
-const inOrder = (ids: readonly number[]) => ids.toSorted((one, other) => one - other)
 
 /** The teams of a competition's team events, as archers, clubs and their fields make them up. */
 export function createTeamsStore(db: Database) {
@@ -154,9 +162,9 @@ export function createTeamsStore(db: Database) {
     },
 
     /** Sends the archers of a team that was composed here back to their clubs. */
-    deleteTeam: (tournamentId: number, { teamId }: { teamId: number }) =>
+    deleteTeam: (tournamentId: number, { teamId, was }: { teamId: number; was?: Partial<ComposedTeam> }) =>
       change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
-        requireNamedTeam(rows, teamId)
+        requireSeen<Partial<ComposedTeam>>(composedTeam(rows, teamId), { was })
         const [played] = await db.query<{ found: number }>(
           `SELECT EXISTS (SELECT * FROM TeamFinals WHERE TfTournament = ? AND TfTeam = ?)
              OR EXISTS (SELECT * FROM RoundRobinMatches WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchAthlete = ?)

@@ -188,11 +188,14 @@ export function createOfficialsStore(db: Database) {
         return store.getJudge(tournamentId, judgeId)
       }),
 
-    async deleteJudge(tournamentId: number, judgeId: number) {
-      const { sql, params } = deleteRows('TournamentInvolved', { TiId: judgeId, TiTournament: tournamentId })
-      await db.execute(sql, params)
-      return { ok: true, id: judgeId, tournamentId }
-    },
+    /** A new chairman may have taken the place of the official who is meant. */
+    deleteJudge: (tournamentId: number, judgeId: number, { was }: { was?: Partial<Official> } = {}) =>
+      db.exclusive(async (db) => {
+        const { allJudges } = await createOfficialsStore(db).getJudges(tournamentId)
+        requireSeen<Partial<Official>>(allJudges.find(({ id }) => id === judgeId) ?? {}, { was })
+        await db.transaction([deleteRows('TournamentInvolved', { TiId: judgeId, TiTournament: tournamentId })])
+        return { ok: true, id: judgeId, tournamentId }
+      }),
   }
 }
 export type OfficialsStore = ReturnType<typeof createOfficialsStore>

@@ -4,6 +4,7 @@ import { del, get, operationsOf, post, put } from '../operations/declare'
 import { file, flag, items, record, text, WAS, was, whole } from '../operations/fields'
 import type { CreationFields } from './creation'
 import type { OfficialInput } from './official-input'
+import type { Official } from './officials.store'
 import type { ProgrammeLine } from './programme-lines'
 import type { TournamentStore } from './tournament.store'
 import type { TournamentChange } from './tournament-fields'
@@ -173,6 +174,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     refusal: 'Invalid judge id',
     right,
     locks,
+    takes: { was: was<Official>() },
   }),
 
   getTournamentLogo: get('/tournaments/#tournamentId/logo/:slot', {

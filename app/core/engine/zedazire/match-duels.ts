@@ -5,6 +5,7 @@ import { folded } from '../../db/folded'
 import { type MatchFormatColumns, phaseOf } from '../finals/bracket'
 import { arrowsParams } from '../finals/match'
 import { listedName, storedName } from '../names'
+import { teamKey } from '../ranking/team-key'
 import { isSameCode } from '../rules/codes'
 
 /** One side of a match as its table holds it, under the same names for archers and teams. */
@@ -115,6 +116,8 @@ function matchSide(row: SideRow, teamEvent: 0 | 1) {
   const number = target.replace(/^0+(?=\d)/, '')
   return {
     ...{ matchNo: row.matchNo, participantId: row.participantId, label: sideLabel(row, teamEvent) },
+    /** As brackets name him, or the team. */
+    athlete: teamEvent ? teamKey(row.participantId, row.subTeam) : row.participantId,
     listedName: listedNameOf(row, teamEvent),
     ...{ target, targetLetter, targetLabel: number + targetLetter },
     ...{ score: row.score, setScore: row.setScore, setPoints: row.setPoints, setPointsByEnd: row.setPointsByEnd },

@@ -140,6 +140,15 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
     takes: ofCompetition<Parameters<ZedazireStore['confirmMatch']>[0]>({
       ...DUEL,
       matchNo: { ...INTEGER, description: 'One side of it; without it, both' },
+      sides: {
+        type: 'array',
+        items: {
+          type: 'object',
+          required: ['matchNo', 'athlete'],
+          properties: { matchNo: INTEGER, athlete: INTEGER },
+        },
+        description: 'Who stood in it; where others do by now, 409 `MATCHES_REDRAWN`',
+      },
     }),
   }),
 

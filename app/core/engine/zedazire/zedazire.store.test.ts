@@ -219,7 +219,19 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       })
       expect(await opponents(0)).not.toContain(a)
       await expect(store.advancePhase({ ...event, pairBase: 4 })).rejects.toThrow('finals.errors.matchNotConfirmed')
-      await store.confirmMatch({ ...event, pairBase: 4 })
+      const { sides } = (await duelOf(1, TEAMS, 4))!
+      // The bracket was drawn anew since.
+      const others = store.confirmMatch({
+        ...event,
+        pairBase: 4,
+        sides: sides.map((side) => ({ ...side, athlete: a! })),
+      })
+      await expect(others).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
+      await store.confirmMatch({
+        ...event,
+        pairBase: 4,
+        sides: sides.map(({ matchNo, athlete }) => ({ matchNo, athlete })),
+      })
       expect(await store.advancePhase({ ...event, pairBase: 4 })).toMatchObject({
         propagation: {
           updates: [

@@ -7,9 +7,9 @@ import { hasBye, matchAt, winnerOf } from '../finals/bracket'
 import { requireSeenMatch } from '../finals/bracket.store'
 import { type BracketDetail, readDetail } from '../finals/bracket-detail'
 import { changeBrackets } from '../finals/bracket-draw'
-import { loadState, saveState } from '../finals/bracket-state'
-import { readEntry } from '../finals/entered-side'
-import { enterMatch } from '../finals/match-entry'
+import { loadState, type StoredBrackets, saveState } from '../finals/bracket-state'
+import { readEntry, readSides } from '../finals/entered-side'
+import { type EnteredSide, enterMatch } from '../finals/match-entry'
 import { type Propagation, propagateResult } from '../finals/propagation'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
@@ -288,23 +288,29 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
       return { ok: true as const, ...(duel ?? place), propagation }
     },
 
-    /** Marks a side of a match as confirmed, or without its number both. */
-    async confirmMatch({ matchNo, ...duel }: Duel & { matchNo?: number }) {
+    /** Marks a side of a match as confirmed, or without its number both: that of those whom `sides` names. */
+    async confirmMatch({ matchNo, sides, ...duel }: Duel & { matchNo?: number; sides?: readonly EnteredSide[] }) {
       const { isTeam, teamEvent, eventCode, pairBase } = readPlace(duel, 'match confirmation')
       const own = integer(matchNo)
       const isNamed = own !== undefined || integer(duel.pairBase) !== undefined
       if (!isNamed || (own ?? 0) < 0) throw refuse('Invalid match confirmation payload')
       const [table, prefix] = isTeam ? ['TeamFinals', 'Tf'] : ['Finals', 'Fin']
       const confirmed = { [`${prefix}Confirmed`]: 1, [`${prefix}Status`]: 1 }
-      await db.transaction(
-        (own === undefined ? [pairBase, pairBase + 1] : [own]).map((number) =>
-          updateRows(table, confirmed, {
-            [`${prefix}Tournament`]: duel.tournamentId,
-            [`${prefix}Event`]: eventCode,
-            [`${prefix}MatchNo`]: number,
-          }),
-        ),
-      )
+      const mark = (db: Database) =>
+        db.transaction(
+          (own === undefined ? [pairBase, pairBase + 1] : [own]).map((number) =>
+            updateRows(table, confirmed, {
+              [`${prefix}Tournament`]: duel.tournamentId,
+              [`${prefix}Event`]: eventCode,
+              [`${prefix}MatchNo`]: number,
+            }),
+          ),
+        )
+      const markSeen = (db: Database, brackets: StoredBrackets) => {
+        requireSeenMatch(brackets, pairBase, { sides: readSides(sides) })
+        return mark(db)
+      }
+      await (sides ? changeBrackets(db, duel.tournamentId, isTeam, eventCode, markSeen) : mark(db))
       return { ok: true as const, teamEvent, eventCode, matchNo: own ?? pairBase }
     },
 

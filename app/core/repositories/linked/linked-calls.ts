@@ -102,11 +102,13 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
   async function write(local: Local, link: LinkedCompetition, asked: Call, operation: Operation) {
     if (asked.args.some(holdsFile)) throw uploadRefused()
     onWrite()
-    const call = await withOwnNumber(db, asked)
-    const { pairs, unknown } = await links.pairsFor(call.args)
+    const numbered = await withOwnNumber(db, asked)
     // Behind what waits, so that the web gets everything in its order.
-    const isOnline = link.isLinked && line.online() === true && !link.waiting && !unknown.length
-    if (!isOnline) return keep(local, link, call)
+    if (!link.isLinked || line.online() !== true || link.waiting) return keep(local, link, numbered)
+    // What is seen here may be as old as the last copy.
+    const call = (await settleBefore(db, numbered)) as Call
+    const { pairs, unknown } = await links.pairsFor(call.args)
+    if (unknown.length) return keep(local, link, call)
     const canGoAgain = isRepeatable(operation)
     const sent = { ...call, args: renewProvisional(call.args, pairs) }
     try {
@@ -115,6 +117,7 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
       line.noteFailure(error)
       if (isAway(error) || isPassing(error)) return keep(local, link, call)
       if (isLost(error) && canGoAgain) return keep(local, link, call, true)
+      if (recordOf(error).status === 409) onNews(link)
       if (isCoded(error, 'LOCKED')) sendPageEvent('mw:lock-refused', { bit: error.lockBit })
       throw isLost(error) ? answerLost() : error
     }

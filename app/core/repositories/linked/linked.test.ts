@@ -180,6 +180,16 @@ test('who has paid, passed a gate or been photographed stands on the web with th
   await comeHome()
   expect([await rowsIn(web), await rowsIn(here)]).toEqual([stored, stored])
 
+  // Others take photos, too: they follow by themselves.
+  const [, other, third] = await archersIn(web)
+  for (const archer of [other!, third!]) await createBadgesStore(web).setPhoto(1, archer.QuId, { photo: PHOTO })
+  await computer.sync.refresh()
+  await dataOf(computer.remote.pullPhotos(1))
+  expect((await rowsIn(here))[2]).toHaveLength(3)
+  await createBadgesStore(web).deletePhoto(1, third!.QuId)
+  await dataOf(computer.remote.pullPhotos(1))
+  expect(await rowsIn(here)).toEqual(await rowsIn(web))
+
   await network.turn('gone')
   await computer.sync.checkOnline()
   await badges.deletePhoto(1, QuId)
@@ -338,6 +348,15 @@ test('what others have decided since is not taken back, whatever the change is o
   expect((await computer.sync.conflicts()).items).toEqual([])
   const statuses = 'SELECT EnStatus FROM Entries WHERE EnId IN (?, ?)'
   expect(await web.query(statuses, enIds)).toEqual([{ EnStatus: 1 }, { EnStatus: 1 }])
+})
+
+test('a copy of this morning takes nothing back, even while the web answers', async () => {
+  const [one] = await archersIn(here)
+  const enIds = [one!.QuId]
+  await createParticipantsStore(web).setStatus(1, { enIds, status: 5 })
+  await expect(computer.create('participants').setStatus(1, { enIds, status: 1 })).rejects.toMatchObject({
+    ...{ code: 'CHANGED_MEANWHILE', stored: { status: { [one!.QuId]: 5 } } },
+  })
 })
 
 /** What the web says instead, of each refused change. */

@@ -8,7 +8,7 @@ import {
   type Refusal,
 } from '../../engine/linked/links.store'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
-import { isRepeatable } from '../../engine/operations/changes'
+import { isDeletion, isRepeatable } from '../../engine/operations/changes'
 import { operations } from '../../engine/operations/domains'
 import { codedError, isCoded, messageOf } from '../../errors'
 import { DATABASE_REPLACED } from '../../http/opened-database'
@@ -152,6 +152,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (!pulled) return fetchSoon(id)
     due.delete(id)
     refreshedAt.set(id, Date.now())
+    // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
+    remote.pullPhotos(pulled.toId)
     if (pulled.isMoved) location.reload()
   }
 
@@ -198,8 +200,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     const args = await forWeb(entry, link)
     const sent = line.call({ ...(entry as Call), args }, { user: entry.user, competition: link.id })
     // Whatever was to be deleted may be gone already.
-    const isGone = (error: unknown) =>
-      operation.method === 'DELETE' && recordOf(error).status === 404 && !isLacking(error)
+    const isGone = (error: unknown) => isDeletion(entry.name) && recordOf(error).status === 404 && !isLacking(error)
     const answer = await sent.catch((error) => {
       if (!isGone(error)) throw error
     })

@@ -1,6 +1,6 @@
 import type { LockKey } from '../../engine/locks/lock-bits'
 import { phaseNamed } from '../../engine/locks/locks'
-import { conflictsOf } from '../../engine/operations/changes'
+import { conflictsOf, isDeletion } from '../../engine/operations/changes'
 import { codedError } from '../../errors'
 import { failureText } from '../../i18n/failures'
 import type { I18n, Translate } from '../../i18n/i18n'
@@ -82,6 +82,8 @@ const textOf = (value: unknown, t: Translate): string => {
 const lockText = (value: unknown, t: Translate) =>
   value ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
 
+const UNSPOKEN = ['photoLength', 'length', 'members', 'pages', 'awarders', 'options', 'template', 'paper', 'typeId']
+
 /** What stood there before, what stands on the web, and what was typed here. */
 function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
   const { t } = i18n
@@ -89,9 +91,9 @@ function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
   // One value may stand for all whom a change names.
   const at = (value: unknown, path: readonly string[]) =>
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
-  // Of a list, nobody can tell here which item is meant, and a photo is no number.
+  // Of a list, nobody can tell here which item is meant, and some of what is compared says nothing to people.
   const isNamed = ([name = '']: readonly string[]) =>
-    name !== 'photoLength' && [was, args.at(-1)].some((fields) => name in recordOf(fields))
+    !UNSPOKEN.includes(name) && [was, args.at(-1)].some((fields) => name in recordOf(fields))
   const shown = (value: unknown, [name]: readonly string[]) => (name === 'locked' ? lockText : textOf)(value, t)
   const rows = conflictsOf(args, refusal.stored).filter(({ path }) => isNamed(path))
   if (!rows.length) return false
@@ -125,6 +127,7 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
   const { key, domain, label, user, competition, refusal, choice, createdAt } = item
   const time = new Date(createdAt).toLocaleTimeString(i18n.getLocale(), { timeStyle: 'short' })
   const reason = failureText(codedError(refusal.code, refusal.message, { reason: refusal.reason }), i18n)
+  const isDeleted = isDeletion(item.name) && refusal.code === 'CHANGED_MEANWHILE'
   const option = (value: 'web' | 'local', name: string) => html`
     <label class="mw-chip">
       <input type="radio" name="choice-${key}" value="${value}" data-key="${key}" ${choice === value && html`checked`}>${name}
@@ -133,7 +136,7 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
     <li class="sync-change ${!choice && 'is-open'}" data-key="change-${key}">
       <p class="sync-change__title"><strong>${[kindOf(domain, t), label].filter(Boolean).join(' · ')}</strong></p>
       <p class="mw-muted">${[competition, time, user].filter(Boolean).join(' · ')}</p>
-      <p>${reason}</p>
+      <p>${isDeleted ? t('sync.conflicts.deletedLocal', 'Deleted here, changed on the web.') : reason}</p>
       ${compared(item, i18n)}
       <div class="mw-row">
         ${

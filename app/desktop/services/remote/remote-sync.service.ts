@@ -1,9 +1,10 @@
 import type { Database } from '../../../core/db/database'
 import type { MwSyncTournamentRow, TournamentRow } from '../../../core/db/schema'
-import { deleteRows, updateRows, upsertRow } from '../../../core/db/statements'
+import { deleteRows, type RowValues, updateRows, upsertRow } from '../../../core/db/statements'
 import { createLinksStore } from '../../../core/engine/linked/links.store'
 import { mirrorTournament, pendingChanges, type Snapshot, tablesOf } from '../../../core/engine/linked/mirror.store'
 import { pairPeople } from '../../../core/engine/linked/paired-people'
+import { markPhotos, type PhotoMarks, replacePhoto } from '../../../core/engine/linked/photos.store'
 import type { Vault } from '../../../core/engine/settings/link-codes'
 import { buildTournamentExport } from '../../../core/engine/tournament-files/tournament-export'
 import { codeOf } from '../../../core/engine/tournaments/tournament-code'
@@ -51,6 +52,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   const tokens = createLinkTokens(db, vault)
   const signIn = createSignIn(db, tokens, deviceName)
   let seenAt = 0
+  /** Those that are on their way. */
+  let photos: Promise<number> | undefined
 
   /** Asks the linked web edition, as who works here unless somebody else is named. */
   async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
@@ -156,6 +159,31 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     })
   }
 
+  /** One after the other, so that the scores of others pass on a thin line. Photos that change here meanwhile stay. */
+  async function fetchPhotos(tournamentId: number) {
+    const [link] = await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE RemoteToId = ?', [
+      tournamentId,
+    ])
+    if (link?.BaseUrl !== (await tokens.requireLink()).BaseUrl) throw notLinked()
+    if (await highestIn(tournamentId)) return 0
+    const asked = { method: 'GET', path: `/app/sync/tournaments/${encodeURIComponent(link.ToCode)}/photos` }
+    const here = await markPhotos(db, tournamentId)
+    const { photos: there } = dataIn(await ask<{ photos: PhotoMarks }>({ ...asked, source: link.Source }))
+    const changed = Object.keys({ ...here, ...there }).filter((id) => here[id] !== there[id])
+    let count = 0
+    for (const id of changed) {
+      if (await highestIn(tournamentId)) return count
+      const path = `${asked.path}/${id}`
+      const answer = there[id] ? await ask<{ photo: RowValues }>({ ...asked, path, source: link.Source }) : undefined
+      await db.exclusive(async (db) => {
+        const { [id]: standing } = await markPhotos(db, tournamentId)
+        if (standing === here[id]) await replacePhoto(db, tournamentId, Number(id), answer && dataIn(answer).photo)
+      })
+      count++
+    }
+    return count
+  }
+
   return {
     status,
 
@@ -214,6 +242,13 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     },
 
     pull,
+
+    pullPhotos(tournamentId: number) {
+      photos ??= fetchPhotos(tournamentId).finally(() => {
+        photos = undefined
+      })
+      return photos
+    },
 
     /** Sends a competition that was made here to the web, which is then the one to give ids. */
     async push(tournamentId: number) {

@@ -6,7 +6,7 @@ import { route } from '../../lib/routes'
 import { correctRows } from './corrections'
 import { linkComputer } from './device-link'
 import { takePushed } from './pushed-competition'
-import { readSnapshot } from './snapshot'
+import { listPhotos, readArcherPhoto, readSnapshot } from './snapshot'
 
 const CORRECTION = {
   type: 'object',
@@ -59,6 +59,25 @@ export const linkedComputers = [
       },
     }),
     readSnapshot,
+  ),
+
+  route(
+    get('/app/sync/tournaments/:code/photos', {
+      summary: 'Tell the photos of a competition from those that stood there before',
+      description: 'By the ids of the entries. Whoever has a photo with the same mark need not read it again.',
+      right: 'signedIn',
+      accounts: true,
+    }),
+    listPhotos,
+  ),
+
+  route(
+    get('/app/sync/tournaments/:code/photos/#enId', {
+      summary: 'Read the photo of an archer as its row',
+      right: 'signedIn',
+      accounts: true,
+    }),
+    readArcherPhoto,
   ),
 
   route(

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { currentSqlDateTime } from '../../../../core/db/date-time'
 import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
 import type { Area } from '../../../../core/engine/access/areas'
+import { markPhotos, readPhoto } from '../../../../core/engine/linked/photos.store'
 import { isForeign } from '../../../../core/engine/settings/protected-parameters'
 import {
   buildTournamentExport,
@@ -31,6 +32,14 @@ export async function requireCompetition({ db }: ApiRequest, code: string): Prom
   throw codedError('TOURNAMENT_NOT_FOUND', 'Aucune compétition avec ce code sur ce Marwen.', { status: 404 })
 }
 
+/** The competition with that code, if whoever asks may read it. */
+async function requireReadable(request: ApiRequest, code: string): Promise<number> {
+  const tournamentId = await requireCompetition(request, code)
+  if (await isAllowed(request, { module: 'marwen.tournaments', level: ACL_READ_ONLY, tournamentId }))
+    return tournamentId
+  throw codedError('FORBIDDEN', "Vous n'avez pas accès à cette compétition sur ce Marwen.", { status: 403 })
+}
+
 async function closedModules(request: ApiRequest, tournamentId: number): Promise<string[]> {
   const closed: string[] = []
   for (const [name, module] of Object.entries(CONFIDENTIAL)) {
@@ -41,12 +50,16 @@ async function closedModules(request: ApiRequest, tournamentId: number): Promise
 
 type Rows = TournamentExport[string]
 
+/** Data that is JSON already. */
+const answerWith = (data: string, headers: Record<string, string> = {}) =>
+  new Answer(`{"ok":true,"data":${data},"meta":{}}`, 200, {
+    'Content-Type': 'application/json; charset=utf-8',
+    ...headers,
+  })
+
 /** A competition as a linked computer takes it along. */
 export async function readSnapshot(request: ApiRequest, code: string, { complete = true }: { complete?: boolean }) {
-  const tournamentId = await requireCompetition(request, code)
-  if (!(await isAllowed(request, { module: 'marwen.tournaments', level: ACL_READ_ONLY, tournamentId }))) {
-    throw codedError('FORBIDDEN', "Vous n'avez pas accès à cette compétition sur ce Marwen.", { status: 403 })
-  }
+  const tournamentId = await requireReadable(request, code)
   const tables = [...RIGHTS, ...(complete ? [] : PICTURES)]
   const modules = await closedModules(request, tournamentId)
   const whole = await buildTournamentExport(request.db, tournamentId, { complete })
@@ -64,6 +77,14 @@ export async function readSnapshot(request: ApiRequest, code: string, { complete
   )
   // The clock stays out of the tag, or nobody would ever know the answer already.
   const tag = createHash('sha1').update(content).digest('base64url')
-  const body = `{"ok":true,"data":{"serverTime":"${currentSqlDateTime()}",${content.slice(1)},"meta":{}}`
-  return new Answer(body, 200, { 'Content-Type': 'application/json; charset=utf-8', ETag: `W/"${tag}"` })
+  return answerWith(`{"serverTime":"${currentSqlDateTime()}",${content.slice(1)}`, { ETag: `W/"${tag}"` })
+}
+
+export const listPhotos = async (request: ApiRequest, code: string) => ({
+  photos: await markPhotos(request.db, await requireReadable(request, code)),
+})
+
+export async function readArcherPhoto(request: ApiRequest, code: string, enId: number) {
+  const photo = await readPhoto(request.db, await requireReadable(request, code), enId)
+  return answerWith(JSON.stringify({ photo }, withBytes))
 }

@@ -38,7 +38,7 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
       changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, fields)),
     createJudge: (id, input) => withReferees(id, store.createJudge(id, input)),
     updateJudge: (id, judgeId, input) => withReferees(id, store.updateJudge(id, judgeId, input)),
-    deleteJudge: (id, judgeId) => withReferees(id, store.deleteJudge(id, judgeId)),
+    deleteJudge: (id, judgeId, seen) => withReferees(id, store.deleteJudge(id, judgeId, seen)),
     listOrganizerHints: async () => (await store.listOrganizerHints()).map((hint) => normalizeRow(hint)),
     async deleteTournament(id, asked) {
       await copyBeforeDeletion(request, id)
