@@ -77,11 +77,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog.getByRole('button', { name: 'Publish the results' }).click()
     await page.getByText('12 participant(s) published across 2 event(s).').waitFor()
 
+    const maps = ['Map 1', 'Map 2'].map((title) => ({ id: title, kind: 'link', title, url: 'https://club.example' }))
+    online.catalogue.get(token)!.documents.push(...maps)
     await page.getByRole('button', { name: 'Online documents' }).click()
     const documents = page.getByRole('dialog', { name: 'Online documents' })
     await documents.getByRole('button', { name: 'Publish the results book (PDF)' }).click()
     await documents.getByText('test1-results-book.pdf').waitFor()
     await expectAccessible(page)
+    // The second is pressed while the first one goes, and the others move up.
+    for (const { title } of maps) await documents.getByRole('button', { name: `Delete: ${title}` }).click()
+    for (const { title } of maps) await documents.getByText(title).waitFor({ state: 'detached' })
+    expect(online.catalogue.get(token)!.documents.map(({ title }) => title)).toEqual(['Results book'])
     await documents.getByRole('button', { name: 'Close', exact: true }).first().click()
 
     const before = online.pages.size

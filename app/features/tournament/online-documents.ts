@@ -28,7 +28,7 @@ function renderDocument({ id, kind, title, url, fileName, sizeBytes }: OnlineDoc
   const isLink = kind === 'link'
   const label = `${i18n.t('tournaments.resultsDocs.delete', 'Delete')}: ${title}`
   return html`
-    <li class="mw-list__item">
+    <li class="mw-list__item" data-key="${id}">
       ${icon(isLink ? linkIcon : fileIcon)}
       <span class="mw-list__text">
         <span class="mw-list__title">${title}</span>
@@ -111,12 +111,16 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
     },
     (modal) => {
       const [list, problem] = [find(modal, 'documents'), find(modal, 'problem')]
-      const buttons = [...modal.querySelectorAll<HTMLButtonElement>('[data-role=book], [data-role=add]')]
+      /** Of two answers at once, an older list could come last. */
+      function allowChanges(areAllowed: boolean) {
+        const buttons = modal.querySelectorAll<HTMLButtonElement>('[data-role=book], [data-role=add], [data-delete]')
+        for (const button of buttons) button.disabled = !areAllowed
+      }
 
       /** Shows the documents that the catalogue answers; what is not answered leaves the list as it is. */
       async function run(work: () => Promise<readonly OnlineDocument[] | null>, pressed?: HTMLElement) {
         problem.textContent = ''
-        for (const button of buttons) button.disabled = true
+        allowChanges(false)
         if (pressed) pressed.ariaBusy = 'true'
         try {
           const documents = await work()
@@ -132,7 +136,7 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
           problem.textContent = failureText(error, i18n)
         }
         if (pressed) pressed.ariaBusy = null
-        for (const button of buttons) button.disabled = false
+        allowChanges(true)
       }
 
       on<HTMLElement>(modal, 'click', '[data-role=add]', () => run(() => addDocument(vm, token)))
