@@ -5,6 +5,7 @@ import { DEFAULT_COUNTRY } from '../engine/archers/archer'
 import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/archers/archer-files.operations'
 import { LICENCES_LOCK } from '../engine/archers/archers.store'
 import type { ListRules } from '../engine/archers/licence-list'
+import { othersTurn } from '../turns'
 import { openLicenceFile } from './licence-file'
 
 const BASE64 = /^[A-Za-z0-9+/\s]*={0,2}$/
@@ -38,7 +39,7 @@ export function createLicenceImport(db: Database, rules: ListRules) {
           await db.transaction(JSON.parse(runs).map((params: SqlValue[]) => ({ sql, params })))
           progress.done += count
           // Others are answered in between: SQLite leaves them no turn by itself.
-          await new Promise(setImmediate)
+          await othersTurn()
         }
       })
     }, LICENCES_LOCK)

@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
+import { inSlices } from '../../../core/collections'
 import { isCoded, messageOf } from '../../../core/errors'
 import { dispositionOf, type FileContent, isFileContent } from '../../../core/files'
+import { type Fields, isGroup } from '../../../core/records'
+import { AT_ONCE, othersTurn } from '../../../core/turns'
 
 /** What a handler returns to answer by itself: with another status, a file, a redirection. */
 export class Answer {
@@ -12,8 +15,9 @@ export class Answer {
   ) {}
 }
 
-const json = (content: object, status: number) =>
-  new Answer(JSON.stringify(content), status, { 'Content-Type': 'application/json; charset=utf-8' })
+const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' }
+
+const json = (content: object, status: number) => new Answer(JSON.stringify(content), status, JSON_TYPE)
 
 export const ok = (data: unknown, meta: unknown = null, status = 200) => json({ ok: true, data, meta }, status)
 
@@ -23,12 +27,48 @@ export const refused = (status: number, code: string, message: string, fields: o
 const fileAnswer = ({ name, type, bytes }: FileContent) =>
   new Answer(bytes, 200, { 'Content-Type': type, 'Content-Disposition': dispositionOf(name) })
 
+const dataIn = (result: unknown) => (result as { data?: unknown } | null | undefined)?.data ?? result
+
 /** The answer to what a handler returned: data in the envelope, unless it answers by itself. */
 export function answerOf(result: unknown): Answer {
   if (result instanceof Answer) return result
-  if (isFileContent(result)) return fileAnswer(result)
-  const inner = (result as { data?: unknown } | null | undefined)?.data
-  return ok(inner ?? result ?? [], {})
+  return isFileContent(result) ? fileAnswer(result) : ok(dataIn(result) ?? [], {})
+}
+
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > AT_ONCE
+
+/** The same text as `JSON.stringify` gives. Others get their turn while long lists are written. */
+async function* written(record: Fields) {
+  let before = '{'
+  for (const [name, value] of Object.entries(record)) {
+    if (value === undefined) continue
+    yield `${before}${JSON.stringify(name)}:`
+    before = ','
+    if (!isLong(value)) {
+      yield JSON.stringify(value)
+      continue
+    }
+    for (const [index, some] of inSlices(value, AT_ONCE).entries()) {
+      yield (index ? ',' : '[') + JSON.stringify(some).slice(1, -1)
+      await othersTurn()
+    }
+    yield ']'
+  }
+  yield '}'
+}
+
+async function* envelopeOf(data: Fields) {
+  yield '{"ok":true,"data":'
+  yield* written(data)
+  yield ',"meta":{}}'
+}
+
+/** The same for an answer that needs no tag: nobody asks for a change or a check once more. */
+export function answerInParts(result: unknown): Answer {
+  const data = dataIn(result)
+  return isGroup(data) && Object.values(data).some(isLong)
+    ? new Answer(Readable.from(envelopeOf(data), { objectMode: false }), 200, JSON_TYPE)
+    : answerOf(result)
 }
 
 /** What is shorter is sent again sooner than compared. */

@@ -6,7 +6,7 @@ import { notFound } from '../../../core/errors'
 import { RELEASE_HEADER } from '../../../core/http/release'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
-import { Answer, answerOf, failureOf, tagged, unlessKnown } from './answers'
+import { Answer, answerInParts, answerOf, failureOf, tagged, unlessKnown } from './answers'
 import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
@@ -123,7 +123,8 @@ export async function api(
     const args = readArguments(route.operation, request.params, sentWith(request))
     const read = async () => {
       const answer = await route.handle(request, ...args)
-      return route.operation.file && answer === undefined ? new Answer(null, 204) : tagged(answerOf(answer))
+      if (route.operation.file && answer === undefined) return new Answer(null, 204)
+      return raw.method === 'GET' ? tagged(answerOf(answer)) : answerInParts(answer)
     }
     const answer = await (route.operation.shared ? share(request, args, read) : read())
     return send(reply, unlessKnown(answer, raw.headers['if-none-match']))

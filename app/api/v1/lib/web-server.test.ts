@@ -268,12 +268,33 @@ describe('the log', () => {
 })
 
 describe('a long answer', () => {
-  const server = useWebServer(db, { routes: [route(get('/', open), () => Array(5000).fill('archer'))] })
+  const checked = { summary: { total: 1000 }, nothing: undefined, rows: Array(1000).fill({ name: 'Zoé', place: null }) }
+  let turn = 0
+  const server = useWebServer(db, {
+    routes: [
+      route(get('/', open), () => Array(5000).fill('archer')),
+      route(post('/', open), () => checked),
+      route(post('/turns', open), () => ({ rows: Array(1000).fill({ toJSON: () => turn }) })),
+    ],
+  })
 
   test('travels compressed', async () => {
     const answer = await server.fetch('/api/v1')
     expect(answer.headers.get('Content-Encoding')).toBe('gzip')
     expect((await answer.json()).data).toHaveLength(5000)
+  })
+
+  test('to a change arrives whole, though others get their turn while it is written', async () => {
+    expect(await server.send('POST', '/')).toEqual({ status: 200, ok: true, data: checked, meta: {} })
+    let isOver = false
+    const count = () => {
+      turn++
+      if (!isOver) setImmediate(count)
+    }
+    count()
+    const { data } = await server.send('POST', '/turns')
+    isOver = true
+    expect(new Set(data.rows).size).toBeGreaterThan(3)
   })
 
   test('is not sent to whoever has it already', async () => {

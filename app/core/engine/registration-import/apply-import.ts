@@ -116,7 +116,7 @@ function teamFor(book: RegistrationBook, teamCode: string, teamName: string): nu
   })
 }
 
-type CheckedDirectives = ReturnType<typeof validateDirectives>
+type CheckedDirectives = Awaited<ReturnType<typeof validateDirectives>>
 
 /** Does what the other lines of a file say of its archers. Answers how many entries each kind has reached. */
 export function applyDirectives(book: RegistrationBook, checked: CheckedDirectives) {

@@ -1,9 +1,9 @@
 import { isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
+import { inTurns } from '../../turns'
 import { numberedTargetFaces } from '../registrations/eligibility'
 import type { RegistrationBook } from '../registrations/registration-book'
-import { isSameCode } from '../rules/codes'
 import { LAST_TARGET } from '../sessions/session-places'
 import { MOST_SESSIONS } from '../sessions/session-references'
 import { classFor, divisionFor } from './check-rows'
@@ -80,7 +80,7 @@ function archerCheck({ archers }: RegistrationBook, { rows }: ParsedImportFile):
 
 function validateTeamDirectives(directives: readonly Directive<'teamDirectives'>[], checkArcher: CheckArcher) {
   const isKnown = createMemory()
-  return directives.map((directive) => {
+  return inTurns(directives, (directive) => {
     const findings = createFindings()
     const { say } = findings
     const { licenseNumber, teamCode, teamName } = directive
@@ -102,7 +102,7 @@ function validateTargetDirectives(
   checkArcher: CheckArcher,
 ) {
   const isKnown = createMemory()
-  return directives.map((directive) => {
+  return inTurns(directives, (directive) => {
     const findings = createFindings()
     const { say } = findings
     const { licenseNumber, divisionCode, classCode } = directive
@@ -126,7 +126,7 @@ function validateTargetDirectives(
 }
 
 const validateAddressDirectives = (directives: readonly Directive<'addressDirectives'>[], checkArcher: CheckArcher) =>
-  directives.map((directive) => {
+  inTurns(directives, (directive) => {
     const findings = createFindings()
     const { licenseNumber, address, zip, city, province, country } = directive
     checkArcher('address', licenseNumber, findings)
@@ -146,25 +146,25 @@ const VALUES = {
   'ID-OC': CODE,
 } as const satisfies Partial<Record<SimpleKind, readonly [(text: string) => boolean, string]>>
 
-const validateSimpleDirectives = (
+function validateSimpleDirectives(
   { clubs }: RegistrationBook,
   directives: readonly Directive<'simpleDirectives'>[],
   checkArcher: CheckArcher,
-) =>
-  directives.map((directive) => {
+) {
+  const clubCodes = new Set(clubs.map(({ CoCode }) => folded(CoCode)))
+  return inTurns(directives, (directive) => {
     const findings = createFindings()
     const { say } = findings
     const { licenseNumber, value } = directive
     const kind = directive.kind as SimpleKind
     checkArcher('simple', licenseNumber, findings)
     if (!value && kind !== 'ID-OC') say('simple_directive_value_required')
-    if (value && kind === 'NOC' && !clubs.some(({ CoCode }) => isSameCode(CoCode, value))) {
-      say('simple_directive_noc_not_found')
-    }
+    if (value && kind === 'NOC' && !clubCodes.has(folded(value))) say('simple_directive_noc_not_found')
     const [isValid, refusal] = VALUES[kind as keyof typeof VALUES] ?? []
     if (value && refusal && !isValid(value)) say(refusal)
     return { kind, ...withNumbers(directive, {}), ...findings.result() }
   })
+}
 
 /** Checks the sessions that a file sets up, which its archers and other lines then find in the book. */
 export function validateSessions(book: RegistrationBook, { sessionDirectives }: ParsedImportFile) {
@@ -174,12 +174,12 @@ export function validateSessions(book: RegistrationBook, { sessionDirectives }: 
 }
 
 /** Checks the lines about archers, who may be registered by the same file. */
-export function validateDirectives(book: RegistrationBook, file: ParsedImportFile) {
+export async function validateDirectives(book: RegistrationBook, file: ParsedImportFile) {
   const checkArcher = archerCheck(book, file)
   return {
-    teamDirectives: validateTeamDirectives(file.teamDirectives, checkArcher),
-    targetDirectives: validateTargetDirectives(book, file.targetDirectives, checkArcher),
-    addressDirectives: validateAddressDirectives(file.addressDirectives, checkArcher),
-    simpleDirectives: validateSimpleDirectives(book, file.simpleDirectives, checkArcher),
+    teamDirectives: await validateTeamDirectives(file.teamDirectives, checkArcher),
+    targetDirectives: await validateTargetDirectives(book, file.targetDirectives, checkArcher),
+    addressDirectives: await validateAddressDirectives(file.addressDirectives, checkArcher),
+    simpleDirectives: await validateSimpleDirectives(book, file.simpleDirectives, checkArcher),
   }
 }

@@ -2,6 +2,7 @@ import { dayOf, isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import type { LookUpEntriesRow } from '../../db/schema'
 import { normalizeSearchText } from '../../search'
+import { inTurns } from '../../turns'
 import { getAllowedDivisionsForSelection, getOpenClasses } from '../registrations/eligibility'
 import type { ParticipationFlag } from '../registrations/participation-columns'
 import { isPlaceIn, occupantsOf } from '../registrations/placing'
@@ -109,7 +110,7 @@ export const availableSessions = ({ sessions }: RegistrationBook) =>
   }))
 
 /** Checks the archers of a file against a competition and against each other, in their order. */
-export function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
+export async function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
   const { book, tournamentDate, existingMode } = context
   const sessions = availableSessions(book)
   const clubCodes = readClubCodes(book, rows)
@@ -203,6 +204,6 @@ export function validateImportRows(context: ImportContext, rows: readonly Partic
       change: { registrationKey, flags, ageClassCode: archerClass && open?.get(archerClass)?.ClId },
     } as const
   }
-  return rows.map(validateImportRow)
+  return inTurns(rows, validateImportRow)
 }
-export type CheckedRow = ReturnType<typeof validateImportRows>[number]
+export type CheckedRow = Awaited<ReturnType<typeof validateImportRows>>[number]

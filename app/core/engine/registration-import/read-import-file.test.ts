@@ -9,13 +9,13 @@ describe('a text', () => {
     ['\t1\tCL', ['', '1', 'CL']],
     ['123;"say ""hi""" there; "a;b"', ['123', 'say "hi" there', 'a;b']],
     ['123;5" face;CL', ['123', '5" face', 'CL']],
-  ])('is read by cells: %j', (line, cells) => {
-    const { licenseNumber, sessionOrder, divisionCode } = parseRegistrationsCsv(`1\n${line}`).rows[1]!
+  ])('is read by cells: %j', async (line, cells) => {
+    const { licenseNumber, sessionOrder, divisionCode } = (await parseRegistrationsCsv(`1\n${line}`)).rows[1]!
     expect([licenseNumber, sessionOrder, divisionCode]).toEqual(cells)
   })
 
-  test('holds archers below a header, and lines of other kinds anywhere', () => {
-    const parsed = parseRegistrationsCsv(
+  test('holds archers below a header, and lines of other kinds anywhere', async () => {
+    const parsed = await parseRegistrationsCsv(
       [
         '\uFEFF ##session## ;2;Après-midi;20',
         'Licence;Session;Division',
@@ -43,13 +43,13 @@ describe('a text', () => {
   })
 })
 
-test('a list that a spreadsheet program has saved keeps its accents, without the example of the template', () => {
+test('a list that a spreadsheet program has saved keeps its accents, without the example of the template', async () => {
   const rows = [
     '012345A;1;CL;S1H;;;;;;;MARTEL;Luc',
     '1;1;CL;S1F;;;;;;;LEC\x8cUR;Ad\xe8le;F;773064;Arc de l\x92\xc9t\xe9',
   ]
   const file = { name: 'list.csv', type: '', bytes: Buffer.from(rows.join('\n'), 'latin1') }
-  expect(parseRegistrationsImportFile(file).rows).toMatchObject([
+  expect((await parseRegistrationsImportFile(file)).rows).toMatchObject([
     { rowIndex: 1, familyName: 'LECŒUR', givenName: 'Adèle', clubName: 'Arc de l’Été' },
   ])
 })
@@ -71,8 +71,8 @@ describe('a workbook', () => {
     return { name: 'List.XLSX', type: '', bytes }
   }
 
-  test('holds each kind of line in a sheet of its own, and days as numbers', () => {
-    const parsed = parseRegistrationsImportFile(
+  test('holds each kind of line in a sheet of its own, and days as numbers', async () => {
+    const parsed = await parseRegistrationsImportFile(
       workbook(
         {
           Départs:
@@ -90,22 +90,22 @@ describe('a workbook', () => {
     ])
   })
 
-  test('is read at once, though none of its texts ends', () => {
+  test('is read at once, though none of its texts ends', async () => {
     const list = workbook({ List: '<row><c><v>12</v></c></row>' }, '<si>'.repeat(500_000))
-    expect(parseRegistrationsImportFile(list).rows).toMatchObject([{ licenseNumber: '12' }])
+    expect((await parseRegistrationsImportFile(list)).rows).toMatchObject([{ licenseNumber: '12' }])
   })
 
   test.each([
     ['no archive', { name: 'a.xlsx', type: '', bytes: strToU8('Licence;Session') }],
     ['no sheet', workbook({})],
-  ])('is refused when it is %s', (_, file) => {
-    expect(() => parseRegistrationsImportFile(file)).toThrow('registrations.import.errors.invalidXlsx')
+  ])('is refused when it is %s', async (_, file) => {
+    await expect(parseRegistrationsImportFile(file)).rejects.toThrow('registrations.import.errors.invalidXlsx')
   })
 
   test.each([
     ['text', { name: 'a.csv', type: '', bytes: strToU8('1\n'.repeat(20_001)) }],
     ['workbook', workbook({ List: '<row r="1"><c><v>1</v></c></row>'.repeat(20_001) })],
-  ])('or a %s with more lines than any competition has archers is refused', (_, file) => {
-    expect(() => parseRegistrationsImportFile(file)).toThrow('registrations.import.errors.tooLong')
+  ])('or a %s with more lines than any competition has archers is refused', async (_, file) => {
+    await expect(parseRegistrationsImportFile(file)).rejects.toThrow('registrations.import.errors.tooLong')
   })
 })

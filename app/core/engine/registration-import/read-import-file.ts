@@ -1,5 +1,7 @@
 import { cellsIn, MOST_COLUMNS, nameIn } from '../../csv'
 import { type FileContent, textIn } from '../../files'
+import { recordOf } from '../../records'
+import { inTurns } from '../../turns'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
 import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
 import { readWorkbook, type Sheet } from './workbook'
@@ -48,24 +50,22 @@ function readDay(text: string) {
   return year && Number(month) <= 12 ? [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-') : text
 }
 
-function parse({ archers, directives }: Lines): ParsedImportFile {
-  const rowOf = (cells: readonly string[], place: number) => rowOfCells({ ...cells }, place)
-  const [first] = archers.slice(0, 1).map(rowOf)
+async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> {
+  const written = await inTurns(archers, (cells) => rowOfCells(recordOf(cells), 0))
+  const [first] = written
   const isHeader = first?.licenseNumber && first.sessionOrder && !isNumber(first.sessionOrder)
-  const rows = archers
-    .slice(isHeader ? 1 : 0)
-    .filter((cells) => !isExample(rowOf(cells, 0)))
-    .map(rowOf)
+  const rows = written.slice(isHeader ? 1 : 0).filter((row) => !isExample(row))
   const parsed = parsedFrom({})
   for (const { marker, cells } of directives) {
     const [list, ...lead] = MARKERS[marker]!
-    const directive = directiveOfCells(list, { ...[...lead, ...cells] }, parsed[list].length)
+    const directive = directiveOfCells(list, recordOf([...lead, ...cells]), parsed[list].length)
     ;(parsed[list] as object[]).push(directive)
   }
   return {
     ...parsed,
-    rows: rows.map((row) => ({
+    rows: rows.map((row, place) => ({
       ...row,
+      rowIndex: place + 1,
       familyName: nameIn(row.familyName),
       givenName: nameIn(row.givenName),
       clubName: nameIn(row.clubName),
@@ -93,19 +93,19 @@ function separatorOf(line: string) {
   return SEPARATORS[counts.indexOf(Math.max(...counts))]!
 }
 
-export function parseRegistrationsCsv(text: string): ParsedImportFile {
+export async function parseRegistrationsCsv(text: string): Promise<ParsedImportFile> {
   const lines: Lines = { archers: [], directives: [] }
   const written = text
     .replace(/^\uFEFF/, '')
     .split(/\r\n?|\n/)
     .filter((line) => line.trim())
   requireLines(written.length)
-  for (const line of written) {
+  await inTurns(written, (line) => {
     const cells = cellsIn(line, separatorOf(line))
     const marker = cells[0]!.endsWith('##') && markerIn(cells[0]!)
     if (marker) lines.directives.push({ marker, cells: cells.slice(1) })
     else lines.archers.push(cells)
-  }
+  })
   return parse(lines)
 }
 
@@ -118,8 +118,8 @@ function dataRows(marker: string, { rows }: Sheet) {
 
 const BIRTH_DATE = 15
 
-export function parseRegistrationsXlsx(bytes: Uint8Array): ParsedImportFile {
-  const { sheets, epoch } = readWorkbook(bytes)
+export async function parseRegistrationsXlsx(bytes: Uint8Array): Promise<ParsedImportFile> {
+  const { sheets, epoch } = await readWorkbook(bytes)
   const named = (names: readonly string[]) => sheets.find(({ name }) => names.includes(name.trim().toLowerCase()))
   const found = Object.entries(SHEETS).flatMap(([marker, names]) => {
     const sheet = named(names)
@@ -147,7 +147,7 @@ export function parseRegistrationsXlsx(bytes: Uint8Array): ParsedImportFile {
 const MOST_BYTES = 5_000_000
 
 /** Reads a list of archers to register, which may be a workbook or a text. */
-export function parseRegistrationsImportFile({ name, bytes }: FileContent): ParsedImportFile {
+export async function parseRegistrationsImportFile({ name, bytes }: FileContent): Promise<ParsedImportFile> {
   if (/\.xlsx$/i.test(name)) return parseRegistrationsXlsx(bytes)
   if (bytes.length > MOST_BYTES) requireLines(Number.POSITIVE_INFINITY)
   return parseRegistrationsCsv(textIn(bytes))

@@ -34,8 +34,8 @@ const EVERY_KIND = csv(
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   const { previewImportRegistrations, exportRegistrations, ...store } = createRegistrationImportStore(db)
-  const commitImportRegistrations = ({ file, ...request }: Parameters<typeof previewImportRegistrations>[0]) =>
-    store.commitImportRegistrations({ ...request, ...(file && parseRegistrationsImportFile(file)) })
+  const commitImportRegistrations = async ({ file, ...request }: Parameters<typeof previewImportRegistrations>[0]) =>
+    store.commitImportRegistrations({ ...request, ...(file && (await parseRegistrationsImportFile(file))) })
   beforeEach(async () => {
     await insertCompetition(db, createCompetition({ archers: 24, arrows: 6 }))
     const face = rowOf(TargetFaces, { TfId: 2, TfTournament: 1, TfName: 'Trispot', TfClasses: 'CL%', TfDefault: '' })

@@ -36,7 +36,7 @@ interface PreviewRequest extends ImportRequest {
 
 const sum = (applied: readonly { affected: number }[]) => applied.reduce((total, { affected }) => total + affected, 0)
 
-function read({ json, payload, ...given }: PreviewRequest) {
+async function read({ json, payload, ...given }: PreviewRequest) {
   const asked = { ...given, ...payload, ...json }
   // Access and locks were judged by these alone, and not by what a text holds.
   const tournamentId = positive(given.tournamentId, json?.tournamentId)
@@ -47,21 +47,23 @@ function read({ json, payload, ...given }: PreviewRequest) {
     tournamentId,
     existingMode,
     normalizes: flag().read(normalizes) ?? true,
-    parsed: file ? parseRegistrationsImportFile(file) : parsedFrom(asked),
+    parsed: file ? await parseRegistrationsImportFile(file) : parsedFrom(asked),
   }
 }
 
 const archersIn = ({ rows }: ParsedImportFile) => rows.map(({ licenseNumber }) => licenseNumber)
 
+const readFirstDay = async (db: Database, tournamentId: number) =>
+  dayOf((await requireTournament(db, tournamentId)).ToWhenFrom) ?? ''
+
 async function validate(
-  db: Database,
   book: RegistrationBook,
-  { parsed, existingMode }: Pick<ReturnType<typeof read>, 'parsed' | 'existingMode'>,
+  tournamentDate: string,
+  { parsed, existingMode }: Pick<Awaited<ReturnType<typeof read>>, 'parsed' | 'existingMode'>,
 ) {
-  const tournamentDate = dayOf((await requireTournament(db, book.tournamentId)).ToWhenFrom) ?? ''
   const sessionDirectives = validateSessions(book, parsed)
-  const rows = validateImportRows({ book, tournamentDate, existingMode }, parsed.rows)
-  return { rows, sessionDirectives, ...validateDirectives(book, parsed) }
+  const rows = await validateImportRows({ book, tournamentDate, existingMode }, parsed.rows)
+  return { rows, sessionDirectives, ...(await validateDirectives(book, parsed)) }
 }
 type Validated = Awaited<ReturnType<typeof validate>>
 
@@ -72,13 +74,13 @@ export function createRegistrationImportStore(db: Database) {
   return {
     /** Tells what an import would do, and what stands in its way. */
     async previewImportRegistrations(request: PreviewRequest) {
-      const asked = read(request)
+      const asked = await read(request)
       const { tournamentId, existingMode, parsed } = asked
-      const { validated, sessions } = await db.exclusive(async (db) => {
-        const book = await readRegistrationBook(db, tournamentId, archersIn(parsed))
-        return { validated: await validate(db, book, asked), sessions: availableSessions(book) }
-      })
-      const { rows, ...directives } = validated
+      const { book, firstDay } = await db.exclusive(async (db) => ({
+        book: await readRegistrationBook(db, tournamentId, archersIn(parsed)),
+        firstDay: await readFirstDay(db, tournamentId),
+      }))
+      const { rows, ...directives } = await validate(book, firstDay, asked)
       const count = (wanted: string) => rows.filter(({ resolution }) => resolution.disposition === wanted).length
       const summary = {
         ...countChecked(rows),
@@ -94,20 +96,20 @@ export function createRegistrationImportStore(db: Database) {
         rows: rows.map(({ change, ...row }) => row),
         ...(Object.fromEntries(summaries) as Record<`${DirectiveList}Summary`, ReturnType<typeof countChecked>>),
         ...directives,
-        options: { sessions },
+        options: { sessions: availableSessions(book) },
       }
     },
 
     /** Registers the archers and does what the other lines say: all of it, or nothing. */
     async commitImportRegistrations({ was, ...request }: ImportRequest & { was?: SeenArchers }) {
-      const asked = read(request)
+      const asked = await read(request)
       const { tournamentId, normalizes, parsed } = asked
       return db.exclusive(async (db) => {
         const { extras, ...answer } = await changeRegistrations(
           db,
           tournamentId,
           async (book, db) => {
-            const validated = await validate(db, book, asked)
+            const validated = await validate(book, await readFirstDay(db, tournamentId), asked)
             if (hasErrors(validated)) throw new Error('registrations.import.errors.blockingErrors')
 
             const sessionDirectives = []

@@ -1,5 +1,6 @@
 import { strFromU8, Unzip, UnzipInflate, unzipSync } from 'fflate'
 import { MOST_COLUMNS } from '../../csv'
+import { inTurns, othersTurn } from '../../turns'
 import { requireLines } from './import-file'
 
 /** A sheet with its rows of texts. Numbers and dates stand as they are stored. */
@@ -90,21 +91,22 @@ function cellText({ attributes: { t: type }, content }: Element, strings: readon
   return type === 's' ? (strings[Number(value) || 0] ?? '') : value
 }
 
-function rowsIn(xml: string, strings: readonly string[]): string[][] {
-  return elementsIn(xml, 'row').flatMap(({ content }) => {
+async function rowsIn(xml: string, strings: readonly string[]): Promise<string[][]> {
+  const rows = await inTurns(elementsIn(xml, 'row'), ({ content }) => {
     const row: string[] = []
     for (const cell of elementsIn(content, 'c')) {
       const column = Math.max(0, columnOf(cell.attributes.r))
       if (column < MOST_COLUMNS) row[column] = cellText(cell, strings)
     }
-    return row.length ? [Array.from(row, (text = '') => text)] : []
+    return Array.from(row, (text = '') => text)
   })
+  return rows.filter((row) => row.length)
 }
 
 const invalid = () => new Error('registrations.import.errors.invalidXlsx')
 
 /** Unpacks the sheets no further than there may be rows in them: a long list would keep everybody else waiting. */
-function checkLength(bytes: Uint8Array) {
+async function checkLength(bytes: Uint8Array) {
   let rows = 0
   const letters = new TextDecoder('latin1')
   const unzip = new Unzip((file) => {
@@ -116,7 +118,10 @@ function checkLength(bytes: Uint8Array) {
     file.start()
   })
   unzip.register(UnzipInflate)
-  for (let start = 0; start < bytes.length; start += PART) unzip.push(bytes.subarray(start, start + PART))
+  for (let start = 0; start < bytes.length; start += PART) {
+    unzip.push(bytes.subarray(start, start + PART))
+    await othersTurn()
+  }
 }
 
 function unpack(bytes: Uint8Array): Record<string, Uint8Array> {
@@ -136,23 +141,24 @@ function unpack(bytes: Uint8Array): Record<string, Uint8Array> {
 }
 
 /** Reads the sheets of an XLSX file. */
-export function readWorkbook(bytes: Uint8Array): Workbook {
-  checkLength(bytes)
+export async function readWorkbook(bytes: Uint8Array): Promise<Workbook> {
+  await checkLength(bytes)
   const parts = unpack(bytes)
   const partAt = (path: string) => (parts[path] ? strFromU8(parts[path]) : '')
   const workbook = partAt('xl/workbook.xml')
-  const strings = elementsIn(partAt('xl/sharedStrings.xml'), 'si').map(({ content }) => textIn(content))
+  const strings = await inTurns(elementsIn(partAt('xl/sharedStrings.xml'), 'si'), ({ content }) => textIn(content))
   const targets = new Map(
     elementsIn(partAt('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attributes: { Id, Target = '' } }) => [
       Id,
       Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`,
     ]),
   )
-  const sheets = elementsIn(workbook, 'sheet').flatMap(({ attributes }) => {
+  const sheets: Sheet[] = []
+  for (const { attributes } of elementsIn(workbook, 'sheet')) {
     const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
     const xml = partAt(targets.get(id) ?? '')
-    return attributes.name && xml ? [{ name: attributes.name, rows: rowsIn(xml, strings) }] : []
-  })
+    if (attributes.name && xml) sheets.push({ name: attributes.name, rows: await rowsIn(xml, strings) })
+  }
   if (!sheets.length) throw invalid()
   // Some programs begin in 1904.
   const startsLater = /date1904\s*=\s*["'](1|true)/.test(workbook)

@@ -131,7 +131,7 @@ test('what was added here and changed before the web knew of it is found there',
   await computer.sync.checkOnline()
   const lines = ['900002B;1;CL;S1H;;;;;;;ROE;Jo;M;ABC;;1990-05-14', '##SESSION##;2;Evening;20']
   const bytes = new TextEncoder().encode(['Licence;Session;Division;Class', ...lines].join('\n'))
-  const file = parseRegistrationsImportFile({ name: 'late.csv', type: 'text/csv', bytes })
+  const file = await parseRegistrationsImportFile({ name: 'late.csv', type: 'text/csv', bytes })
   await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, ...file })
   const late = (await archersIn(here)).find(({ EnCode }) => EnCode === '900002B')!
   const card = { ...newcomer('900002B', '9902'), qualificationId: late.QuId, session: 2 }
