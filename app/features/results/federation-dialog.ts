@@ -39,6 +39,7 @@ const leftOutTexts = ({ t }: Translator): Record<LeftOutReason, string> => ({
 
 const unplacedTexts = ({ t }: Translator): Record<UnplacedReason, string> => ({
   secondStart: t('results.ffta.unplaced.secondStart', 'A further start in the same category'),
+  mayNotShoot: t('results.ffta.unplaced.mayNotShoot', 'May not shoot, by the status of the registration'),
   noEvent: t('results.ffta.unplaced.noEvent', 'In no individual event'),
   unranked: t('results.ffta.unplaced.unranked', 'Not ranked in the event'),
   disqualified: t('results.ffta.unplaced.disqualified', 'Disqualified in the finals: no final place'),

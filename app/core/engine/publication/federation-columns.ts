@@ -14,7 +14,7 @@ import type { FederationLevel } from './federation-levels'
 export type FederationEntry = Pick<
   EntriesRow,
   | ('EnId' | 'EnCode' | 'EnIocCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnSubClass')
-  | ('EnAgeClass' | 'EnSex' | 'EnCountry' | 'EnTargetFace')
+  | ('EnAgeClass' | 'EnSex' | 'EnCountry' | 'EnTargetFace' | 'EnStatus')
 > &
   Pick<
     QualificationsRow,

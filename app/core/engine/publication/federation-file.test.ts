@@ -156,6 +156,7 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
       Object.assign(Entries[8]!, { EnCode: Entries[0]!.EnCode, EnIndFEvent: 1 })
       Object.assign(Entries[10]!, { EnCode: Entries[2]!.EnCode, EnIndFEvent: 0 })
       Object.assign(Entries[12]!, { EnIndFEvent: 0 })
+      Object.assign(Entries[14]!, { EnStatus: 6 })
       for (const index of [8, 10]) Qualifications[index]!.QuSession = 2
     })
     const places = await placesIn(db)
@@ -166,6 +167,7 @@ describe.each(DIALECTS)('the results for the federation on %s', (dialect) => {
       ['1', 'secondStart'],
       ['11', 'secondStart'],
       ['13', 'noEvent'],
+      ['15', 'mayNotShoot'],
     ])
   })
 

@@ -122,9 +122,9 @@ function placeOf({ start, standing }: NumberedStart): Placed {
   }
 }
 
-function unplacedReason({ start, standing, isAgain }: NumberedStart): UnplacedReason | undefined {
+function unplacedReason({ entry, start, standing, isAgain }: NumberedStart): UnplacedReason | undefined {
   if (isAgain) return 'secondStart'
-  if (start > 1) return 'noEvent'
+  if (start > 1) return entry.EnStatus > 1 ? 'mayNotShoot' : 'noEvent'
   if (!standing?.IndRank) return 'unranked'
   return !standing.IndRankFinal && losesRank(standing.IndIrmTypeFinal) ? 'disqualified' : undefined
 }

@@ -14,7 +14,7 @@ export type LeftOutReason =
   | 'noDistance'
 
 /** Why an archer stands in it without a place. */
-export type UnplacedReason = 'secondStart' | 'noEvent' | 'unranked' | 'disqualified'
+export type UnplacedReason = 'secondStart' | 'mayNotShoot' | 'noEvent' | 'unranked' | 'disqualified'
 
 type Named<Reason> = { name: string; reason: Reason }
 

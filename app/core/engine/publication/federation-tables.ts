@@ -39,7 +39,7 @@ export function judgeCodes(officials: readonly Official[]): JudgeCodes {
 
 const ENTRIES = `
   SELECT EnId, EnCode, EnIocCode, EnFirstName, EnName, EnDivision, EnClass, EnSubClass, EnAgeClass, EnSex, EnCountry,
-    EnTargetFace, QuSession, QuScore, QuGold, QuXnine, QuArrow, QuIrmType, QuD1Arrowstring, QuD1Score, QuD2Score,
+    EnTargetFace, EnStatus, QuSession, QuScore, QuGold, QuXnine, QuArrow, QuIrmType, QuD1Arrowstring, QuD1Score, QuD2Score,
     QuD3Score, QuD4Score
   FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND EnAthlete <> 0`
 
