@@ -26,12 +26,12 @@ interface Correction {
 
 const { countryJoined, globalTables } = tournamentReferences
 
-/** By how the name of a table begins; `$` ends a whole name. The first that matches counts. */
+/**
+ * By how the name of a table begins; `$` ends a whole name. The first that matches counts. Judges get roles by the list
+ * of officials, which therefore belongs to the competition itself, as on its screen.
+ */
 const AREAS: readonly (readonly [RegExp, Area])[] = [
-  [
-    /^(Entries|Countries|ExtraData|ExtraDataCountries|Photos|AccEntries|AccPrice|TournamentInvolved)$/,
-    'marwen.registrations',
-  ],
+  [/^(Entries|Countries|ExtraData|ExtraDataCountries|Photos|AccEntries|AccPrice)$/, 'marwen.registrations'],
   [/^(Finals|TeamFinals|Eliminations|Grids|TeamFinComponent|RoundRobin)/, 'marwen.finals'],
   [/^(Qualifications|Vegas|Awarded)/, 'marwen.results'],
 ]

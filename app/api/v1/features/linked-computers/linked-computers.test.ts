@@ -115,6 +115,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     ]) {
       expect(await send('owner', score(best!.QuId, 1), wrong)).toMatchObject({ code: 'INVALID_ROWS' })
     }
+    // The desk makes nobody a judge, who would get a role by that.
+    const judge = { table: 'TournamentInvolved', pk: { TiId: 9 }, set: { TiTournament: 1, TiType: 5, TiCode: 'desk' } }
+    expect(await ask('desk', 'POST /app/sync/tournaments/TEST1/rows', { rows: [judge] })).toMatchObject({
+      code: 'FORBIDDEN',
+    })
     const [kept] = await db.query('SELECT QuScore FROM Qualifications WHERE QuId = ?', [best!.QuId])
     expect(kept).toEqual({ QuScore: best!.QuScore })
   })
