@@ -8,6 +8,8 @@ import type { Services } from './services'
 /** What the store holds. */
 let stored: { ToCode: string; ToName: string; ToWhere: string } | null
 let trouble: Error | undefined
+/** How long the store takes to answer what it has just read. */
+let answerMilliseconds: number
 
 const updateTournament = vi.fn(async (_id: number, { was: _was, ...change }: { was?: object }) => {
   await new Promise((answer) => setTimeout(answer, 100))
@@ -29,7 +31,12 @@ function openScreen(options: { tournamentId?: number } = {}) {
     toastService: {},
     featureAccessService: { canAsk: () => true },
   } as unknown as Partial<Services>)
-  return followCompetition(locator, async (tournamentId) => ({ tournamentId, tournament: stored && { ...stored } }), {
+  async function read(tournamentId: number) {
+    const answer = { tournamentId, tournament: stored && { ...stored } }
+    if (answerMilliseconds) await new Promise((go) => setTimeout(go, answerMilliseconds))
+    return answer
+  }
+  return followCompetition(locator, read, {
     ...options,
     unsaved: {
       tournament: {
@@ -45,6 +52,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   stored = { ToCode: 'CUP', ToName: 'Cup', ToWhere: 'Nice' }
   trouble = undefined
+  answerMilliseconds = 0
 })
 afterEach(() => vi.useRealTimers())
 
@@ -79,6 +87,27 @@ test('shows a change that joins one that still waits', async () => {
     await vi.advanceTimersByTimeAsync(1)
     expect(vm.state.tournament.ToName).toBe(ToName)
   }
+})
+
+test('a reading that answers late brings back nothing that has been read or written since', async () => {
+  const vm = (await openScreen())!
+  answerMilliseconds = 1_000
+  const reading = vm.refresh()
+  await vi.advanceTimersByTimeAsync(1)
+  stored = { ToCode: 'CUP', ToName: 'Open', ToWhere: 'Nice' }
+  answerMilliseconds = 0
+  await vm.refresh()
+  await vi.advanceTimersByTimeAsync(1_000)
+  await reading
+  expect(vm.state.tournament.ToName).toBe('Open')
+
+  answerMilliseconds = 1_000
+  const another = vm.refresh()
+  await vi.advanceTimersByTimeAsync(1)
+  vm.show({ tournament: { ...stored, ToName: 'Open 2' } })
+  await vi.advanceTimersByTimeAsync(1_000)
+  await another
+  expect(vm.state.tournament.ToName).toBe('Open 2')
 })
 
 test('a refused change gives way to what is stored', async () => {

@@ -99,17 +99,30 @@ export async function followCompetition<Stored extends Read>(
     if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) draw()
   }
 
-  /** Takes over what has been read, or what a write has answered. */
-  function show(part: Partial<Stored>) {
+  /** Counts up with each reading and each answer of a write. */
+  let turn = 0
+  /** The turn that each part of what is shown comes from. */
+  const turns = new Map<string, number>()
+
+  /** Takes over what a write has answered, or what was asked for in that turn: whatever was asked for later is newer. */
+  function show(answer: Partial<Stored>, asked = ++turn) {
+    const news = Object.entries(answer).filter(([name]) => asked >= (turns.get(name) ?? 0))
+    for (const [name] of news) turns.set(name, asked)
+    const part = Object.fromEntries(news) as Partial<Stored>
     if ('tournament' in part && !part.tournament) return sendPageEvent('marwen:route-retry')
     keepStored()
     stored = { ...stored, ...part }
     draw()
   }
 
+  const inTurn = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
+    const asked = ++turn
+    return { part: await withLocks(readPart)(), asked }
+  }
+
   async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
-    const part = await saveService.latest(withLocks(readPart))
-    if (part) show(part)
+    const answer = await saveService.latest(inTurn(readPart))
+    if (answer) show(answer.part, answer.asked)
   }
 
   return {
@@ -125,7 +138,7 @@ export async function followCompetition<Stored extends Read>(
     may: (operation: Operation) => featureAccessService.canAsk(operation, stored.tournament.ToCode),
 
     draw,
-    show,
+    show: (answer: Partial<Stored>) => show(answer),
 
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
@@ -139,7 +152,12 @@ export async function followCompetition<Stored extends Read>(
     /** Shows what others change, until the screen has left the page. */
     follow(screen: Element) {
       if (unsaved) saveService.onChange(screen, drawSaves)
-      keepCurrent(screen, { saveService, read: withLocks(readAgain), show, pauseMilliseconds })
+      keepCurrent(screen, {
+        saveService,
+        read: inTurn(readAgain),
+        show: ({ part, asked }) => show(part, asked),
+        pauseMilliseconds,
+      })
     },
   }
 }
