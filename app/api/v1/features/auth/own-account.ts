@@ -1,7 +1,6 @@
 import { codedError } from '../../../../core/errors'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
-import { hasOtherRights } from '../roles/people'
 import { deleteAccount, renameAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { currentUser } from './current-user'
@@ -10,6 +9,9 @@ import { hashPassword } from './passwords'
 import { invalid, refusal } from './refusals'
 import { bearerUser, currentAccount, refreshSession, signOut } from './session'
 import { createSignInSettingsStore } from './sign-in-settings.store'
+
+/** Federations number their archers in their own ways: some digits, with a letter perhaps. */
+const LICENCE = /^[a-z]?\d{4,}[a-z]?$/i
 
 const unknownCaller = () => refusal('Authentication required.')
 
@@ -27,32 +29,27 @@ export async function ownAccount(request: ApiRequest) {
 
 /** Changes login, name and password of who asks, as far as they are given. */
 export async function updateAccount(request: ApiRequest) {
-  const account = await ownAccount(request)
-  const { AclUsUser: former, AclUsName } = account
+  const { AclUsUser: former, AclUsName, AclUsAuthAdmin } = await ownAccount(request)
   const { user = former, name = AclUsName } = request.body
   const password = textOf(request.body.password)
   const login = user === former ? former : sanitizeUsername(textOf(user))
   if (!login) throw invalid('User is required.', 'LOGIN_UNUSABLE')
   if (login.length > LOGIN_LENGTH) throw invalid('User must be 16 characters or less.')
+  // Roles are given by licence number: whoever took a colleague's as his login would get them in his place.
+  if (login !== former && !AclUsAuthAdmin && LICENCE.test(login)) throw invalid('This login is a licence number.')
   const changes = {
     AclUsName: textOf(name).trim() || login,
     ...(password ? { AclUsPwd: await hashPassword(password) } : {}),
   }
-  const changed = await request.tenantDb.exclusive(async (db) => {
+  const account = await request.tenantDb.exclusive(async (db) => {
     const accounts = createAccountsStore(db)
     const holder = await accounts.find(login)
     if (holder && holder.AclUsUser !== former) throw invalid('This login is already used.', 'LOGIN_TAKEN')
-    if (login !== former) {
-      // Roles are given by licence number: whoever took a colleague's as his login would get them in his place.
-      if (!account.AclUsAuthAdmin && !(await hasOtherRights(db, account))) {
-        throw refusal('Roles go by this login: only the owner can change it.')
-      }
-      await renameAccount(db, former, login)
-    }
+    if (login !== former) await renameAccount(db, former, login)
     return accounts.update(login, changes)
   }, ACCOUNTS_LOCK)
-  if (!changed) throw unknownCaller()
-  await refreshSession(request, changed)
+  if (!account) throw unknownCaller()
+  await refreshSession(request, account)
 }
 
 /** Deletes the account of who asks. The last administrator confirms it, and leaves an installation without sign-in. */
