@@ -16,12 +16,15 @@ export interface ManagedAccount extends Account {
   roles: OwnRoles[]
 }
 
-interface AccountRecord extends Partial<Account> {
+export interface AccountState extends Partial<Account> {
+  rules?: readonly ScopedRule[]
+}
+
+interface AccountRecord extends AccountState {
   isNew?: boolean
   password?: string
-  rules?: readonly ScopedRule[]
   /** What stood there before. */
-  was?: Partial<Account>
+  was?: AccountState
 }
 
 /** What access rules can be written for. */

@@ -1,9 +1,8 @@
 import type { AccessLevel, ScopedRule } from '../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES } from '../../core/engine/access/roles'
-import type { Account } from '../../core/engine/access/sign-in-state'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
-import type { ManagedAccount } from '../../core/repositories/auth.contract'
+import type { AccountState, ManagedAccount } from '../../core/repositories/auth.contract'
 import { on } from '../../core/ui/dom'
 import { checkField, choicesField, textField } from '../../core/ui/form/fields'
 import { type Form, fieldErrors } from '../../core/ui/form/form'
@@ -30,7 +29,7 @@ interface Values {
   chief: boolean
 }
 
-const stateOf = ({ name, enabled, authAdmin }: Partial<Account>) => ({ name, enabled, authAdmin })
+const stateOf = ({ name, enabled, authAdmin, rules }: AccountState) => ({ name, enabled, authAdmin, rules })
 
 /** Creates an account or changes one; completes once that is stored, or was given up. */
 export async function openUser(vm: AccountViewModel, account = NOBODY) {
@@ -152,7 +151,8 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       const { user, name, password, enabled, authAdmin } = values
       const saving = authService.saveUser({
         ...{ isNew, user, name: name || user, enabled, authAdmin, ...(password && { password }) },
-        ...(!isNew && { was: stored }),
+        // Rules that follow from roles change with these alone.
+        ...(!isNew && { was: account.managed ? { ...stored, rules: undefined } : stored }),
         rules: values.roles.length && !isByHand ? [] : rules,
       })
       const saved = await saving.catch((error) => {

@@ -32,6 +32,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       status: 409,
       error: { code: 'CHANGED_MEANWHILE' },
     })
+    const rules = [{ pattern: '*', featureRules: [{ feature: 14, subFeature: 'marwen', level: 2 }] }]
+    await owner.send('PUT', '/auth/users/berta', { ...was, rules })
+    const { rules: seen } = (await owner.send('GET', '/auth/users')).data.items[1]
+    const opened = { ...was, rules: seen, was: { ...was, rules: seen } }
+    expect(await owner.send('PUT', '/auth/users/berta', { ...opened, name: 'Berta' })).toMatchObject({ status: 200 })
+    await owner.send('PUT', '/auth/users/berta', { ...was, rules: [] })
+    expect(await owner.send('PUT', '/auth/users/berta', opened)).toMatchObject({ status: 409 })
+
     await owner.send('DELETE', '/auth/users/berta')
     expect(await owner.send('PUT', '/auth/users/berta', { ...renamed, password: 'x' })).toMatchObject({ status: 409 })
     expect(await accounts.find('berta')).toBeUndefined()

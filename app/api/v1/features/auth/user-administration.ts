@@ -1,4 +1,4 @@
-import { groupBy } from '../../../../core/collections'
+import { compareCodes, groupBy } from '../../../../core/collections'
 import type { Database } from '../../../../core/db/database'
 import { folded } from '../../../../core/db/folded'
 import {
@@ -7,6 +7,7 @@ import {
   readFeatureRules,
   type ScopedRule,
   type StoredRule,
+  writeFeatureRules,
 } from '../../../../core/engine/access/access-rules'
 import type { Account } from '../../../../core/engine/access/sign-in-state'
 import { requireSeen } from '../../../../core/engine/operations/seen'
@@ -104,6 +105,17 @@ const stateOf = ({ AclUsName, AclUsEnabled, AclUsAuthAdmin }: AccountChanges) =>
   authAdmin: Boolean(AclUsAuthAdmin),
 })
 
+/** Rules in one form, to tell whether they are the same. */
+const comparable = (rules: readonly ScopedRule[]) =>
+  rules
+    .map(({ pattern, featureRules }) => ({ pattern: pattern.trim() || '*', features: writeFeatureRules(featureRules) }))
+    .sort((one, other) => compareCodes(one.pattern, other.pattern))
+
+function seenBefore(sent: unknown) {
+  const { rules, ...was } = recordOf(sent)
+  return { ...was, ...(rules !== undefined && { rules: comparable(recordsOf(rules).map(ruleOf)) }) }
+}
+
 /** Creates or changes the account of a login as the request's body describes it. */
 export async function saveUser(request: ApiRequest, typed: string): Promise<Account & { rules: StoredRule[] }> {
   const { body, tenantDb } = request
@@ -124,7 +136,8 @@ export async function saveUser(request: ApiRequest, typed: string): Promise<Acco
     const stored = await accounts.find(login)
     if (body.isNew === true && stored) throw loginTaken()
     // Whoever has had an account open for long gives nobody back what a colleague has just taken away.
-    requireSeen(stored ? accountOf(stored) : {}, { ...stateOf(changes), was: recordOf(body.was) })
+    const now = stored && { ...accountOf(stored), rules: comparable(await accounts.loadUserRules(login)) }
+    requireSeen(now ?? {}, { ...stateOf(changes), rules: comparable(rules), was: seenBefore(body.was) })
     const account = (await accounts.update(login, changes, rules)) ?? (await createUser(db, login, changes, rules))
     if (changes.AclUsEnabled) await createAppTokensStore(db).readmit(login)
     const roles = createRolesStore(db)
