@@ -74,9 +74,12 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await expect.poll(() => stored('10001A')).toBe('KLJJIA')
   await expect.poll(() => stored('10001B')).toBe('JJ')
 
-  // The code that had waited opens its target.
+  // The code that had waited opens its target, even where the network is away once more.
   await openTab(again, 'Scan')
+  await context.setOffline(true)
   await again.getByRole('button', { name: 'Session 1, target 2' }).tap()
+  await again.getByRole('heading', { name: 'No network' }).waitFor()
+  await context.setOffline(false)
   await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
 
   // Of a sum with its tens, typed by Enter alone, nothing lands on the next archer's card.

@@ -62,6 +62,7 @@ export function bind(container: HTMLElement, vm: ZedazireViewModel) {
   }
 
   function draw() {
+    vm.openAsked()
     const { tab } = vm.place()
     const hasCard = tab === 'scoring' && vm.card() !== undefined
     screen.classList.toggle('has-card', hasCard)

@@ -38,11 +38,19 @@ type Answers = { [Name in keyof Repositories['zedazire']]: Awaited<ReturnType<Re
 
 export type CardView = 'end' | 'arrow' | 'total'
 
+/** What a list was asked for: by a code that was scanned, or that names a distance. */
+interface Asked {
+  code?: string
+  distance?: number
+}
+
 /** What is on the list, and where its user is typing. */
 interface Place {
   tab: Tab
   type: ContextType
   filter: Filter
+  /** Stands here until its list is there. */
+  asked?: Asked
   /** The entry whose card is open. */
   card?: number
   /** The match that is open, by its id. */
@@ -54,6 +62,7 @@ interface Place {
 
 interface List {
   type: ContextType
+  filter: Filter
   contexts: (TargetContext | EntryContext | QualificationContext | MatchDuel)[]
   /** What the cards are shot at. */
   faces: TargetsRow[]
@@ -84,7 +93,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   async function readList(tournamentId: number): Promise<List> {
     const { type, filter } = place
     const answer = await zedazire.scoringContext({ ...filter, tournamentId, type })
-    return { type, contexts: answer.contexts, faces: 'faces' in answer ? answer.faces : [] }
+    return { type, filter, contexts: answer.contexts, faces: 'faces' in answer ? answer.faces : [] }
   }
 
   const reads: Record<Tab, (tournamentId: number) => Promise<Shown>> = {
@@ -123,18 +132,16 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   /** Whether nobody has answered when the list was asked for. */
   let isUnanswered = false
 
-  /** Reads what the tab shows; answers whether anybody did. */
-  async function load(): Promise<boolean> {
+  /** Reads what the tab shows. */
+  async function load() {
     isUnanswered = false
     draw()
     try {
       await inTime(refresh(), PATIENCE_MILLISECONDS, 'No answer')
-      return true
     } catch (error) {
       if (!isLost(error) && !isPassing(error)) throw error
       isUnanswered = true
       draw()
-      return false
     }
   }
 
@@ -155,22 +162,32 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
         place !== '' && session === first!.session && place.slice(0, -1) === first!.place.slice(0, -1),
     )
 
-  function begin(scanned?: number) {
+  function begin(distance?: number) {
     const all = cards()
     const [first] = all
     if (!first || !isOneTarget(all)) return
-    Object.assign(place, firstOpen(all, scanned))
+    Object.assign(place, firstOpen(all, distance))
     const waiting = all.find((card) => openEnd(distanceOf(card, place.distance)) === place.end)
     place.card = (waiting ?? first).qualificationId
   }
 
-  async function showList(type: ContextType, filter: Filter = {}, scanned?: number): Promise<boolean> {
-    Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, card: undefined, duel: undefined })
+  async function showList(type: ContextType, filter: Filter = {}, asked: Asked = {}) {
+    Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, asked, card: undefined, duel: undefined })
     show({ list: undefined })
-    const isAnswered = await load()
-    if (isAnswered && type === 'qualification' && !place.card) begin(scanned)
-    draw()
-    return isAnswered
+    await load()
+  }
+
+  /** Opens the card or match that a list was asked for. The answer may come late, or only to another try. */
+  function openAsked() {
+    const { asked, type, filter } = place
+    if (!asked || state.list?.filter !== filter) return
+    place.asked = undefined
+    if (type === 'qualification') begin(asked.distance)
+    if (!asked.code) return
+    keepScan(tournamentId, { text: asked.code, waits: false })
+    // For the match for gold, number 0, all matches of its event are answered.
+    const pairBase = matchPairBase(filter.matchNo ?? 0)
+    if (type === 'match') place.duel = duels().find((duel) => duel.pairBase === pairBase)?.id
   }
 
   function save(change: Omit<QualificationScore, 'tournamentId'>) {
@@ -252,6 +269,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       await load()
     },
     showList,
+    openAsked,
     retry: load,
 
     setScanner(next: ScannerState) {
@@ -278,16 +296,11 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
         return
       }
       keepScan(tournamentId, { text: scan.rawValue, waits: true })
-      if (!(await showList(contextType, filter, distance))) return
-      keepScan(tournamentId, { text: scan.rawValue, waits: false })
-      // For the match for gold, number 0, all matches of its event are answered.
-      const pairBase = matchPairBase(filter.matchNo ?? 0)
-      if (contextType === 'match') place.duel = duels().find((duel) => duel.pairBase === pairBase)?.id
-      draw()
+      await showList(contextType, filter, { code: scan.rawValue, distance })
     },
 
     async search(search: string) {
-      Object.assign(place, { type: place.type === 'match' ? 'match' : 'entry', filter: { search } })
+      Object.assign(place, { type: place.type === 'match' ? 'match' : 'entry', filter: { search }, asked: undefined })
       await load()
     },
 
