@@ -5,9 +5,9 @@ import { afterAll, beforeAll } from 'vitest'
 
 /**
  * What befalls requests on their way: all goes well, nobody is there, a hall's network asks for its own sign-in, or the
- * answer is lost although the request arrived.
+ * answer is lost although the request arrived, as a whole or from its middle on.
  */
-export type Weather = 'fine' | 'gone' | 'portal' | 'lost'
+export type Weather = 'fine' | 'gone' | 'portal' | 'lost' | 'cut'
 
 /** A network between a computer and a server, in which things go wrong. */
 export async function createNetwork(target: () => string, port = 0) {
@@ -30,6 +30,12 @@ export async function createNetwork(target: () => string, port = 0) {
             return
           }
           outgoing.writeHead(answer.statusCode!, answer.headers)
+          if (fate === 'cut') {
+            answer.once('data', (part: Buffer) => {
+              outgoing.write(part.subarray(0, part.length / 2), () => outgoing.destroy())
+            })
+            return
+          }
           answer.pipe(outgoing)
         },
       )

@@ -204,9 +204,17 @@ export function createLinksStore(db: Database) {
       await db.transaction([...removal(id), ...pairing(pairs)])
     },
 
-    /** Sets a change aside that the web has refused. */
-    async refuse({ id, domain }: JournalEntry, code: string, data: { label: string; refusal: Refusal }) {
+    /** Sets a change aside that the web has refused. It may hold a `former` one, which was refused before. */
+    async refuse(
+      { id, domain, args }: JournalEntry,
+      code: string,
+      data: { label: string; refusal: Refusal },
+      former?: RefusedChange,
+    ) {
       await db.transaction([
+        ...(former
+          ? [...removal(Number(former.key)), updateRows('MwSyncJournal', { Args: textOf(args) }, { Id: id })]
+          : []),
         insertRow('MwSyncConflict', {
           ToCode: code,
           TableName: domain,

@@ -63,10 +63,10 @@ test('a score goes to the web and stays here, with a network or without one', as
   await results.set(1, { QuId: one!.QuId, QuD1Score: 301, was: { QuD1Score: one!.QuD1Score } })
   expect([await scoreOf(web, one!.QuId), await scoreOf(here, one!.QuId)]).toEqual([301, 301])
 
-  for (const weather of ['portal', 'gone', 'lost'] as const) {
+  for (const weather of ['portal', 'gone', 'lost', 'cut'] as const) {
     await network.turn(weather)
     const before = await scoreOf(here, other!.QuId)
-    const typed = 200 + weather.length
+    const typed = before! + 1
     await results.set(1, { QuId: other!.QuId, QuD1Score: typed, was: { QuD1Score: before } })
     expect([await scoreOf(here, other!.QuId), await computer.sync.countWaiting()]).toEqual([typed, 1])
     await network.turn('fine')
@@ -203,7 +203,8 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
   const results = computer.create('results')
   await network.turn('gone')
   for (const archer of [one!, other!, third!]) {
-    await results.set(1, { QuId: archer.QuId, QuD1Score: 222, was: { QuD1Score: archer.QuD1Score } })
+    await results.set(1, { QuId: archer.QuId, QuD1Score: 221, was: { QuD1Score: archer.QuD1Score } })
+    await results.set(1, { QuId: archer.QuId, QuD1Score: 222, was: { QuD1Score: 221 } })
   }
   const store = createResultsStore(web, webResults)
   for (const archer of [one!, other!]) await store.set(1, { QuId: archer.QuId, QuD1Score: 111 })

@@ -8,14 +8,14 @@ import {
   type Refusal,
 } from '../../engine/linked/links.store'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
-import { isDeletion, isRepeatable } from '../../engine/operations/changes'
+import { concernSame, isDeletion, isRepeatable, joinChanges } from '../../engine/operations/changes'
 import { operations } from '../../engine/operations/domains'
 import { codedError, isCoded, messageOf } from '../../errors'
 import { DATABASE_REPLACED } from '../../http/opened-database'
 import { isLost, isPassing } from '../../http/save-failures'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
-import { recordOf } from '../../records'
+import { joinFields, recordOf } from '../../records'
 import { createLinkedCalls } from './linked-calls'
 import { dataOf } from './remote-answer'
 import { type Call, createWebLine, isAway, type Online, operationOf } from './web-line'
@@ -169,17 +169,24 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     await alone('refreshing', fetchAll, false).catch(line.noteFailure)
   }
 
-  /** Sets a change aside, with the reason and whom it is about. */
-  async function refuse(entry: JournalEntry, { code }: LinkedCompetition, error: unknown) {
+  /** Sets a change aside, with the reason and whom it is about. Somebody decides once about what he has typed twice. */
+  async function refuse(entry: JournalEntry, { id, code }: LinkedCompetition, error: unknown) {
     const { stored, field, reason, code: name = 'ERROR' } = recordOf(error) as Partial<Refusal>
     const operation = operationOf(entry as Call)
-    await links.refuse(entry, code, {
-      label: operation ? await labelChange(db, operation, entry.args) : '',
-      refusal: {
-        ...{ code: name, message: messageOf(error), stored, field, reason },
-        isOutdated: name === DATABASE_REPLACED,
-      },
-    })
+    const former = (await links.refusedChanges(id)).find(
+      (one) =>
+        operation === operationOf(one as Call) &&
+        !one.refusal.isOutdated &&
+        concernSame(operation!, one.args, entry.args),
+    )
+    const change = former ? { ...entry, args: joinChanges(former.args, entry.args) } : entry
+    const refusal = {
+      ...{ code: name, message: messageOf(error), field, reason },
+      stored: former?.refusal.stored ? joinFields(former.refusal.stored, recordOf(stored)) : stored,
+      isOutdated: name === DATABASE_REPLACED,
+    }
+    const label = operation ? await labelChange(db, operation, entry.args) : ''
+    await links.refuse(change, code, { label, refusal }, former)
   }
 
   /** The arguments with the web's ids, where everybody whom they name has one. */
