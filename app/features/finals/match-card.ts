@@ -6,9 +6,9 @@ import { displayName, originOf, shortName } from '../../core/engine/finals/entra
 import { namedRound, prizeOf } from '../../core/engine/finals/round-names'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { irmName } from '../../core/ui/match/entered-text'
 import { scoreOf } from '../../core/ui/match/match-draft'
 import { keptMatch, matchDraftsOf } from '../../core/ui/match/match-drafts'
-import { irmName } from '../../core/ui/match/match-texts'
 import type { FinalsViewModel } from './finals.vm'
 
 function scoreText(state: FinalsState, side: MatchRow): string {

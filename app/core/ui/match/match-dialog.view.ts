@@ -6,9 +6,10 @@ import { type Html, html } from '../html'
 import type { ScoreCell } from '../scores/entry'
 import { faceKeys } from '../scores/face-keys'
 import { renderScoreCell, scoresAttributes } from '../scores/scores.view'
+import { irmName } from './entered-text'
 import { isOfSide, type MatchCells, type ShownMatch } from './match-cells'
 import { hasShootOff, lettersOf, previewOf, scoreOf, shownEnds } from './match-draft'
-import { formatText, irmName } from './match-texts'
+import { formatText } from './match-texts'
 
 /** What the scorer may say of a side; a code that only others give stays until he chooses one of these. */
 const STATUSES = [0, 5, 10, 15]

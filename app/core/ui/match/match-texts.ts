@@ -13,10 +13,6 @@ export function lackText(lack: ResultLack, { winAt }: Pick<MatchFormat, 'winAt'>
   return `${text} ${t('finals.scoring.endedEarly', 'Did somebody retire? Then open the match itself, and choose the status there.')}`
 }
 
-/** Ianseo's codes of results that do not count, as the sport writes them. */
-const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
-export const irmName = (code: number) => IRM_NAMES[code] ?? 'IRM'
-
 /** "Set system: 5 ends of 3 arrows". */
 export function formatText(event: FinalsState['event'], phase: number, { t }: Translator): string {
   const { ends, arrows, winAt } = arrowsParams(event, phase)

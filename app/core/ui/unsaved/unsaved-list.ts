@@ -1,3 +1,4 @@
+import type { EnteredSide } from '../../engine/finals/match-entry'
 import { bitKey, phaseNamed } from '../../engine/locks/locks'
 import { conflictsOf } from '../../engine/operations/changes'
 import { isCoded } from '../../errors'
@@ -9,6 +10,7 @@ import { isOutdated, type SaveService } from '../../services/save.service'
 import { on, redraw } from '../dom'
 import { type Html, html } from '../html'
 import { lockPhaseLabel } from '../lock/lock-toggle'
+import { enteredText } from '../match/entered-text'
 import { createModalController, createModalRoot } from '../modal/modal'
 import { printOf } from '../scores/face-keys'
 
@@ -27,16 +29,28 @@ export function refusalText(error: unknown, i18n: Translator): string {
 
 type Wording = (value: unknown) => unknown
 
+const MATCH_SAVES = ['enterMatch', 'writeMatchScore']
+
 /** What stands there now beside what the user entered, as far as both can be read. */
-function renderConflicts({ name, args, error }: Save, { t }: Translator, wordsOf?: Wording) {
-  const conflicts = conflictsOf(args, storedInstead(error)).filter(
-    ({ stored, own }) => isText(stored) && (isText(own) || own === undefined),
-  )
+function readConflicts({ name, args, error }: Save) {
+  const conflicts = conflictsOf(args, storedInstead(error))
+  if (!MATCH_SAVES.includes(name)) {
+    return conflicts.filter(({ stored, own }) => isText(stored) && (isText(own) || own === undefined))
+  }
+  return conflicts
+    .filter(({ path }) => path[0] === 'sides')
+    .map(({ stored, own }) => ({
+      stored: enteredText(stored as EnteredSide[]),
+      own: enteredText(own as EnteredSide[]),
+    }))
+}
+
+function renderConflicts(save: Save, { t }: Translator, wordsOf?: Wording) {
   // Arrows are stored as letters.
-  const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(name)
+  const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(save.name)
   const printed: Wording = (value) => (hasArrows && typeof value === 'string' ? printOf(value) : value)
   const shown = (value: unknown) => (wordsOf ?? printed)(value) || '—'
-  return conflicts.map(
+  return readConflicts(save).map(
     ({ stored, own }) => html`
       <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')}</span>`,
   )
