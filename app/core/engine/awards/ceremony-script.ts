@@ -107,7 +107,7 @@ export const resultsOf =
     }
     if (team) return []
     return participantRows(day)
-      .filter(({ category, classRank, status }) => category === code && classRank > 0 && status <= 1)
+      .filter(({ category, classRank }) => category === code && classRank > 0)
       .toSorted((one, other) => one.classRank - other.classRank)
       .map(({ classRank, name, club }) => ({ rank: classRank, name, club, team: false, country: '' }))
   }

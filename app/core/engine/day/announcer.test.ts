@@ -20,7 +20,8 @@ test('a board shows its best archers, and counts all who shoot', () => {
     archer(3, 0, 280, { gold: 4 }),
     archer(4, 0, 290, { irm: 15 }),
     archer(5, 1, 290),
-    archer(6, 3, 260, { status: 2 }),
+    archer(6, 0, 260, { status: 6 }),
+    archer(9, 3, 260, { status: 6 }),
     archer(7, 4, 250, { session: 0 }),
     archer(8, 1, 100, { category: 'COM', divisionLabel: '', classLabel: '' }),
   ]
@@ -28,9 +29,9 @@ test('a board shows its best archers, and counts all who shoot', () => {
     qualificationBoards(archers, { top }).map(({ label, count, rows }) => [label, count, rows.map(({ id }) => id)])
   expect(ids(3)).toEqual([
     ['COM', 1, [8]],
-    ['Recurve Women', 5, [5, 2, 3]],
+    ['Recurve Women', 6, [5, 2, 9]],
   ])
-  expect(ids(0)[1]).toEqual(['Recurve Women', 5, [5, 2, 3, 1, 4]])
+  expect(ids(0)[1]).toEqual(['Recurve Women', 6, [5, 2, 9, 3, 1, 4]])
 })
 
 test('what moved is told by archer, corrections downwards and new ranks aside', () => {

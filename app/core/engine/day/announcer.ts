@@ -68,7 +68,8 @@ export function qualificationBoards(
 ) {
   const shooting = participants.filter(
     (archer) =>
-      archer.status <= LAST_ACTIVE_STATUS &&
+      // Whoever has left keeps a place that a drawn bracket has settled.
+      (archer.status <= LAST_ACTIVE_STATUS || archer.classRank > 0) &&
       archer.session !== 0 &&
       (!session || archer.session === session) &&
       (!category || archer.category === category),

@@ -163,3 +163,12 @@ test('a team in a bracket that is being shot stays when it is no longer complete
   expect(await archers()).toEqual(before)
   expect(before).toHaveLength(3)
 })
+
+test('a draw that a correction takes back calls nobody to its matches any more', async () => {
+  const [best] = await individuals()
+  await update('Qualifications', { QuScore: 0, QuD1Score: 0, QuGold: 0 }, { QuId: best!.IndId })
+  await recomputeQualificationRanking(db, 1)
+  expect(await Promise.all([WOMEN, TEAMS].map(isDrawn))).toEqual([false, false])
+  expect(await db.query('SELECT 1 FROM Finals WHERE FinAthlete > 0')).toEqual([])
+  expect(await db.query('SELECT 1 FROM TeamFinals WHERE TfTeam > 0')).toEqual([])
+})

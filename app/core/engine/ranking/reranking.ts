@@ -8,7 +8,7 @@ import type {
   TeamComponentRow,
   TeamsRow,
 } from '../../db/schema'
-import { alignRows, type RowValues } from '../../db/statements'
+import { alignRows, type RowValues, updateRows } from '../../db/statements'
 import { type QualificationRanks, rankDivClass } from './category-ranking'
 import { type BracketSlot, behindDraw, isDrawn, isPlayed } from './drawn-brackets'
 import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './event-ranking'
@@ -59,11 +59,30 @@ function rerankCategories({ entries }: StoredCompetition) {
 
 export const REOPENED = { EvShootOff: 0, EvE1ShootOff: 0, EvE2ShootOff: 0 }
 
-/** A changed event needs its shoot-offs again, and its bracket is no longer drawn. */
-const reopen = (event: EventsRow) => {
-  const { EvCode, EvTeamEvent, EvTournament } = event
+/** Takes everybody out of matches that nobody has shot, byes among them. */
+const emptyMatches = ({ EvCode, EvTeamEvent, EvTournament }: EventsRow) =>
+  EvTeamEvent
+    ? updateRows(
+        'TeamFinals',
+        { TfTeam: 0, TfSubTeam: 0, TfWinLose: 0, TfTie: 0, TfIrmType: 0 },
+        { TfTournament: EvTournament, TfEvent: EvCode },
+      )
+    : updateRows(
+        'Finals',
+        { FinAthlete: 0, FinWinLose: 0, FinTie: 0, FinIrmType: 0 },
+        { FinTournament: EvTournament, FinEvent: EvCode },
+      )
+
+/** A changed event needs its shoot-offs again, and its bracket is no longer drawn: nobody is called to its matches. */
+function reopen(event: EventsRow, { events }: Pick<StoredCompetition, 'events'>) {
+  const { EvCode, EvTeamEvent, EvTournament, EvShootOff } = event
   const wanted = { EvCode, EvTeamEvent, EvTournament, ...REOPENED }
-  return alignRows('Events', ['EvCode', 'EvTeamEvent', 'EvTournament'], [event], [wanted])
+  const hasBelow = events.some((below) => below.EvCodeParent === EvCode && below.EvTeamEvent === EvTeamEvent)
+  return [
+    ...alignRows('Events', ['EvCode', 'EvTeamEvent', 'EvTournament'], [event], [wanted]),
+    // Brackets that hang together stay as they are until they are drawn again.
+    ...(EvShootOff === 1 && !hasBelow ? [emptyMatches(event)] : []),
+  ]
 }
 
 function rerankIndividualEvents(competition: StoredCompetition): Statement[] {
@@ -128,7 +147,7 @@ function rerankIndividualEvent(
     const { current, standing } = results.get(EnId)!
     return join(current, NO_TIE_BREAK, wasDrawn ? { IndRankFinal: 0 } : {}, standing)
   })
-  return wasDrawn ? [...reopen(event), ...ranks] : ranks
+  return wasDrawn ? [...reopen(event, competition), ...ranks] : ranks
 }
 
 function rebuildTeams(competition: StoredCompetition): Statement[] {
@@ -226,7 +245,7 @@ function rerankTeamEvent(
   const complete = new Set(built.map(keyOf))
   const incomplete = new Set(rows.map(keyOf).filter((key) => !complete.has(key)))
   return [
-    ...(isChanged ? reopen(event) : []),
+    ...(isChanged ? reopen(event, competition) : []),
     ...alignRows(
       'Teams',
       ['TeCoId', 'TeSubTeam', ...Object.keys(keys)],
