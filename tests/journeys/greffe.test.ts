@@ -11,10 +11,10 @@ import { readPrinted } from './support/printed'
 import { openScreen } from './support/screens'
 
 const competition = createCompetition({ archers: 12, arrows: 0 })
-const [anne, bob, zoe] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
+const [anne, bob, zoe, max] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
   licence: EnCode,
   name: `${EnFirstName} ${EnName}`,
-})) as [Archer, Archer, Archer]
+})) as [Archer, Archer, Archer, Archer]
 interface Archer {
   licence: string
   name: string
@@ -104,6 +104,27 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await press(page, 'Enter')
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
     expect(await page.getByRole('article').locator('s').count()).toBe(0)
+
+    // A reader that ends with two Enters takes no money, however often a licence is read.
+    for (const archer of [max, max, max, zoe, max, max]) {
+      await scan(page, archer)
+      await press(page, 'Enter')
+    }
+    // Nor is a stranger's licence an amount.
+    await amount.focus()
+    await amount.selectText()
+    await page.keyboard.type('GBR12345')
+    await press(page, 'Enter')
+    await page.getByText('Write an amount such as 12,50.').waitFor()
+    await page.getByRole('article').getByText('To pay · €12.00').waitFor()
+    expect(await figures.textContent()).toContain('€38.00')
+
+    await page.getByRole('button', { name: 'Settings' }).last().click()
+    const organizer = page.getByLabel('Organiser (club, association)')
+    await organizer.fill('Archers du Lac')
+    await page.keyboard.type(max.licence)
+    await press(page, 'Enter')
+    expect(await organizer.inputValue()).toBe('Archers du Lac')
   })
 
   test('a club pays for its archers, and its papers can be printed again', async () => {

@@ -237,14 +237,14 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   const focus = keepFocus(container, {
     search,
     detail,
+    hasOpen: () => panes.classList.contains('has-open'),
     /** A barcode reader types the licence and presses Enter, wherever the focus is. */
     openLicence: (typed) => openOther(vm.withLicence(typed)),
     takeScan(field) {
       const found = takeOutLicence(field, vm)
-      if (!found) return false
-      field.blur()
-      open({ kind: 'person', key: found.key })
-      return true
+      // What is left of a note is saved before another archer is open.
+      if (found) field.blur()
+      return found?.code
     },
     openOnly() {
       const [only, ...others] = view.mode === 'clubs' ? vm.visibleClubs() : vm.visiblePeople()

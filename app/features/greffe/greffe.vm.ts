@@ -25,6 +25,9 @@ import { type Desk, unsaved } from './unsaved'
 /** Everything is read again after each save, and so often besides. */
 const REFRESH_MS = 30_000
 
+/** Nobody pays as many times what he owes: a barcode reader has typed a number into the amount. */
+const MOST_TIMES_DUE = 20
+
 export type Filter = 'all' | 'todo' | 'due' | 'done'
 
 export interface Selected {
@@ -258,10 +261,10 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     /** Takes the money of the form. Answers whether it could be read. */
     collect(selected: Selected, typed: string): boolean {
       const draft = draftOf(selected)
-      const amountCents = parseAmount(typed)
-      draft.isUnreadable = !amountCents
-      if (!amountCents) return false
       const payer = selected.kind === 'club' ? clubOf(selected.key)! : personOf(selected.key)!
+      const amountCents = parseAmount(typed)
+      draft.isUnreadable = !amountCents || amountCents > MOST_TIMES_DUE * payer.dueCents
+      if (!amountCents || draft.isUnreadable) return false
       const name = 'people' in payer ? payer.name : personName(payer)
       const { id, method, reference, payerLabel, selfPayers } = draft
       drafts.delete(keyOf(selected))

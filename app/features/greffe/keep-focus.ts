@@ -4,10 +4,12 @@ import { TEXTS, takeScans } from '../../core/ui/scanned-field'
 interface Desk {
   search: HTMLInputElement
   detail: HTMLElement
+  /** Whether somebody is open. */
+  hasOpen: () => boolean
   /** Opens the archer of a licence; false where nobody has it, or who does is open. */
   openLicence: (typed: string) => boolean
-  /** Takes a licence out of a field that the reader has typed into, and opens its archer. */
-  takeScan: (field: HTMLInputElement) => boolean
+  /** Takes a licence out of a field that the reader has typed into, and answers it. */
+  takeScan: (field: HTMLInputElement) => string | undefined
   /** Opens what the search has found, where that is one alone and not open yet. */
   openOnly: () => boolean
   /** Whether who is open is among those whom the search has found. */
@@ -23,14 +25,17 @@ interface Desk {
  * who was found, and once more goes on to the next thing to do with him.
  */
 export function keepFocus(container: HTMLElement, desk: Desk) {
-  const { search, detail, openLicence, takeScan, openOnly, isSought, close, openNext } = desk
+  const { search, detail, hasOpen, openLicence, takeScan, openOnly, isSought, close, openNext } = desk
   /** Where the focus would open a keyboard over half of the screen. */
   const isTouched = matchMedia('(pointer: coarse)')
   /** The step of the open archer that its user was at and left. */
   let passed = 0
+  /** Something was typed into the search since the last Enter. */
+  let isSeeking = false
 
   function back() {
     passed = 0
+    isSeeking = false
     if (isTouched.matches || !container.isConnected) return
     search.focus({ preventScroll: true })
     search.select()
@@ -53,13 +58,19 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
 
   function enter() {
     const isTyped = search.value.trim() !== ''
-    const hasOpened = isTyped && (openLicence(search.value) || openOnly())
-    if (!hasOpened && (!isTyped || isSought())) return goOn()
+    if (!isTyped || (hasOpen() && !isSeeking)) return goOn()
+    // A licence that is read twice presses nothing, though some readers end with two Enters.
+    const hasOpened = openLicence(search.value) || openOnly()
     // Whoever was there before is not the one whose licence was read.
-    if (!hasOpened) close()
+    if (!hasOpened && !isSought()) close()
+    isSeeking = false
     passed = 0
     search.select()
   }
+
+  search.addEventListener('input', () => {
+    isSeeking = true
+  })
 
   // Whoever taps it looks for the next one. The tap itself still places the caret.
   search.addEventListener('focus', () => {
@@ -71,6 +82,7 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
       event.preventDefault()
       openNext(event.key === 'ArrowDown' ? 1 : -1)
       passed = 0
+      isSeeking = false
     }
     if (event.key !== 'Enter') return
     // Else it would press what it leads to.
@@ -86,8 +98,13 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
     }
     if (event.key !== 'Enter' || !field.matches(TEXTS)) return
     if (event.repeat) return event.preventDefault()
-    if (!takeScan(field as HTMLInputElement)) return
+    const licence = takeScan(field as HTMLInputElement)
+    if (!licence) return
     event.preventDefault()
+    // As if it had been read there: the next Enter is about this archer.
+    search.value = licence
+    search.dispatchEvent(new Event('input', { bubbles: true }))
+    openLicence(licence)
     back()
   })
 

@@ -1,12 +1,11 @@
 import { allocationsOf } from '../../core/engine/greffe/ledger'
 import { newRecordId } from '../../core/engine/greffe/money'
 import type { Invoice, Payment } from '../../core/engine/greffe/records'
-import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import { html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { GreffeViewModel, Selected } from './greffe.vm'
-import { takeOutLicence } from './scanned-licence'
+import { keepScansOut } from './scanned-licence'
 import { methodLabels } from './texts'
 
 const loadDocument = () => import('../../core/pdf/documents/greffe')
@@ -62,14 +61,8 @@ export async function openInvoice(vm: GreffeViewModel, selected: Selected, name:
       ${textField(form, 'name', t('greffe.invoice.payerName', 'Invoice to'), { required: true })}
       ${textField(form, 'address', t('greffe.invoice.payerAddress', 'Address'), { lines: 3 })}`,
     saveLabel: t('greffe.invoice.issue', 'Issue the invoice'),
-    // A barcode reader ends with Enter, and what is issued stays.
-    listen(dialog) {
-      on<HTMLInputElement, 'keydown'>(dialog, 'keydown', 'input', (field, event) => {
-        if (event.key !== 'Enter') return
-        event.preventDefault()
-        takeOutLicence(field, vm)
-      })
-    },
+    // What is issued stays.
+    listen: (dialog) => keepScansOut(dialog, vm),
     save: (payer) => vm.issueInvoice(id, selected, payer),
   })
   if (invoice) await printInvoice(vm, invoice)

@@ -1,3 +1,4 @@
+import { on } from '../../core/ui/dom'
 import type { GreffeViewModel } from './greffe.vm'
 
 /**
@@ -13,3 +14,11 @@ export function takeOutLicence(field: HTMLInputElement, { endingInLicence }: Pic
   field.dispatchEvent(new Event('input', { bubbles: true }))
   return found
 }
+
+/** A barcode reader ends with Enter: in a dialog, that sends nothing, and leaves no licence in its field. */
+export const keepScansOut = (dialog: HTMLElement, vm: GreffeViewModel) =>
+  on<HTMLInputElement, 'keydown'>(dialog, 'keydown', 'input', (field, event) => {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    takeOutLicence(field, vm)
+  })

@@ -12,6 +12,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { GreffeViewModel } from './greffe.vm'
+import { keepScansOut } from './scanned-licence'
 import { documentLabel, rankLabel } from './texts'
 
 /** What French associations write that charge no value added tax. */
@@ -230,6 +231,7 @@ export async function openSettings(vm: GreffeViewModel) {
     isChanged: () => JSON.stringify(shown) !== openedAs,
     check: checkPrices,
     listen(dialog, draw) {
+      keepScansOut(dialog, vm)
       on<HTMLElement>(dialog, 'click', '[data-role]', ({ dataset }) => {
         const act = actions[dataset.role!]
         act?.()
