@@ -39,7 +39,7 @@ function renderClosed({ isSignInOff, router, i18n: { t } }: ClosedAccounts): Htm
 
 const renderUsers = ({ table, i18n: { t } }: AccountViewModel): Html => html`
   <div class="mw-toolbar">
-    ${searchField(t('account.admin.search', 'Search by name, login or competition'), table.query)}
+    ${searchField(t('account.admin.search', 'Name, login or competition'), table.query)}
     <div class="mw-toolbar__end"><button class="mw-btn mw-btn--primary" type="button" data-role="add">${icon(plusIcon)}${t('account.admin.newUser', 'New user')}</button></div>
   </div>
   <section class="mw-card mw-card--flush"><div data-role="users" data-kept></div></section>`
