@@ -2,7 +2,8 @@ import type { I18n } from '../../core/i18n/i18n'
 import { pageHeader } from '../../core/ui/page-header'
 import { writtenForms } from './written.sample'
 import './design.css'
-import { on } from '../../core/ui/dom'
+import { sendPageEvent } from '../../core/page-events'
+import { on, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog, openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openOnboardingModal } from '../../core/ui/onboarding/onboarding'
@@ -220,6 +221,8 @@ export function bind(container: HTMLElement, vm: DesignViewModel) {
   for (const element of container.querySelectorAll<HTMLElement>('[data-token]')) {
     element.textContent = values.getPropertyValue(element.dataset.token!).trim()
   }
+  // Another look has other values.
+  whileShown(container, window, 'marwen:settings-changed', () => sendPageEvent('marwen:route-retry'))
 
   bindScreenControls(container)
   on(container, 'change', '[data-role=theme], [name=theme]', ({ value }) => settingsService.setTheme(value))

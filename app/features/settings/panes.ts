@@ -31,7 +31,8 @@ export interface SettingsPane extends Pick<FeatureDescriptor, 'load'> {
  *     },
  *
  * Its module has the functions of a screen, and draws `paneHeader` before its cards. After a change it draws its own
- * element anew with `redraw`, or sends `marwen:route-retry` to be opened again with all that it reads.
+ * element anew with `redraw`, or sends `marwen:route-retry` to be opened again with all that it reads. The frame draws it
+ * by `render`, too, in another language, so that this always gives all that stands there.
  */
 export const SETTINGS_PANES: SettingsPane[] = [
   {
