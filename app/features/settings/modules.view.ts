@@ -54,7 +54,7 @@ const renderModule = (
   <li class="mw-list__item" data-key="${id}">
     <span class="mw-list__text">
       <span class="mw-list__title">${t(`nav.module.${id}`, name)} ${version && html`<span class="mw-muted">v${version}</span>`}</span>
-      <span class="mw-muted">${t(`settings.modules.notes.${id}`, description)}</span>
+      ${description && html`<span class="mw-muted">${t(`settings.modules.notes.${id}`, description)}</span>`}
     </span>
     <label class="mw-check">
       <input type="checkbox" role="switch" data-role="module-toggle" data-id="${id}" ${enabled && html`checked`}>

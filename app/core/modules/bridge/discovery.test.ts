@@ -13,6 +13,13 @@ const manifests: Record<string, unknown> = {
   foreign: { default: { runtimeCompatibility: ['ianseo', 'lab'] } },
   toss: { default: { name: 'Somebody else’s', runtimeCompatibility: ['marwen'] } },
   broken: new SyntaxError('Unexpected token'),
+  empty: { default: null },
+  odd: { default: { name: { en: 'Odd' }, version: 2, runtimeCompatibility: ['marwen'] } },
+  trap: {
+    get default() {
+      throw new Error('Not initialized')
+    },
+  },
 }
 const own = {
   id: 'toss',
@@ -42,6 +49,7 @@ test('finds what is made for this system, whatever else lies there', async () =>
   const found = discoverInstalledModules(discovery)
   await vi.advanceTimersByTimeAsync(6000)
   expect((await found).map(({ id, manifest }) => [id, manifest.name])).toEqual([
+    ['odd', 'odd'],
     ['plain', 'Without a default export'],
     ['quiz', 'Quiz'],
     ['toss', 'Toss'],
@@ -58,7 +66,7 @@ test('has what comes along even where nobody can list the others', async () => {
 const NOBODY_KNOWS = new Error('HTTP 500')
 
 test.each([
-  ['nobody has chosen', {}, ['plain', 'quiz', 'toss']],
+  ['nobody has chosen', {}, ['odd', 'plain', 'quiz', 'toss']],
   ['some are chosen', { enabledIds: '["quiz","gone"]' }, ['quiz']],
   ['none is chosen', { enabledIds: '[]' }, []],
   ['the choice is damaged', { enabledIds: 'quiz' }, []],

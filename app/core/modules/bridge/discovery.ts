@@ -3,7 +3,7 @@ import type { ApiClient } from '../../http/api-client'
 import { inTime } from '../../in-time'
 import { isRecord } from '../../records'
 import type { ModuleManifest } from '../module-loader/manifest'
-import { addressOf, linkStyles } from '../module-loader/styles'
+import { addressOf, limitStyles, linkStyles } from '../module-loader/styles'
 
 /** A folder with a module in it, as the hosts list them. */
 export interface ModuleFolder {
@@ -58,14 +58,25 @@ const listFolders = ({ runtime, apiClient }: Pick<Discovery, 'runtime' | 'apiCli
 const isFolder = (entry: unknown): entry is ModuleFolder =>
   isRecord(entry) && Boolean(entry.id) && Boolean(entry.manifestPath)
 
-function moduleIn({ id, basePath = `./modules/${id}/` }: ModuleFolder, manifest: ModuleManifest): DiscoveredModule {
+/** What stands in menu and settings; others write manifests of many kinds. */
+const textIn = (value: unknown) => (['string', 'number'].includes(typeof value) ? String(value).trim() : '')
+
+function moduleIn(
+  { id, basePath = `./modules/${id}/` }: ModuleFolder,
+  given: Partial<ModuleManifest>,
+): DiscoveredModule {
+  const [name, description, version] = [given.name, given.description, given.version].map(textIn)
+  const manifest = { ...given, name: name || id, description, version } as ModuleManifest
   const folder = new URL(basePath, document.baseURI)
   return {
     id,
     basePath,
     manifest,
     load: (path) => importFile(addressOf(path, folder, '.js').href),
-    loadStyles: () => linkStyles({ id, styles: manifest.styles }, folder),
+    loadStyles() {
+      linkStyles({ id, styles: manifest.styles }, folder)
+      limitStyles()
+    },
   }
 }
 
@@ -80,11 +91,14 @@ export async function findModules({
   ...host
 }: Discovery): Promise<{ id: string; found: Promise<DiscoveredModule | undefined> }[]> {
   async function read(folder: ModuleFolder) {
-    const importing = inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id)
-    const loaded = await importing.catch((error) => console.error(`[modules] ${folder.manifestPath}`, error))
-    const manifest = (isRecord(loaded) && loaded.default) || loaded
-    const found = moduleIn(folder, manifest as ModuleManifest)
-    return isOffered(found, runtimeTag) ? found : undefined
+    try {
+      const loaded = await inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id)
+      const manifest = (isRecord(loaded) && loaded.default) || loaded
+      const found = isRecord(manifest) && moduleIn(folder, manifest)
+      return found && isOffered(found, runtimeTag) ? found : undefined
+    } catch (error) {
+      console.error(`[modules] ${folder.manifestPath}`, error)
+    }
   }
 
   const answer = await (host.listModuleDirectory ?? (() => listFolders(host)))().catch((error) => {

@@ -2,8 +2,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ScreenContext } from '../../ui/feature'
 import type { ServiceLocator } from '../../ui/services'
+import { linkStyles } from '../module-loader/styles'
 import type { DiscoveredModule } from './discovery'
 import type { ModuleServices } from './module-bridge'
+import { nameModuleFailures } from './module-failures'
 import { buildModuleFeature } from './module-feature'
 
 const fill = (text: string, values: object) =>
@@ -27,7 +29,7 @@ const files: Record<string, Record<string, unknown>> = {
   './ui/pages/QuizPage': page,
 }
 
-async function visit(changed: typeof files = {}) {
+async function visit(changed: typeof files = {}, content = document.createElement('main')) {
   const load = async (path: string) => ({ ...files, ...changed })[path]!
   const manifest = { name: 'Quiz' }
   const feature = buildModuleFeature(
@@ -36,7 +38,6 @@ async function visit(changed: typeof files = {}) {
   )
   const screen = await feature.load()
   const vm = await screen.createViewModel({} as ServiceLocator)
-  const content = document.createElement('main')
   content.innerHTML = String(screen.render(vm, {} as ScreenContext))
   screen.bind!(content, vm)
   return content.innerHTML
@@ -45,12 +46,12 @@ async function visit(changed: typeof files = {}) {
 beforeEach(() => void vi.useFakeTimers())
 
 test('shows a module within a shell of its own', async () => {
-  expect(await visit()).toBe('<div class="im-shell"><h1>Anna</h1> of Anna</div>')
+  expect(await visit()).toBe('<div class="im-shell" data-module="quiz"><h1>Anna</h1> of Anna</div>')
   const bare = {
     './ui/pages/QuizPage': { default: page.mountQuizPage },
     './module.mount': { mountModule: () => 'Ben' },
   }
-  expect(await visit(bare)).toBe('<div class="im-shell"> of Ben</div>')
+  expect(await visit(bare)).toBe('<div class="im-shell" data-module="quiz"> of Ben</div>')
 })
 
 const fails = () => {
@@ -60,6 +61,7 @@ const fails = () => {
 test.each([
   [{ './module.routes': { default: 'none' } }, 'Module quiz declares no page component in module.routes.'],
   [{ './ui/pages/QuizPage': {} }, "Module quiz's QuizPage does not export mountQuizPage()."],
+  [{ './module.mount': { default: fails } }, 'Module quiz does not export mountModule().'],
   [{ './module.mount': { mountModule: fails } }, 'no luck'],
   [{ './ui/pages/QuizPage': { ...page, buildHtml: fails } }, 'no luck'],
   [{ './ui/pages/QuizPage': { ...page, mountQuizPage: fails } }, 'no luck'],
@@ -72,4 +74,33 @@ test('gives up a module that never answers', async () => {
   const told = expect(visited).rejects.toThrow('The module “Quiz” does not answer.')
   await vi.advanceTimersByTimeAsync(10_000)
   await told
+})
+
+test('style sheets of a module change no other screen', async () => {
+  linkStyles({ id: 'quiz', styles: ['./quiz.css'] }, new URL('http://localhost/modules/quiz/'))
+  const link = document.querySelector('link')!
+  const content = document.createElement('main')
+  document.body.replaceChildren(content)
+  await visit({}, content)
+  expect(link.media).toBe('all')
+  content.replaceWith(document.createElement('main'))
+  await Promise.resolve()
+  expect(link.media).toBe('not all')
+})
+
+const notices: string[] = []
+nameModuleFailures({ i18n: services.i18n, toastService: { error: (message) => notices.push(message) } })
+
+test.each([
+  ['at http://localhost/modules/quiz/module.mount.js:3:1', ['The module “quiz” has failed: Failed to fetch']],
+  [
+    'at http://localhost/assets/index.js:1:1\n at http://localhost/modules/quiz/module.mount.js:3:1',
+    ['The module “quiz” has failed: Marwen does not answer. Check the network, then try again.'],
+  ],
+  ['at http://localhost/assets/index.js:1:1', []],
+])('names the module that has left a failure to nobody: %j', (stack, told) => {
+  notices.length = 0
+  const reason = Object.assign(new TypeError('Failed to fetch'), { stack: `TypeError: Failed to fetch\n ${stack}` })
+  window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
+  expect(notices).toEqual(told)
 })

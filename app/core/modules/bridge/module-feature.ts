@@ -6,8 +6,10 @@ import { isRecord } from '../../records'
 import type { FeatureDescriptor, FeatureModule } from '../../ui/feature'
 import { html, trustedHtml } from '../../ui/html'
 import { hasIcon } from '../../ui/icons/icons'
+import { limitStylesTo } from '../module-loader/styles'
 import type { DiscoveredModule } from './discovery'
 import { createModuleBridgeContext, type ModuleBridgeContext, type ModuleServices } from './module-bridge'
+import { moduleFailed } from './module-failures'
 
 const SHELL = 'im-shell'
 
@@ -44,11 +46,10 @@ export function buildModuleFeature(module: DiscoveredModule, services: ModuleSer
 
   function blame(error: unknown): never {
     const { t } = services.i18n
-    const told = { name: name(), reason: failureText(error, services.i18n) }
     throw new Error(
       messageOf(error).endsWith(SILENT)
-        ? t('modules.silent', told, 'The module “{name}” does not answer.')
-        : t('modules.failed', told, 'The module “{name}” has failed: {reason}'),
+        ? t('modules.silent', { name: name() }, 'The module “{name}” does not answer.')
+        : moduleFailed(name(), failureText(error, services.i18n), services.i18n),
       { cause: error },
     )
   }
@@ -60,18 +61,20 @@ export function buildModuleFeature(module: DiscoveredModule, services: ModuleSer
       module.load(manifest.entry ?? './module.mount'),
       loadPage(module),
     ])
+    if (typeof mountModule !== 'function') throw new Error(`Module ${id} does not export mountModule().`)
 
     return {
       createViewModel: () => answered(createView(mountModule as (app: ModuleBridgeContext) => unknown, page)),
       render({ buildHtml, vm, context }) {
         try {
           // As much as to let the module run, its user trusts it to write its own markup.
-          return html`<div class="${SHELL}">${buildHtml && trustedHtml(String(buildHtml(vm, context)))}</div>`
+          return html`<div class="${SHELL}" data-module="${id}">${buildHtml && trustedHtml(String(buildHtml(vm, context)))}</div>`
         } catch (error) {
           return blame(error)
         }
       },
       bind(content, { mount, vm, context }) {
+        limitStylesTo(content)
         try {
           mount({ root: content.querySelector<HTMLElement>(`:scope > .${SHELL}`) ?? content, vm, app: context })
         } catch (error) {

@@ -6,14 +6,35 @@ const MARK = 'data-installed-module-style'
 export const addressOf = (path: string, folder: URL, ending: '.js' | '.css') =>
   new URL(/\.(?:m?js|css)$/.test(path) ? path : path + ending, folder)
 
-/** Links a module's style sheets into the page, each once. They stay: what they say counts in the module's screen alone. */
+const linkedStyles = () => [...document.head.querySelectorAll<HTMLLinkElement>(`link[${MARK}]`)]
+
+/** Links a module's style sheets into the page, each once. They stay. */
 export function linkStyles({ id, styles }: Pick<ModuleManifest, 'id' | 'styles'>, folder: URL) {
   for (const path of Array.isArray(styles) ? styles : []) {
     const { href } = addressOf(path, folder, '.css')
-    const linked = [...document.head.querySelectorAll<HTMLLinkElement>(`link[${MARK}]`)]
-    if (linked.some((link) => link.href === href && link.getAttribute(MARK) === id)) continue
+    if (linkedStyles().some((link) => link.href === href && link.getAttribute(MARK) === id)) continue
     const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href })
     link.setAttribute(MARK, id)
     document.head.append(link)
   }
+}
+
+/** Lets each linked sheet count while the screen of its module is shown: a careless rule would change all others, too. */
+export function limitStyles() {
+  for (const link of linkedStyles()) {
+    const isShown = document.querySelector(`[data-module="${link.getAttribute(MARK)}"]`)
+    link.media = isShown ? 'all' : 'not all'
+  }
+}
+
+/** Does so now, and when the screen gives way to the next one. */
+export function limitStylesTo(screen: Element) {
+  limitStyles()
+  if (!screen.parentElement) return
+  const observer = new MutationObserver(() => {
+    if (screen.isConnected) return
+    observer.disconnect()
+    limitStyles()
+  })
+  observer.observe(screen.parentElement, { childList: true })
 }

@@ -67,7 +67,7 @@ export const wikiSections = [
     steps: [
       'Create the folder `modules/notes` beside Marwen’s folder `app`. Its name is the module’s id: small letters, digits and hyphens.',
       {
-        text: 'Say what the module is in `module.manifest.js`. These five fields are needed. The menu shows the `name`, the same in every language; the settings show a `description`, too.',
+        text: 'Say what the module is in `module.manifest.js`. These five fields are needed, each a text but the last one. The menu shows the `name`, the same in every language; the settings show a `description`, too.',
         code: manifest,
       },
       {
@@ -82,9 +82,10 @@ export const wikiSections = [
         text: 'Draw the page in `ui/pages/NotesPage.js`. `buildHtml` gives the markup in which `mountNotesPage` then works; an archer’s name goes in as text.',
         code: page,
       },
-      'Read the selected competition with `app.data`: `tournament.getCurrent()`, `entries.list()`, `scores.readQualificationScores()`, `officials.list()` and `targets.list()`. `tournament.list()` gives all competitions. Rows have the names of Ianseo’s columns. A competition has `ToName` and `ToWhenFrom`. An entry has `EnFirstName` (the family name), `EnName` (the given name), `EnDivision`, `EnClass`, `QuSession` (the session’s number), `QuScore` and `EnAthlete`, 1 for who shoots. Targets alone are `{ target, session, archers }`. To see all columns, write a row to the console.',
+      'Read the selected competition with `app.data`: `tournament.getCurrent()`, `entries.list()`, `scores.readQualificationScores()`, `officials.list()` and `targets.list()`. `tournament.list()` gives all competitions. Where none is selected, `getCurrent()` gives `null`, and the lists are empty. Rows have the names of Ianseo’s columns. A competition has `ToName` and `ToWhenFrom`. An entry has `EnFirstName` (the family name), `EnName` (the given name), `EnDivision`, `EnClass`, `QuSession` (the session’s number), `QuTarget` and `QuLetter` (the place, such as 12 and B), `QuScore` (0 until there is one) and `EnAthlete`, 1 for who shoots. `targets.list()` alone gives `{ target, session, archers }`, one for each place: its `target` is `10012B` in session 1. To see all columns, write a row to the console.',
       'Keep small values for everybody with `app.settings.get(key, fallback)` and `app.settings.set(key, value)`, which stores texts. What concerns one browser goes into its `localStorage`, which the desktop edition may begin anew.',
-      'Use the classes of Marwen, which follow the theme: `im-page` around the page, `mw-page__title` for its title, `mw-btn mw-btn--primary` and `mw-btn mw-btn--secondary`, `mw-input`, `mw-card`. On a phone, a `mw-table` shows each cell with its `data-label`. Style sheets of your own stand in the manifest: `styles: ["./ui/styles/notes.css"]`.',
+      'Use the classes of Marwen, which follow the theme: `im-page` around the page, `mw-page__title` for its title, `mw-btn mw-btn--primary` and `mw-btn mw-btn--secondary`, `mw-input`, `mw-card`. On a phone, a `mw-table` shows each cell with its `data-label`. Style sheets of your own stand in the manifest: `styles: ["./ui/styles/notes.css"]`. Begin each of their rules with `.im-page`: it would change menu and header, too, while your page is open.',
+      'Nobody tells your page that its user has left. What it does again and again, such as `setInterval`, it ends itself, once `root.isConnected` is false.',
       'Reload the page, and “Notes” stands in the menu. Where somebody has already chosen modules, turn it on in the settings. A module that is missing there has a mistake in its manifest, which the browser’s console names.',
       'A read fails when Marwen does not answer, sometimes only after a while: say so in words of your own. When the screen says that the module has failed or does not answer, the browser’s console tells where. Reload the page after each change.',
     ],

@@ -15,7 +15,8 @@ export function createNotesViewModel(app) {
       try {
         const archers = await app.data.entries.list()
         show({ archers, note: await app.settings.get('note', '') })
-      } catch {
+      } catch (error) {
+        console.error(error)
         show({ error: app.t('notes.failed') })
       }
       show({ isLoading: false })
