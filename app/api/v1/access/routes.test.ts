@@ -420,6 +420,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'POST /app/tournaments/#tournamentId/greffe/payments/:paymentId/cancel': REGISTRARS,
   'POST /app/desktop-link': EVERY_PHONE,
   'GET /app/sync/tournaments/:code': SIGNED_IN,
+  'GET /app/sync/tournaments/:code/photos': SIGNED_IN,
+  'GET /app/sync/tournaments/:code/photos/#enId': SIGNED_IN,
   'POST /app/sync/tournaments/:code/rows': SIGNED_IN,
   'POST /app/sync/tournaments': OF_ALL_COMPETITIONS,
 }
