@@ -68,6 +68,8 @@ test('preferences go by file from one edition to the other', async () => {
   await from.keyboard.press('Tab')
   await from.getByLabel('Distance order').selectOption('descending')
   await from.getByText('Saved', { exact: true }).waitFor()
+  await from.getByRole('button', { name: 'Save', exact: true }).click()
+  await from.getByText('Preferences saved.').waitFor()
   await open(from, 'data')
   const downloading = from.waitForEvent('download')
   await from.getByRole('button', { name: 'Export preferences' }).click()

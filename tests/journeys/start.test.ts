@@ -11,6 +11,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.goto(new URL('#/design', page.url()).href)
     await page.locator('[data-role=theme]').selectOption('theme-light')
     await page.waitForSelector('body[data-theme=theme-light]')
+    await page.getByText('Theme updated.').waitFor()
 
     await page.reload()
     await page.getByRole('heading', { level: 1 }).waitFor()

@@ -78,15 +78,16 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     /** The copies of the selected competition, else of all. One that is restored brings its settings along, and this screen opens anew. */
     backups() {
       const { ToId: id, ToCode: code } = state.selected?.tournament ?? {}
-      const [backupService, saveService, i18n, runtime, toastService] = [
+      const [backupService, saveService, i18n, runtime, toastService, router] = [
         locator.get('backupService'),
         locator.get('saveService'),
         locator.get('i18n'),
         locator.get('runtime'),
         locator.get('toastService'),
+        locator.get('router'),
       ]
       const reload = () => locator.get('settingsService').initialize()
-      const services = { backupService, saveService, i18n, runtime, toastService }
+      const services = { backupService, saveService, i18n, runtime, toastService, router }
       return { services, tournament: id && code ? { id, code } : undefined, reload }
     },
 

@@ -47,6 +47,7 @@ export async function createViewModel(locator: ServiceLocator) {
     saveService: locator.get('saveService'),
     toastService: locator.get('toastService'),
     runtime: locator.get('runtime'),
+    router: locator.get('router'),
   }
   const hub: HubBackups = {
     services,

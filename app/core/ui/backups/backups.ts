@@ -1,6 +1,5 @@
 import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
-import { sendPageEvent } from '../../page-events'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
 import { backupReason, formatBackupDate, formatBackupSize } from './backup-labels'
@@ -34,7 +33,7 @@ export const noBackups = (): BackupRecord => ({ loading: false, items: [], error
 
 /** Copies and whatever shows them: a dialog, or the competition's own screen. */
 export interface HubBackups {
-  services: Pick<Services, 'backupService' | 'saveService' | 'i18n' | 'toastService' | 'runtime'>
+  services: Pick<Services, 'backupService' | 'saveService' | 'i18n' | 'toastService' | 'runtime' | 'router'>
   /** Without one, the copies of all competitions are meant, also of those that were deleted. */
   tournament?: { id: number; code: string }
   backup: BackupRecord
@@ -140,7 +139,7 @@ async function askToRestore({ services }: HubBackups, { label: date, isOfAll, to
 }
 
 export async function restoreHubBackup(backupId: string, hub: HubBackups) {
-  const { backupService, saveService, i18n, toastService } = hub.services
+  const { backupService, saveService, i18n, toastService, router } = hub.services
   const item = hub.backup.items.find(({ id }) => id === backupId)
   if (!item || !(await askToRestore(hub, item))) return
   await working(hub, 'restoring', async () => {
@@ -152,7 +151,8 @@ export async function restoreHubBackup(backupId: string, hub: HubBackups) {
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
     )
     await hub.reload()
-    sendPageEvent('marwen:route-retry')
+    // Until it stands there anew, nobody works on the screen that will go.
+    await router.refreshCurrentRoute()
   })
 }
 
