@@ -3,6 +3,7 @@ import { createSqliteClient } from '../../core/db/sqlite.client'
 import { isCoded } from '../../core/errors'
 import { createApiClient } from '../../core/http/api-client'
 import { createI18n } from '../../core/i18n/i18n'
+import { withModuleName } from '../../core/modules/bridge/module-failures'
 import { once } from '../../core/once'
 import { onPageEvent, sendPageEvent } from '../../core/page-events'
 import { createPlatformAdapter } from '../../core/platform/platform-adapter'
@@ -109,7 +110,9 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   )
   await initialized
   // What a screen started and did not catch is told to the user.
-  window.addEventListener('unhandledrejection', ({ reason }) => services.toastService.error(reason))
+  window.addEventListener('unhandledrejection', ({ reason }) =>
+    services.toastService.error(withModuleName(reason, i18n)),
+  )
   // Its mark is about the selected competition, on screens about none, too.
   if (syncCoordinator) await services.sessionService.load().catch(() => {})
   syncCoordinator?.setSources({

@@ -1,6 +1,5 @@
 import { findModules } from '../../core/modules/bridge/discovery'
 import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
-import { nameModuleFailures } from '../../core/modules/bridge/module-failures'
 import { buildModuleFeature } from '../../core/modules/bridge/module-feature'
 import { startModules } from '../../core/modules/bridge/start-modules'
 import { sendPageEvent } from '../../core/page-events'
@@ -23,7 +22,6 @@ export function joinModules(
     creationService: locator.get('creationService'),
   }
   const builtIn = routes.length
-  nameModuleFailures(services)
   return startModules({
     find: () => findModules({ ...services, own: ownModules }),
     settings: createInstalledModulesSettings(services),

@@ -8,24 +8,13 @@ const IN_MODULE = /\/modules\/([a-z0-9-]+)\//
 export const moduleFailed = (name: string, reason: string, { t }: Translator) =>
   t('modules.failed', { name, reason }, 'The module “{name}” has failed: {reason}')
 
-/** Says of a failure that nobody has caught which module it comes from: else Marwen itself would seem to have failed. */
-export function nameModuleFailures({
-  i18n,
-  toastService,
-}: {
-  i18n: Translator
-  toastService: { error(message: string): unknown }
-}) {
-  function tell(event: PromiseRejectionEvent) {
-    const stack = String(recordOf(event.reason).stack)
-    const [, id] = IN_MODULE.exec(stack) ?? []
-    if (!id) return
-    event.stopImmediatePropagation()
-    const place = stack.split('\n').find((line) => line.includes('://')) ?? ''
-    // What it has asked of others says nothing of Marwen.
-    const reason = IN_MODULE.test(place) ? messageOf(event.reason) : failureText(event.reason, i18n)
-    toastService.error(moduleFailed(i18n.t(`nav.module.${id}`, id), reason, i18n))
-  }
-  // Before whoever tells of all other failures.
-  window.addEventListener('unhandledrejection', tell, { capture: true })
+/** Says which module a failure comes from that nobody has caught: else Marwen itself would seem to have failed. */
+export function withModuleName<Failure>(failure: Failure, i18n: Translator): Failure | string {
+  const stack = String(recordOf(failure).stack)
+  const [, id] = IN_MODULE.exec(stack) ?? []
+  if (!id) return failure
+  const thrownAt = stack.split('\n').find((line) => line.includes('://')) ?? ''
+  // What it has asked of others says nothing of Marwen.
+  const reason = IN_MODULE.test(thrownAt) ? messageOf(failure) : failureText(failure, i18n)
+  return moduleFailed(id, reason, i18n)
 }

@@ -5,7 +5,7 @@ import type { ServiceLocator } from '../../ui/services'
 import { linkStyles } from '../module-loader/styles'
 import type { DiscoveredModule } from './discovery'
 import type { ModuleServices } from './module-bridge'
-import { nameModuleFailures } from './module-failures'
+import { withModuleName } from './module-failures'
 import { buildModuleFeature } from './module-feature'
 
 const fill = (text: string, values: object) =>
@@ -88,19 +88,14 @@ test('style sheets of a module change no other screen', async () => {
   expect(link.media).toBe('not all')
 })
 
-const notices: string[] = []
-nameModuleFailures({ i18n: services.i18n, toastService: { error: (message) => notices.push(message) } })
-
 test.each([
-  ['at http://localhost/modules/quiz/module.mount.js:3:1', ['The module “quiz” has failed: Failed to fetch']],
+  ['at http://localhost/modules/quiz/module.mount.js:3:1', 'The module “quiz” has failed: Failed to fetch'],
   [
     'at http://localhost/assets/index.js:1:1\n at http://localhost/modules/quiz/module.mount.js:3:1',
-    ['The module “quiz” has failed: Marwen does not answer. Check the network, then try again.'],
+    'The module “quiz” has failed: Marwen does not answer. Check the network, then try again.',
   ],
-  ['at http://localhost/assets/index.js:1:1', []],
+  ['at http://localhost/assets/index.js:1:1', expect.any(TypeError)],
 ])('names the module that has left a failure to nobody: %j', (stack, told) => {
-  notices.length = 0
-  const reason = Object.assign(new TypeError('Failed to fetch'), { stack: `TypeError: Failed to fetch\n ${stack}` })
-  window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
-  expect(notices).toEqual(told)
+  const failure = Object.assign(new TypeError('Failed to fetch'), { stack: `TypeError: Failed to fetch\n ${stack}` })
+  expect(withModuleName(failure, services.i18n)).toEqual(told)
 })
