@@ -58,6 +58,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await figures.getByText('1/12').waitFor()
 
     // The reader types into whatever has the focus.
+    await page.getByRole('link', { name: 'Registrations' }).first().focus()
+    await scan(page, zoe)
+    await page.locator('main').focus()
     await scan(page, bob)
     await amount.fill('5')
     await scan(page, zoe)

@@ -10,7 +10,8 @@ export const TEXTS = 'input:not([type=checkbox], [type=radio]), textarea'
 export function takeScans(screen: HTMLElement, fieldOf: () => HTMLInputElement | null | undefined) {
   whileShown<KeyboardEvent>(screen, document, 'keydown', ({ key, ctrlKey, metaKey, altKey, target }) => {
     const isTyped = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
-    const isElsewhere = target !== document.body && !screen.contains(target as Node)
+    // The focus may be left anywhere in the page's frame, where Enter would lead away.
+    const isElsewhere = document.body.classList.contains('mw-modal-open')
     if (!isTyped || isElsewhere || (target as Element).matches(TEXTS)) return
     const field = fieldOf()
     field?.focus({ preventScroll: true })
