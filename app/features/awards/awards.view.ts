@@ -64,7 +64,7 @@ function renderPresenters(vm: AwardsViewModel): Html {
       <header class="mw-card__header">
         <h2 class="mw-card__title">${t('awards.people', 'Presenters')}</h2>
         ${vm.mayWrite && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="add-presenter" data-lock-write>${icon(plusIcon)}${t('awards.addPerson', 'Add a presenter')}</button>`}
-        <p class="mw-card__note">${t('awards.peopleHelp', 'Who hands over medals and gifts; choose them for each ceremony below.')}</p>
+        <p class="mw-card__note">${t('awards.peopleHelp', 'Who hands over medals and gifts; choose them for each ceremony above.')}</p>
       </header>
       <ol class="mw-list">
         ${vm.state.config.awarders.map(
