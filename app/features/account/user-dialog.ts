@@ -74,6 +74,15 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
     return html`${proposal && renderProposals(proposal, i18n)}${renderRules(rules, catalogue, i18n, true)}`
   }
 
+  /** Says what became of a save that was refused, and what to do about it. */
+  function explained(error: unknown): unknown {
+    if (isCoded(error, 'LOGIN_TAKEN')) return fieldErrors({ user: failureText(error, i18n) })
+    if (!isCoded(error, 'CHANGED_MEANWHILE')) return error
+    return new Error(
+      t('account.feedback.changed', 'Somebody else has changed this account in the meantime. Open it again.'),
+    )
+  }
+
   /** Which roles somebody has counts at once, for the rules that follow from them too. */
   async function saveRoles({ user, name, roles, chief, authAdmin }: Values) {
     const next = { roles, chief: chief && roles.includes('referee') }
@@ -149,18 +158,21 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
 
     async save(values) {
       const { user, name, password, enabled, authAdmin } = values
-      const saving = authService.saveUser({
-        ...{ isNew, user, name: name || user, enabled, authAdmin, ...(password && { password }) },
-        // Rules that follow from roles change with these alone.
-        ...(!isNew && { was: account.managed ? { ...stored, rules: undefined } : stored }),
-        rules: values.roles.length && !isByHand ? [] : rules,
-      })
-      const saved = await saving.catch((error) => {
-        throw isCoded(error, 'LOGIN_TAKEN') ? fieldErrors({ user: failureText(error, i18n) }) : error
-      })
-      isNew = false
-      stored = stateOf(saved)
-      await saveRoles({ ...values, user: saved.user ?? user })
+      const getsRoles = values.roles.length > 0 && !isByHand
+      // Rules that follow from roles change with these alone.
+      const seen = account.managed || getsRoles ? { ...stored, rules: undefined } : stored
+      try {
+        const saved = await authService.saveUser({
+          ...{ isNew, user, name: name || user, enabled, authAdmin, ...(password && { password }) },
+          ...(!isNew && { was: seen }),
+          rules: getsRoles ? [] : rules,
+        })
+        isNew = false
+        stored = stateOf(saved)
+        await saveRoles({ ...values, user: saved.user ?? user })
+      } catch (error) {
+        throw explained(error)
+      }
       return true
     },
     remove: isNew
