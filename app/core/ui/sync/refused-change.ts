@@ -57,6 +57,8 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
   [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
   [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
+  [/^positions$/, (t) => t('awards.col.positions', 'Places')],
+  [/^nameTrans$/, (t) => t('awards.col.trans', 'Name (2nd language)')],
 ]
 
 const ID = /^\d+$/
