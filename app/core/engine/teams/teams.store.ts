@@ -164,7 +164,10 @@ export function createTeamsStore(db: Database) {
     /** Sends the archers of a team that was composed here back to their clubs. */
     deleteTeam: (tournamentId: number, { teamId, was }: { teamId: number; was?: Partial<ComposedTeam> }) =>
       change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
-        requireSeen<Partial<ComposedTeam>>(composedTeam(rows, teamId), { was })
+        const { members, ...stored } = composedTeam(rows, teamId)
+        const isKnown = members.every((id) => was?.members?.includes(id))
+        // Who has left the team meanwhile is no reason to keep it.
+        requireSeen<Partial<ComposedTeam>>({ ...stored, members: isKnown ? was?.members : members }, { was })
         const [played] = await db.query<{ found: number }>(
           `SELECT EXISTS (SELECT * FROM TeamFinals WHERE TfTournament = ? AND TfTeam = ?)
              OR EXISTS (SELECT * FROM RoundRobinMatches WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchAthlete = ?)

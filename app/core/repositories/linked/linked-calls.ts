@@ -117,7 +117,8 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
       line.noteFailure(error)
       if (isAway(error) || isPassing(error)) return keep(local, link, call)
       if (isLost(error) && canGoAgain) return keep(local, link, call, true)
-      if (recordOf(error).status === 409) onNews(link)
+      // Somebody has changed it there, or taken it away.
+      if ([404, 409].includes(Number(recordOf(error).status))) onNews(link)
       if (isCoded(error, 'LOCKED')) sendPageEvent('mw:lock-refused', { bit: error.lockBit })
       throw isLost(error) ? answerLost() : error
     }
