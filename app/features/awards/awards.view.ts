@@ -150,7 +150,7 @@ function renderCeremonies(vm: AwardsViewModel): Html {
         html`
           <div class="mw-row awards-add">
             <select class="mw-input" name="available" aria-label="${t('awards.add', 'Add a ceremony')}" data-lock-write>
-              ${available.map((item) => html`<option value="${item.key}">${item.name} — ${kindOf(t, item)}</option>`)}
+              ${available.map((item) => html`<option value="${item.key}" ${item.key === vm.chosen.key && html`selected`}>${item.name} — ${kindOf(t, item)}</option>`)}
             </select>
             <button class="mw-btn mw-btn--secondary" type="button" data-role="add" data-lock-write>${t('awards.addBtn', 'Add')}</button>
             ${finals.length > 0 && html`<button class="mw-btn ${ceremonies.length ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="add-finals" data-lock-write>${t('awards.addAll', 'Add every event with finals')}</button>`}
@@ -261,6 +261,9 @@ export function bind(container: HTMLElement, vm: AwardsViewModel) {
     const confirmLabel = t('awards.remove', 'Remove')
     const message = t('awards.confirmDelete', 'Remove this ceremony?')
     if (await openConfirmDialog({ i18n, title: name, message, confirmLabel, danger: true })) await vm.remove(key)
+  })
+  on<HTMLSelectElement>(container, 'change', '[name=available]', ({ value }) => {
+    vm.chosen.key = value
   })
   on(container, 'click', '[data-role=add]', () =>
     vm.add([content.querySelector<HTMLSelectElement>('[name=available]')!.value]),

@@ -52,6 +52,8 @@ export async function createAwardsViewModel(locator: ServiceLocator) {
     ...competition,
     printsService: locator.get('printsService'),
     mayWrite: may(awardOperations.saveSettings),
+    /** The ceremony that somebody is about to add, while the list around it changes. */
+    chosen: { key: '' },
 
     saveSettings: (change: Partial<AwardSettings>, was: Partial<AwardSettings>, label: string) =>
       saveService.save('awards', 'saveSettings', [tournamentId, { ...change, was }], { label, onStored }),

@@ -29,7 +29,7 @@ export async function openGroups(vm: DevicesViewModel) {
               <h3 class="mw-card__title">${t('devices.groups.groupLabel', { letter }, 'Group {letter}')}</h3>
               <span class="mw-muted">${t('devices.groups.deviceCount', { count: deviceCount }, '{count} device(s)')}</span>
             </header>
-            <div class="mw-fields">
+            <form class="mw-fields">
               <label class="mw-field">
                 <span class="mw-field__label">${t('devices.groups.session', 'Session')}</span>
                 <select class="mw-input" name="session">
@@ -44,7 +44,7 @@ export async function openGroups(vm: DevicesViewModel) {
                   ${distancesFor(distance).map((number) => html`<option ${number === distance && html`selected`}>${number}</option>`)}
                 </select>
               </label>
-            </div>
+            </form>
             <label class="mw-check"><input type="checkbox" name="grouping" ${grouping && html`checked`}>${t('devices.groups.grouping', 'Group scoring (shared end validation)')}</label>
             <div class="mw-row">
               <button class="mw-btn mw-btn--primary" type="button" data-role="save">${t('devices.groups.saveSequence', 'Save sequence')}</button>
