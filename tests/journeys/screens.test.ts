@@ -5,7 +5,7 @@ import { isOffered } from '../../app/core/modules/bridge/discovery'
 import { SETTINGS_PANES } from '../../app/features/settings/panes'
 import { ownModules } from '../../app/modules'
 import { createCompetition, insertCompetition } from '../support/competition'
-import { expectAccessible } from './support/accessibility'
+import { expectAccessible, shortenTables } from './support/accessibility'
 import { useEdition } from './support/edition'
 import { openScreen } from './support/screens'
 
@@ -41,20 +41,17 @@ const parts = [
   ...SETTINGS_PANES.filter(({ runtime = 'web' }) => runtime === 'web').map(({ id }) => `/settings?section=${id}`),
 ]
 
-test.each([...screens, ...modules, ...parts])(
-  '%s is there for everybody, on a laptop and on a phone',
-  async (path) => {
-    await page.goto(new URL(`#${path}`, page.url()).href)
-    await page.reload()
-    await page.getByRole('heading', { level: 1 }).waitFor()
-    for (const size of [LAPTOP, PHONE]) {
-      await page.setViewportSize(size)
-      await expectAccessible(page)
-      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(size.width)
-    }
-  },
-  120_000,
-)
+test.each([...screens, ...modules, ...parts])('%s is there for everybody, on a laptop and on a phone', async (path) => {
+  await page.goto(new URL(`#${path}`, page.url()).href)
+  await page.reload()
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  for (const size of [LAPTOP, PHONE]) {
+    await page.setViewportSize(size)
+    await shortenTables(page)
+    await expectAccessible(page)
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(size.width)
+  }
+})
 
 test('what is current stands out in colours that the system imposes', async () => {
   await page.setViewportSize(LAPTOP)

@@ -10,8 +10,8 @@ declare global {
   }
 }
 
-/** The rows of a long table are alike. */
-const REPEATED = 'tbody > tr:nth-child(n + 20)'
+/** The rows of a long table are alike; some tables have them in parts. */
+const REPEATED = 'tbody:nth-of-type(n + 3), tbody > tr:nth-child(n + 20)'
 
 const script = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -30,6 +30,12 @@ async function findProblems(exclude: string) {
   )
   return violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))
 }
+
+/** Takes most rows out of long tables: the checks look at each element, even where they are told to leave it out. */
+export const shortenTables = (page: Page) =>
+  page.evaluate((rows) => {
+    for (const row of document.querySelectorAll(rows)) row.remove()
+  }, REPEATED)
 
 /** Checks what the page shows now, by day and by night: it can be read, reached and understood without seeing it. */
 export async function expectAccessible(page: Page) {
