@@ -32,5 +32,5 @@ test('on a phone, the first visitor becomes the owner, signs out and comes back 
   await page.keyboard.type('gold in the centre')
   await page.keyboard.press('Enter')
   await menu.waitFor()
-  expect(new URL(page.url()).hash).toBe('#/design')
+  await page.waitForURL(({ hash }) => hash === '#/design')
 })

@@ -108,6 +108,9 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
       brackets: [{ code: WOMEN }, { fromRank: 5, toRank: 8 }],
     })
 
+    const late = await groups.saveGroup(1, WOMEN!, { ...before, firstQualified: 1e9, classificationLevels: [] })
+    expect(late).toMatchObject({ firstQualified: 10_000 })
+
     // Only archers have a round of 64.
     const teams = { ...OPEN, type: 'team', sourceCodes: [TEAMS!] }
     await expect(groups.createGroup(1, { ...teams, startPhase: 32 })).rejects.toThrow('no bracket of that size')

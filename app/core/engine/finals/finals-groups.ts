@@ -89,6 +89,9 @@ export const normalizeClassificationLevels = (levels: unknown) =>
 /** How many archers share a target in a round, unless somebody says otherwise. */
 export const defaultAthTargetForPhase = (phase: number) => (phase >= 4 ? 2 : 1)
 
+/** More archers than any event has: whoever is placed is looked for down to there. */
+const MOST_PLACES = 10_000
+
 /** The columns that a group's fields give its event. */
 export function groupColumns(fields: GroupFields) {
   const type = GROUP_TYPES.find((type) => type === fields.type?.trim().toLowerCase()) ?? 'individual'
@@ -106,7 +109,7 @@ export function groupColumns(fields: GroupFields) {
     EvMultiTeamNo: isTeam ? (notNegative(fields.multiTeamNo) ?? 0) : 0,
     EvFinalFirstPhase: startPhase,
     EvNumQualified: Math.min(most, positive(fields.numQualified) ?? most),
-    EvFirstQualified: positive(fields.firstQualified) ?? 1,
+    EvFirstQualified: Math.min(MOST_PLACES, positive(fields.firstQualified) ?? 1),
     EvFinalAthTarget: encodeAthTarget(Object.fromEntries(athTarget)),
   } satisfies Partial<EventsRow>
 }

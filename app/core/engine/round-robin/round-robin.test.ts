@@ -124,6 +124,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const before = await bracketTeams()
     const settings = { groups: 2, scoreMode: 1, legs: 2, winPoints: 2, tiePoints: 0 }
     await expect(store.saveConfig(1, code, { groups: 1e9 })).rejects.toThrow('There is room for 16 groups')
+    expect(await store.saveConfig(1, code, { ends: 1e9 })).toMatchObject({ ends: 255 })
     const drawn = await store.generate(1, code, { settings })
     expect(drawn.groups.map(({ teamCount, byeCount }) => [teamCount, byeCount])).toEqual([
       [3, 6],

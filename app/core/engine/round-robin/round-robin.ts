@@ -44,16 +44,19 @@ export interface PoolSettings {
 /** More would make a plan that nobody oversees. */
 export const MOST_GROUPS = 16
 const MOST_POINTS = 10
+/** As many ends and arrows as Ianseo's tables hold: whoever scores gets a field for each. */
+const MOST_SHOT = 255
 const LENGTH = { usual: 30, least: 5, most: 240 }
 
 const between = (least: number, value: number, most: number) => Math.min(most, Math.max(least, value))
+const shotOf = (value: number | undefined, usual: number) => between(1, value || usual, MOST_SHOT)
 const pointsOf = (value: number | undefined, usual: number) => between(0, value ?? usual, MOST_POINTS)
 
 export const levelOf = ({ groups, scoreMode, arrows, ends, winPoints, tiePoints }: PoolSettings) => ({
   RrLevGroups: Math.max(1, groups || 2),
   RrLevMatchMode: Number(scoreMode === 1),
-  RrLevArrows: Math.max(1, arrows || 6),
-  RrLevEnds: Math.max(1, ends || 4),
+  RrLevArrows: shotOf(arrows, 6),
+  RrLevEnds: shotOf(ends, 4),
   RrLevWinPoints: pointsOf(winPoints, 2),
   RrLevTiePoints: pointsOf(tiePoints, 1),
 })
