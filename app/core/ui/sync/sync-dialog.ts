@@ -1,3 +1,4 @@
+import type { Choice } from '../../engine/linked/links.store'
 import { failureText } from '../../i18n/failures'
 import { find, on, redraw } from '../dom'
 import { type Html, html } from '../html'
@@ -95,11 +96,16 @@ export function openSyncDialog(services: SyncServices) {
     redraw(find(modal, 'actions'), renderActions(state, services))
     controller.refreshFocus()
   }
-  const take = (found: Pick<State, 'items' | 'unsettled'>) => {
-    Object.assign(state, found)
+  let asked = 0
+  /** Choices that are not kept yet. */
+  let choosing = 0
+  async function read() {
+    const own = ++asked
+    const found = await syncCoordinator.conflicts()
+    // What was read before somebody chose would take his choice back.
+    if (own === asked && !choosing) Object.assign(state, found)
     draw()
   }
-  const read = () => syncCoordinator.conflicts().then(take)
 
   async function doing(work: () => Promise<unknown>) {
     state.problem = ''
@@ -111,6 +117,16 @@ export function openSyncDialog(services: SyncServices) {
     await read()
   }
 
+  async function choose(choice: Choice, key?: string) {
+    state.items = state.items.map((item) => (key === undefined || item.key === key ? { ...item, choice } : item))
+    choosing++
+    await doing(() =>
+      syncCoordinator.chooseConflict({ key, choice }).finally(() => {
+        choosing--
+      }),
+    )
+  }
+
   const unsubscribe = syncCoordinator.subscribe(() => read().catch(() => {}))
   const controller = createModalController(modal, {
     isOfScreen: true,
@@ -120,12 +136,8 @@ export function openSyncDialog(services: SyncServices) {
     },
   })
 
-  on(modal, 'change', '[data-key]', ({ value, dataset }) =>
-    doing(() => syncCoordinator.chooseConflict({ key: dataset.key, choice: value as 'web' | 'local' })),
-  )
-  on<HTMLElement>(modal, 'click', '[data-all]', ({ dataset }) =>
-    doing(() => syncCoordinator.chooseConflict({ choice: dataset.all as 'web' | 'local' })),
-  )
+  on(modal, 'change', '[data-key]', ({ value, dataset }) => choose(value as Choice, dataset.key))
+  on<HTMLElement>(modal, 'click', '[data-all]', ({ dataset }) => choose(dataset.all as Choice))
   on(modal, 'click', '[data-role=send]', () =>
     doing(async () => {
       const count = await syncCoordinator.sendPending({ choices: true })
