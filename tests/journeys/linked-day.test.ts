@@ -151,13 +151,10 @@ const remote = (page: Page, name: string, ...args: unknown[]) =>
     [name, args] as const,
   )
 
-/** Lets what waits go out, and does something as soon as the first of it has arrived. */
+/** Lets what waits go out, and does something once part of it has arrived. */
 async function whileSending(page: Page, work: () => Promise<void>) {
-  const all = await sync(page, 'countWaiting')
-  const sending = sync(page, 'checkOnline').catch(() => {})
-  await expect.poll(() => sync(page, 'countWaiting'), { interval: 5, timeout: 60_000 }).toBeLessThan(all)
-  await work()
-  await sending
+  const working = network.during(12, work)
+  await Promise.all([working, sync(page, 'checkOnline').catch(() => {})])
 }
 
 /** Somebody in a browser of the club. */

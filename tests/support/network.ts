@@ -13,6 +13,11 @@ export type Weather = 'fine' | 'gone' | 'portal' | 'lost' | 'cut'
 export async function createNetwork(target: () => string, port = 0) {
   let weather: Weather = 'fine'
   let server: Server
+  /** How many answers still pass before the others are held back. */
+  let passing = Number.POSITIVE_INFINITY
+  let onHeld = () => {}
+  let release = () => {}
+  let released = Promise.resolve()
   const open = async (wanted: number) => {
     server = createServer((incoming, outgoing) => {
       const fate = weather
@@ -23,7 +28,11 @@ export async function createNetwork(target: () => string, port = 0) {
       const passed = request(
         new URL(incoming.url!, target()),
         { method: incoming.method, headers: incoming.headers },
-        (answer) => {
+        async (answer) => {
+          if (passing-- <= 0) {
+            onHeld()
+            await released
+          }
           if (fate === 'lost') {
             answer.resume()
             answer.on('end', () => outgoing.destroy())
@@ -56,6 +65,20 @@ export async function createNetwork(target: () => string, port = 0) {
       if (weather === 'gone' && next !== 'gone') await open(own)
       if (weather !== 'gone' && next === 'gone') await close()
       weather = next
+    },
+    /** Does something while whoever asks has got some answers and waits for the next one. */
+    async during(answers: number, work: () => Promise<void>) {
+      const isHeld = new Promise<void>((resolve) => {
+        onHeld = resolve
+      })
+      released = new Promise((resolve) => {
+        release = resolve
+      })
+      passing = answers
+      await isHeld
+      await work()
+      passing = Number.POSITIVE_INFINITY
+      release()
     },
     close: async () => weather === 'gone' || close(),
   }
