@@ -85,7 +85,8 @@ export function redraw(element: HTMLElement, content: Html) {
 
 /** Draws once no button is being pressed: it would move away under the pointer, and hear nothing of it. */
 export function drawAfterPress(root: HTMLElement, draw: () => void) {
-  if (root.querySelector(':active')) document.addEventListener('click', draw, { once: true })
+  // Only after the click does a switch tell that it was turned.
+  if (root.querySelector(':active')) document.addEventListener('click', () => setTimeout(draw), { once: true })
   else draw()
 }
 

@@ -5,6 +5,9 @@ import { renderIcon } from '../../core/ui/icons/icons'
 import type { ServiceLocator } from '../../core/ui/services'
 import { paneHeader } from './pane-parts'
 
+/** Long enough to press what it offers; by then it gives way to the switches below it. */
+const NOTICE_MILLISECONDS = 8_000
+
 export async function createViewModel(locator: ServiceLocator) {
   const { discover, getEnabledIds, setEnabledIds } = locator.get('installedModules')
   const [modules, enabledIds] = await Promise.all([discover(), getEnabledIds()])
@@ -85,14 +88,24 @@ export const render = ({ i18n, items }: ViewModel): Html => html`
 export function bind(pane: HTMLElement, vm: ViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
+  let notice: number | null = null
+
+  /** One at a time: several would cover the list. */
+  function tell(message: string) {
+    const action = { label: t('settings.modules.reload', 'Reload'), run: () => location.reload() }
+    const shown = toastService.success({ message, action, duration: NOTICE_MILLISECONDS })
+    if (notice !== null && notice !== shown) toastService.dismiss(notice)
+    notice = shown
+  }
+
   on(pane, 'change', '[data-role=module-toggle]', async ({ dataset, checked }) => {
     try {
       await vm.turn(dataset.id!, checked)
-      const message = checked
-        ? t('settings.modules.feedback.enabled', 'Module enabled. Reload the app to see it in the menu.')
-        : t('settings.modules.feedback.disabled', 'Module disabled. Reload the app to remove it from the menu.')
-      const action = { label: t('settings.modules.reload', 'Reload'), run: () => location.reload() }
-      toastService.success({ message, action })
+      tell(
+        checked
+          ? t('settings.modules.feedback.enabled', 'Module enabled. Reload the app to see it in the menu.')
+          : t('settings.modules.feedback.disabled', 'Module disabled. Reload the app to remove it from the menu.'),
+      )
     } catch (error) {
       toastService.error(error as Error)
     }
