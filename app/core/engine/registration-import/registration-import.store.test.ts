@@ -199,3 +199,25 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     ])
   })
 })
+
+describe('a long list', () => {
+  // It answers at once, so that every turn is one that the check has left to others.
+  const db = useDatabase('sqlite')
+
+  test('is checked while a server answers others', async () => {
+    await insertCompetition(db, createCompetition({ archers: 1, arrows: 0 }))
+    const { previewImportRegistrations } = createRegistrationImportStore(db)
+    let turns = 0
+    let next: NodeJS.Immediate
+    const count = () => {
+      turns++
+      next = setImmediate(count)
+    }
+    next = setImmediate(count)
+    const file = csv(...Array.from({ length: 2000 }, (_, index) => `X${index};9;ZZ`))
+    const { summary } = await previewImportRegistrations({ tournamentId: 1, file })
+    clearImmediate(next)
+    expect(summary.errors).toBe(2000)
+    expect(turns).toBeGreaterThan(20)
+  })
+})
