@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, test } from 'vitest'
 import { type Day, localDay } from '../../app/core/days'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
@@ -30,6 +30,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await title.filter({ hasText: 'Next Year' }).waitFor()
     await page.reload()
     await title.filter({ hasText: 'Next Year' }).waitFor()
-    expect(await page.getByRole('button', { name: 'Tomorrow' }).count()).toBe(1)
+    await page.getByRole('button', { name: 'Tomorrow' }).waitFor()
   })
 })

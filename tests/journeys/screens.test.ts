@@ -66,14 +66,19 @@ test('what is current stands out in colours that the system imposes', async () =
 
 test('a page that is open all day lets go of the screens that were left', async () => {
   const session = await page.context().newCDPSession(page)
-  async function nodesAfter(rounds: number) {
+  async function changeScreens(rounds: number) {
     for (let round = 0; round < rounds; round++) {
       await openScreen(page, '/finals?tournamentId=1', 'Elimination brackets')
       await openScreen(page, '/results', 'Results')
     }
+  }
+  async function countNodes() {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Memory.getDOMCounters')).nodes
   }
-  const few = await nodesAfter(2)
-  expect(await nodesAfter(10)).toBeLessThan(3 * few)
+  await changeScreens(2)
+  const few = await countNodes()
+  await changeScreens(10)
+  // What is still being read for a screen keeps it a little longer.
+  await expect.poll(countNodes).toBeLessThan(3 * few)
 })
