@@ -94,8 +94,14 @@ function bindAccounts(container: HTMLElement, vm: AccountViewModel) {
   const content = find(container, 'content')
   let table: ReturnType<typeof createTable<ManagedAccount>> | undefined
 
+  /** An account may take a moment to open, in which somebody clicks again. */
+  let isEditing = false
   async function edit(account?: ManagedAccount) {
-    await openUser(vm, account)
+    if (isEditing) return
+    isEditing = true
+    await openUser(vm, account).finally(() => {
+      isEditing = false
+    })
     // Saved or not: somebody else may have changed it meanwhile.
     await vm.read().catch(() => {})
     draw()
