@@ -79,7 +79,11 @@ function bindProfile(container: HTMLElement, vm: ProfileViewModel) {
     },
   })
 
-  act('[data-role=show-code]', vm.showCode)
+  act('[data-role=show-code]', async (button) => {
+    button.ariaBusy = 'true'
+    await vm.showCode()
+    button.ariaBusy = null
+  })
   act('[data-role=hide-code]', () => {
     vm.hideCode()
     return vm.run(vm.read)

@@ -99,16 +99,19 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   })
 
   /** On a phone the list may stand far below the code. */
-  async function showCode(made: Promise<boolean>) {
-    if (!(await made)) return
+  async function showCode(button: HTMLElement, making: Promise<boolean>) {
+    button.ariaBusy = 'true'
+    const isMade = await making
+    button.ariaBusy = null
+    if (!isMade) return
     draw()
     const card = find(container, 'code')
     card.focus({ preventScroll: true })
     card.scrollIntoView({ block: 'nearest' })
   }
-  on(container, 'click', '[data-role=show-code]', () => showCode(vm.createInvitation()))
-  on(container, 'click', '[data-role=personal]', (button) => showCode(vm.personalInvitation(memberOf(button))))
-  on(container, 'click', '[data-role=pair]', (button) => showCode(vm.pairingCode(memberOf(button))))
+  on(container, 'click', '[data-role=show-code]', (button) => showCode(button, vm.createInvitation()))
+  on(container, 'click', '[data-role=personal]', (button) => showCode(button, vm.personalInvitation(memberOf(button))))
+  on(container, 'click', '[data-role=pair]', (button) => showCode(button, vm.pairingCode(memberOf(button))))
   on(container, 'click', '[data-role=hide-code]', () => vm.hideCode())
 
   on(container, 'change', '[name=role]', async (chip) => {
