@@ -30,8 +30,6 @@ interface Collaborators {
   line: WebLine
   /** The login of who works here; empty where nobody has to sign in. */
   currentUser(): string
-  /** Told of each write to a competition of the web. */
-  onWrite(): void
   /** Told once a change waits for the web, and whether it may go out with the next ones. */
   onKept(hasTime?: boolean): Promise<void>
   /** Has the web's copy fetched, which knows more than this computer. */
@@ -50,7 +48,7 @@ const run = (repository: object, { name, args }: Call) => (repository as Functio
  * Makes calls where they belong: reads here, and what changes a competition of the web there, too. While the web does not
  * answer, changes are kept for it.
  */
-export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKept, onNews }: Collaborators) {
+export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews }: Collaborators) {
   /** Makes a change that the web has already, over whatever stands here: the web has compared it. */
   async function follow({ over }: Local, db: Database, call: Call) {
     try {
@@ -101,7 +99,6 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
 
   async function write(local: Local, link: LinkedCompetition, asked: Call, operation: Operation) {
     if (asked.args.some(holdsFile)) throw uploadRefused()
-    onWrite()
     const numbered = await withOwnNumber(db, asked)
     // Behind what waits, so that the web gets everything in its order.
     if (!link.isLinked || line.online() !== true || link.waiting) return keep(local, link, numbered)
@@ -151,10 +148,7 @@ export function createLinkedCalls({ db, links, line, currentUser, onWrite, onKep
     const [link] = await links.among(await competitionsIn(db, params, sent))
     if (!link) return run(local.repository, own)
     if (place === 'web') return askWeb(link, own, isRead)
-    if (place === 'later') {
-      onWrite()
-      return keep(local, link, own)
-    }
+    if (place === 'later') return keep(local, link, own)
     if (place !== 'here') return write(local, link, own, operation)
     const answer = await run(local.repository, own)
     if (call.domain === 'tournament' && call.name === 'deleteTournament') {

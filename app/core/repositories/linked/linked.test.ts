@@ -360,6 +360,14 @@ test('a copy of this morning takes nothing back, even while the web answers', as
   })
 })
 
+test('what others type shows here while people go on typing', async () => {
+  const [one, other] = await archersIn(here)
+  await createResultsStore(web, webResults).set(1, { QuId: other!.QuId, QuD1Score: 111 })
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 222, was: { QuD1Score: one!.QuD1Score } })
+  await computer.sync.start()
+  expect([await scoreOf(here, one!.QuId), await scoreOf(here, other!.QuId)]).toEqual([222, 111])
+})
+
 /** What the web says instead, of each refused change. */
 const refusals = async () =>
   (await computer.sync.conflicts()).items.map(({ name, refusal: { code, stored } }) => [name, stored ?? code])

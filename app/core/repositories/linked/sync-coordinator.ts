@@ -22,9 +22,8 @@ import { type Call, createWebLine, isAway, type Online, operationOf } from './we
 
 /** How often it is tried whether the web answers. */
 const PING_MILLISECONDS = 30_000
-/** What others do on the web shows here after so long, once nobody has typed for a while. */
+/** What others do on the web shows here after so long. */
 const REFRESH_MILLISECONDS = 5 * 60_000
-const QUIET_MILLISECONDS = 60_000
 /** What only the web knows after a change, such as new ids, is fetched once its user pauses. */
 const SOON_MILLISECONDS = 3_000
 
@@ -69,13 +68,15 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let competitions: readonly LinkedCompetition[] = []
   let busy: SyncStatus['busy'] = ''
   let lastError: SyncStatus['lastError'] = null
-  let lastWriteAt = 0
   const refreshedAt = new Map<number, number>()
   /** Changes that have opened a phase ahead of their turn. */
   const opened = new Set<number>()
   /** Competitions of which the web knows more than this computer. */
   const due = new Set<number>()
   let soon: ReturnType<typeof setTimeout> | undefined
+  let soonAt = 0
+  /** Doubles each time that somebody has typed while the copy was on its way: on a thin line, that would go on for ever. */
+  let delay = SOON_MILLISECONDS
   let ping: ReturnType<typeof setInterval> | undefined
   /** Whether sending waits for its turn. */
   let isWanted = false
@@ -87,9 +88,6 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   const call = createLinkedCalls({
     ...{ db, links, line },
     currentUser: () => currentUser(),
-    onWrite() {
-      lastWriteAt = Date.now()
-    },
     async onKept(hasTime = false) {
       await changed()
       if (line.online() === true && !hasTime) sendSoon()
@@ -139,17 +137,22 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       }
     })
 
-  function fetchSoon(id: number) {
+  function fetchSoon(id: number, after = SOON_MILLISECONDS) {
     due.add(id)
     clearTimeout(soon)
-    soon = setTimeout(refreshDue, SOON_MILLISECONDS)
+    soonAt = Date.now() + after
+    soon = setTimeout(refreshDue, after)
   }
 
   /** Fetches the web's copy. Pages that know a competition by a former id start anew. */
   async function pull({ id, code }: LinkedCompetition, options: { discard?: boolean } = {}) {
     const pulled = await dataOf(remote.pull(code, options))
     // Somebody has typed meanwhile.
-    if (!pulled) return fetchSoon(id)
+    if (!pulled) {
+      delay = Math.min(2 * delay, REFRESH_MILLISECONDS)
+      return fetchSoon(id, delay)
+    }
+    delay = SOON_MILLISECONDS
     due.delete(id)
     refreshedAt.set(id, Date.now())
     // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
@@ -307,8 +310,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     await sendPending({ insists: false })
     const selected = own.find(({ id }) => id === selectedId())
     const isOld = selected && Date.now() - (refreshedAt.get(selected.id) ?? 0) > REFRESH_MILLISECONDS
-    if (isOld && Date.now() - lastWriteAt > QUIET_MILLISECONDS) due.add(selected.id)
-    await refreshDue()
+    if (isOld) due.add(selected.id)
+    if (Date.now() >= soonAt) await refreshDue()
   }
 
   async function conflicts() {
