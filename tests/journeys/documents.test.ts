@@ -25,7 +25,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('menuitem', { name: 'Score cards' }).click()
     await page.getByRole('menuitem', { name: 'Complete' }).click()
     const shown = await opened
-    await shown.waitForURL(/^blob:/, { timeout: 60_000 })
+    await shown.waitForURL(/^blob:/)
     const bytes = await page.evaluate(async (url) => [...(await (await fetch(url)).bytes())], shown.url())
     await shown.close()
     const pages = await textsOf(Uint8Array.from(bytes))
@@ -42,7 +42,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.evaluate(() => {
       window.open = () => null
     })
-    const downloaded = page.waitForEvent('download', { timeout: 60_000 })
+    const downloaded = page.waitForEvent('download')
     await runCommand('Print score sheets')
     await downloaded
     await runCommand('Print the lists of participants')

@@ -19,7 +19,7 @@ import { newMariaDb } from '../support/databases'
 import { useFolder } from '../support/folder'
 import { createNetwork, type Network } from '../support/network'
 import { comparableRows } from '../support/whole-competition'
-import { printedAddress } from './support/edition'
+import { PATIENCE_MILLISECONDS, printedAddress } from './support/edition'
 import type { Field } from './support/field-page'
 
 const PASSWORD = 'correct horse'
@@ -82,7 +82,7 @@ beforeAll(async () => {
   await startHost()
   browser = await chromium.launch({ executablePath: findBrowser() })
   context = await browser.newContext({ locale: 'en-GB' })
-  context.setDefaultTimeout(45_000)
+  context.setDefaultTimeout(PATIENCE_MILLISECONDS)
   // Nobody looks at these windows: the bridge to the host is all that they need.
   await context.route('**/assets/index-*.js', (route) => route.abort())
   const built = await build({

@@ -5,7 +5,7 @@ import { findBrowser } from '../../app/desktop/shell/programs'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useFolder } from '../support/folder'
 import { expectAccessible } from './support/accessibility'
-import { EDITIONS, useEdition } from './support/edition'
+import { EDITIONS, PATIENCE_MILLISECONDS, useEdition } from './support/edition'
 
 const fieldOf = (page: Page) => page.locator('[data-role=saved-fields] [name=ToName]')
 const titleOf = (page: Page, name: string) => page.getByRole('heading', { level: 1 }).filter({ hasText: name })
@@ -77,7 +77,7 @@ describe('over plain http', () => {
       locale: 'en-GB',
       args: ['--host-resolver-rules=MAP club.example 127.0.0.1'],
     })
-    browser.setDefaultTimeout(45_000)
+    browser.setDefaultTimeout(PATIENCE_MILLISECONDS)
     return browser
   }
   async function openPage(browser: BrowserContext, screen: string) {

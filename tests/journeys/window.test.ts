@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findBrowser } from '../../app/desktop/shell/programs'
 import { useFolder } from '../support/folder'
+import { PATIENCE_MILLISECONDS } from './support/edition'
 
 const folder = useFolder()
 
@@ -37,7 +38,7 @@ test.skipIf(process.platform !== 'linux')(
     const [port] = readFileSync(portFile, 'utf8').split('\n')
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const context = browser.contexts()[0]!
-    context.setDefaultTimeout(45_000)
+    context.setDefaultTimeout(PATIENCE_MILLISECONDS)
     const [first] = context.pages()
     await first!.reload()
     await first!.getByRole('navigation').waitFor()

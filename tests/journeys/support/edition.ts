@@ -15,6 +15,9 @@ import { useFolder } from '../../support/folder'
 
 export const EDITIONS = ['desktop', 'web'] as const
 
+/** How long a browser waits for what it shows: all cores are busy. */
+export const PATIENCE_MILLISECONDS = 90_000
+
 type MariaDb = Awaited<ReturnType<typeof newMariaDb>>
 
 const dsnOf = (folder: string, mariaDb?: MariaDb) =>
@@ -92,7 +95,7 @@ export function useEdition(
     /** Opens the system in a browser of its own; an error that the page does not handle fails the tests. */
     async openPage(options: BrowserContextOptions = {}) {
       const context = await browser.newContext({ locale: 'en-GB', ...options })
-      context.setDefaultTimeout(45_000)
+      context.setDefaultTimeout(PATIENCE_MILLISECONDS)
       const page = await context.newPage()
       page.on('pageerror', (error) => problems.push(String(error)))
       // A new installation asks its first questions at each start until they are answered.

@@ -6,7 +6,7 @@ export async function readPrinted(page: Page, ask: () => Promise<unknown>) {
   const opened = page.waitForEvent('popup')
   await ask()
   const shown = await opened
-  await shown.waitForURL('blob:**', { timeout: 60_000 })
+  await shown.waitForURL('blob:**')
   const bytes = await page.evaluate(
     async (url) => [...new Uint8Array(await (await fetch(url)).arrayBuffer())],
     shown.url(),
