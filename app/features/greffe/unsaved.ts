@@ -1,7 +1,13 @@
 import type { DeskRows, GreffeBundle } from '../../core/engine/greffe/bundle'
 import { personKey } from '../../core/engine/greffe/bundle'
 import { buildGreffeLedger } from '../../core/engine/greffe/ledger'
-import { completePayment, deskOfPayer, handedInAgain, withPayment } from '../../core/engine/greffe/payments'
+import {
+  completePayment,
+  deskOfPayer,
+  handedInAgain,
+  paidFromCredit,
+  withPayment,
+} from '../../core/engine/greffe/payments'
 import type { DeskConfig, DeskRecord } from '../../core/engine/greffe/records'
 import type { Api } from '../../core/engine/operations/domains'
 import { joinFields } from '../../core/records'
@@ -53,7 +59,8 @@ export const unsaved = {
       // Without a network, an hour of them is laid over each reading.
       const ledger = () => buildGreffeLedger(deskOfPayer(bundle, given))
       const payment = stored ? handedInAgain(stored, given) : completePayment(id, given, ledger())
-      return { bundle: { ...bundle, payments: withPayment(bundle.payments, payment) } }
+      const changed = stored && payment !== stored ? paidFromCredit(deskOfPayer(bundle, stored), payment) : []
+      return { bundle: { ...bundle, payments: [payment, ...changed].reduce(withPayment, bundle.payments) } }
     },
   },
 

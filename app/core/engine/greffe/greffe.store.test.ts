@@ -82,6 +82,24 @@ describe.each(DIALECTS)('the desk on %s', (dialect) => {
     expect(await marks(3)).toEqual([])
   })
 
+  test('of a club’s payment that two desks have booked, either can be cancelled', async () => {
+    const [{ code, balanceCents, people }] = (await readDesk(db, 1)).ledger.clubs as [LedgerClub]
+    const payment = { amountCents: balanceCents, payer: { kind: 'club', key: code } } as const
+    const ids = ['club01', 'club02', 'club03']
+    for (const id of ids) await store.savePayment(1, id, { payment })
+    const paid = await marks(3)
+    expect(paid).toHaveLength(people.flatMap(({ entryIds }) => entryIds).length)
+    const cancel = (id: string) =>
+      store.savePayment(1, id, { payment: { ...payment, cancelledAt: '2026-05-16T08:00:00Z' } })
+    for (const id of ids.slice(0, 2)) {
+      await cancel(id)
+      expect([await marks(3), (await readDesk(db, 1)).ledger.clubs[0]!.settled]).toEqual([paid, true])
+    }
+    expect((await readDesk(db, 1)).ledger.clubs[0]).toMatchObject({ balanceCents: 0, creditCents: 0 })
+    await cancel('club03')
+    expect([await marks(3), (await readDesk(db, 1)).ledger.clubs[0]!.balanceCents]).toEqual([[], balanceCents])
+  })
+
   test('a club may pay for some of its archers alone', async () => {
     const [{ code, people }] = (await readDesk(db, 1)).ledger.clubs as [LedgerClub]
     const last = people.at(-1)!

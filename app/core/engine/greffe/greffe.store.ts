@@ -22,7 +22,7 @@ import {
 } from './bundle'
 import { draftInvoice, invoiceNumber, prefixOf } from './invoices'
 import { buildGreffeLedger, type GreffeLedger, ianseoPaymentChanges } from './ledger'
-import { completePayment, deskOfPayer, handedInAgain, withPayment } from './payments'
+import { completePayment, deskOfPayer, handedInAgain, paidFromCredit, withPayment } from './payments'
 import type { DeskConfig, DeskRecord, Invoice, NewInvoice, NewPayment, Payment } from './records'
 
 export const GREFFE_MODULE = 'MarwenGreffe'
@@ -254,7 +254,8 @@ export function createGreffeStore(db: Database, { fromIp = 0 }: { fromIp?: numbe
         const desk = withLedger(deskOfPayer(bundle, stored ?? given))
         const payment = stored ? handedInAgain(stored, given) : completePayment(id, given, desk.ledger)
         if (payment !== stored) {
-          await db.transaction(paymentStatements(tournamentId, desk, [payment], change, bundle.entries))
+          const changed = [payment, ...(stored ? paidFromCredit(desk.bundle, payment) : [])]
+          await db.transaction(paymentStatements(tournamentId, desk, changed, change, bundle.entries))
         }
         return { ok: true, payment }
       })

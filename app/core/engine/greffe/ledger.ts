@@ -90,7 +90,10 @@ export const NO_CLUB = '—'
 const { compare } = new Intl.Collator('en', { sensitivity: 'base' })
 
 export const allocationsOf = ({ allocations }: Payment): readonly Allocation[] => allocations ?? []
-const allocated = (payment: Payment) => sum(allocationsOf(payment).map(({ amountCents }) => centsIn(amountCents)))
+
+/** What of a payment is for nobody yet. */
+export const creditOf = (payment: Payment) =>
+  centsIn(payment.amountCents) - sum(allocationsOf(payment).map(({ amountCents }) => centsIn(amountCents)))
 
 /** The code of the club that has paid; nothing where it was somebody else. */
 export const payingClub = ({ payer }: Payment) => (payer?.kind === 'club' ? payer.key.trim() || NO_CLUB : undefined)
@@ -184,7 +187,7 @@ function createClubs(people: readonly LedgerPerson[], valid: readonly Payment[])
   const credits = new Map<string, number>()
   for (const payment of valid) {
     const code = payingClub(payment)
-    const left = centsIn(payment.amountCents) - allocated(payment)
+    const left = creditOf(payment)
     if (code && left > 0) credits.set(code, (credits.get(code) ?? 0) + left)
   }
   const clubs = groupBy(people, ({ club }) => club.code.trim() || NO_CLUB)
@@ -276,6 +279,6 @@ export function strayPayments({ people, clubs }: GreffeLedger, payments: readonl
     if (payment.cancelledAt) return false
     if (allocationsOf(payment).some(({ person }) => !keys.has(person))) return true
     const code = payingClub(payment)
-    return code !== undefined && !codes.has(code) && centsIn(payment.amountCents) > allocated(payment)
+    return code !== undefined && !codes.has(code) && creditOf(payment) > 0
   })
 }

@@ -1,7 +1,15 @@
 import { badRequest } from '../../errors'
 import { isRecord } from '../../records'
 import { type GreffeBundle, personKey } from './bundle'
-import { allocateClubPayment, allocationsOf, type GreffeLedger, NO_CLUB } from './ledger'
+import {
+  allocateClubPayment,
+  allocationsOf,
+  buildGreffeLedger,
+  creditOf,
+  type GreffeLedger,
+  NO_CLUB,
+  payingClub,
+} from './ledger'
 import { type Allocation, type NewPayment, PAYMENT_METHODS, type Payment, type PaymentMethod } from './records'
 import { centsIn } from './tariffs'
 
@@ -97,3 +105,21 @@ export const withPayment = (payments: GreffeBundle['payments'], payment: Payment
   ...payments.filter(({ id }) => id !== payment.id),
   payment,
 ]
+
+/**
+ * The payments that a cancelled one changes: what its club has paid besides, such as at another desk, is now for the same
+ * archers. They would be asked for money that lies in the box.
+ */
+export function paidFromCredit(bundle: GreffeBundle, cancelled: Payment): Payment[] {
+  const club = payingClub(cancelled)
+  const reopened = new Set(allocationsOf(cancelled).map(({ person }) => person))
+  let payments = withPayment(bundle.payments, cancelled)
+  const hasCredit = (payment: Payment) => !payment.cancelledAt && payingClub(payment) === club && creditOf(payment) > 0
+  return (club ? payments.filter(hasCredit) : []).map((payment) => {
+    const people = buildGreffeLedger({ ...bundle, payments }).people.filter(({ key }) => reopened.has(key))
+    const { allocations } = allocateClubPayment(people, creditOf(payment))
+    const next = { ...payment, allocations: [...allocationsOf(payment), ...allocations] }
+    payments = withPayment(payments, next)
+    return next
+  })
+}
