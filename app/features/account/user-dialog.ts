@@ -43,8 +43,8 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
   const everywhere = account.roles.find(({ tournamentId }) => !tournamentId)
   const was = { roles: everywhere?.roles ?? [], chief: everywhere?.chief ?? false }
   const isByHand = !account.managed && !account.authAdmin && grantsAny(account.rules)
-  const { items } = isByHand ? await service.proposeRoles() : { items: [] }
-  const proposal = items.find(({ user }) => user === account.user)
+  const propose = async () => (await service.proposeRoles()).items.find(({ user }) => user === account.user)
+  const proposal = isByHand ? await propose() : undefined
 
   function rolesSection(form: Form<Values>): Html {
     const { roles } = form.values
@@ -74,13 +74,13 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
     return html`${proposal && renderProposals(proposal, i18n)}${renderRules(rules, catalogue, i18n, true)}`
   }
 
+  const changedMeanwhile = () =>
+    new Error(t('account.feedback.changed', 'Somebody else has changed this account in the meantime. Open it again.'))
+
   /** Says what became of a save that was refused, and what to do about it. */
   function explained(error: unknown): unknown {
     if (isCoded(error, 'LOGIN_TAKEN')) return fieldErrors({ user: failureText(error, i18n) })
-    if (!isCoded(error, 'CHANGED_MEANWHILE')) return error
-    return new Error(
-      t('account.feedback.changed', 'Somebody else has changed this account in the meantime. Open it again.'),
-    )
+    return isCoded(error, 'CHANGED_MEANWHILE') ? changedMeanwhile() : error
   }
 
   /** Which roles somebody has counts at once, for the rules that follow from them too. */
@@ -146,6 +146,8 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
         if (profile) change(rulesOfProfile(profile))
       })
       on(dialog, 'click', '[data-role=convert]', async () => {
+        // The roles stand for rights that a colleague may have taken away since.
+        if (JSON.stringify(await propose()) !== JSON.stringify(proposal)) throw changedMeanwhile()
         const scopes = proposal!.scopes.filter(({ status }) => status === 'proposed')
         const { user, name } = account
         await service.convertRights({
