@@ -59,16 +59,18 @@ function renderLists({ areas, monitored }: RecordsDashboard, { i18n, mayWrite }:
       ${
         areas.length
           ? html`
-            ${table(
-              [
-                [t('records.code', 'Code'), tick],
-                [t('records.name', 'List'), ({ name }) => name],
-                [t('records.inCatalog', 'Records'), ({ catalogCount }) => catalogCount],
-                [t('records.inTournament', 'In this tournament'), ({ tournamentCount }) => tournamentCount],
-              ],
-              areas,
-            )}
-            ${mayWrite && html`<div class="records-action"><button class="mw-btn mw-btn--secondary" type="button" data-role="activate" data-lock-write>${t('records.activate', 'Use the ticked lists (copy the records as of today)')}</button></div>`}`
+            <form data-role="lists">
+              ${table(
+                [
+                  [t('records.code', 'Code'), tick],
+                  [t('records.name', 'List'), ({ name }) => name],
+                  [t('records.inCatalog', 'Records'), ({ catalogCount }) => catalogCount],
+                  [t('records.inTournament', 'In this tournament'), ({ tournamentCount }) => tournamentCount],
+                ],
+                areas,
+              )}
+              ${mayWrite && html`<div class="records-action"><button class="mw-btn mw-btn--secondary" data-lock-write>${t('records.activate', 'Use the ticked lists (copy the records as of today)')}</button></div>`}
+            </form>`
           : emptyState({
               icon: renderIcon('results'),
               level: 3,
@@ -163,7 +165,8 @@ export function bind(container: HTMLElement, vm: RecordsViewModel) {
     list.value = ''
     field('file').value = ''
   })
-  on(container, 'click', '[data-role=activate]', () => {
+  on(container, 'submit', '[data-role=lists]', (_form, event) => {
+    event.preventDefault()
     const ticked = content.querySelectorAll<HTMLInputElement>('[name=code]:checked')
     return vm.activate([...ticked].map(({ value }) => value))
   })
