@@ -75,7 +75,7 @@ export const wikiSections = [
         code: routes,
       },
       {
-        text: 'Make it ready in `module.mount.js`, which runs at each visit. Imports need their `.js`.',
+        text: 'Make it ready in `module.mount.js`, which runs at each visit. Imports need their `.js`. Its texts stand under the module’s id: under the name of one of Marwen’s own screens, such as `results`, they would replace that screen’s.',
         code: mount,
       },
       {
