@@ -89,7 +89,7 @@ test('shows a change that joins one that still waits', async () => {
   }
 })
 
-test('a reading that answers late brings back nothing that has been read or written since', async () => {
+test('a reading that answers late brings back nothing that a later one has replaced', async () => {
   const vm = (await openScreen())!
   answerMilliseconds = 1_000
   const reading = vm.refresh()
@@ -100,14 +100,6 @@ test('a reading that answers late brings back nothing that has been read or writ
   await vi.advanceTimersByTimeAsync(1_000)
   await reading
   expect(vm.state.tournament.ToName).toBe('Open')
-
-  answerMilliseconds = 1_000
-  const another = vm.refresh()
-  await vi.advanceTimersByTimeAsync(1)
-  vm.show({ tournament: { ...stored, ToName: 'Open 2' } })
-  await vi.advanceTimersByTimeAsync(1_000)
-  await another
-  expect(vm.state.tournament.ToName).toBe('Open 2')
 })
 
 test('a refused change gives way to what is stored', async () => {

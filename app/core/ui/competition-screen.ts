@@ -99,30 +99,32 @@ export async function followCompetition<Stored extends Read>(
     if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) draw()
   }
 
-  /** Counts up with each reading and each answer of a write. */
-  let turn = 0
-  /** The turn that each part of what is shown comes from. */
-  const turns = new Map<string, number>()
-
-  /** Takes over what a write has answered, or what was asked for in that turn: whatever was asked for later is newer. */
-  function show(answer: Partial<Stored>, asked = ++turn) {
-    const news = Object.entries(answer).filter(([name]) => asked >= (turns.get(name) ?? 0))
-    for (const [name] of news) turns.set(name, asked)
-    const part = Object.fromEntries(news) as Partial<Stored>
+  /** Takes over what has been read, or what a write has answered. */
+  function show(part: Partial<Stored>) {
     if ('tournament' in part && !part.tournament) return sendPageEvent('marwen:route-retry')
     keepStored()
     stored = { ...stored, ...part }
     draw()
   }
 
-  const inTurn = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
-    const asked = ++turn
-    return { part: await withLocks(readPart)(), asked }
+  let readings = 0
+  /** Which reading each part of what is shown comes from. */
+  const shownFrom = new Map<string, number>()
+
+  const numbered = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
+    const number = ++readings
+    return { number, part: await withLocks(readPart)() }
+  }
+  /** Shows what has been read, but for what a later reading has answered before it. */
+  function showRead({ number, part }: { number: number; part: Partial<Stored> }) {
+    const latest = Object.entries(part).filter(([name]) => number >= (shownFrom.get(name) ?? 0))
+    for (const [name] of latest) shownFrom.set(name, number)
+    show(Object.fromEntries(latest) as Partial<Stored>)
   }
 
   async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
-    const answer = await saveService.latest(inTurn(readPart))
-    if (answer) show(answer.part, answer.asked)
+    const answer = await saveService.latest(numbered(readPart))
+    if (answer) showRead(answer)
   }
 
   return {
@@ -138,7 +140,7 @@ export async function followCompetition<Stored extends Read>(
     may: (operation: Operation) => featureAccessService.canAsk(operation, stored.tournament.ToCode),
 
     draw,
-    show: (answer: Partial<Stored>) => show(answer),
+    show,
 
     /** Calls the listener after each change, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
@@ -152,12 +154,7 @@ export async function followCompetition<Stored extends Read>(
     /** Shows what others change, until the screen has left the page. */
     follow(screen: Element) {
       if (unsaved) saveService.onChange(screen, drawSaves)
-      keepCurrent(screen, {
-        saveService,
-        read: inTurn(readAgain),
-        show: ({ part, asked }) => show(part, asked),
-        pauseMilliseconds,
-      })
+      keepCurrent(screen, { saveService, read: numbered(readAgain), show: showRead, pauseMilliseconds })
     },
   }
 }
