@@ -90,7 +90,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await onPad(page, '1A')
   })
 
-  test('a card is typed by arrow with a thumb, and its sum stays in sight', async () => {
+  test('a card is typed with a thumb, and its sum stays in sight', async () => {
     const page = await openPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/results', 'Results')
@@ -99,13 +99,26 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await pad.getByRole('button', { name: 'By arrow' }).tap()
     // His target opens the list of all archers, which a phone shows on its own wheel.
     const archers = pad.getByLabel('Change the current target')
-    await archers.selectOption((await archers.locator('option', { hasText: '2B' }).getAttribute('value'))!)
-    await onPad(page, '2B')
-    for (const key of ['X', '10', '9', 'M', '9', '7']) await pad.getByRole('button', { name: key, exact: true }).tap()
+    async function callArcher(place: string) {
+      await archers.selectOption((await archers.locator('option', { hasText: place }).getAttribute('value'))!)
+      await onPad(page, place)
+    }
+    const tapKeys = async (keys: string[]) => {
+      for (const key of keys) await pad.getByRole('button', { name: key, exact: true }).tap()
+    }
+    await callArcher('2B')
+    await tapKeys(['X', '10', '9', 'M', '9', '7'])
     expect(await pad.getByRole('row').first().textContent()).toContain('45')
     await expectAccessible(page)
     await pad.getByRole('button', { name: 'Next' }).tap()
     await expect.poll(async () => (await stored())[5]).toBe('45/2/1/0')
+
+    await pad.getByRole('button', { name: 'By distance' }).tap()
+    await callArcher('1C')
+    await pad.locator('[data-distance="1"]').tap()
+    // It leads from number to number before it calls the next archer.
+    await tapKeys(['2', '7', '2', 'Next', '3', 'Next', '1', 'Next'])
+    await expect.poll(async () => (await stored())[2]).toBe('272/3/1/0')
   })
 
   test('a Beursault is typed by zone, and ranked by its honours', async () => {

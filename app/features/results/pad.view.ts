@@ -267,6 +267,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     vm.previous()
     focus()
   })
+  // The focus stays in the number: once it has left, nothing says that the number has just been typed.
+  on(pad, 'mousedown', '[data-role=next]', (_button, event) => event.preventDefault())
   on(pad, 'click', '[data-role=next]', () => {
     const { spot } = state
     confirm(entry.typed !== null)
