@@ -3,6 +3,9 @@ import type { Html } from './html'
 import { applyLocks } from './lock/lock-scope'
 import { patchChildren, settleChoices } from './patch'
 
+/** How soon it is looked again whether a button is still being pressed. */
+const PRESS_MILLISECONDS = 50
+
 type EventOf<Name extends string> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event
 
 /** The element marked with this `data-role` under the root. */
@@ -85,8 +88,8 @@ export function redraw(element: HTMLElement, content: Html) {
 
 /** Draws once no button is being pressed: it would move away under the pointer, and hear nothing of it. */
 export function drawAfterPress(root: HTMLElement, draw: () => void) {
-  // Only after the click does a switch tell that it was turned.
-  if (root.querySelector(':active')) document.addEventListener('click', () => setTimeout(draw), { once: true })
+  // No click need follow: what was tapped counts as pressed for a moment after its own.
+  if (root.querySelector(':active')) setTimeout(drawAfterPress, PRESS_MILLISECONDS, root, draw)
   else draw()
 }
 

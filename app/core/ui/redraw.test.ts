@@ -3,11 +3,12 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { usePage } from '../../../tests/support/page'
 
 const { openPage } = usePage(`
-  import { redraw } from '/core/ui/dom.ts'
+  import { drawAfterPress, redraw } from '/core/ui/dom.ts'
   import { trustedHtml } from '/core/ui/html.ts'
   document.body.innerHTML = '<main></main>'
   window.start = (markup) => { document.querySelector('main').innerHTML = markup }
-  window.redraw = (markup) => redraw(document.querySelector('main'), trustedHtml(markup))`)
+  window.redraw = (markup) => redraw(document.querySelector('main'), trustedHtml(markup))
+  window.redrawAfterPress = (markup) => drawAfterPress(document.querySelector('main'), () => window.redraw(markup))`)
 
 let page: Page
 const call = (name: 'start' | 'redraw', markup: string) => page.evaluate(`${name}(${JSON.stringify(markup)})`)
@@ -114,4 +115,15 @@ test('leaves sections as their user folds them, until the markup says something 
   expect(await isOpen()).toBe(true)
   await call('redraw', section(''))
   expect(await isOpen()).toBe(false)
+})
+
+test('shows what comes of a tap without another one', async () => {
+  const phone = await openPage({ hasTouch: true, isMobile: true })
+  await phone.evaluate((markup) => {
+    const main = document.querySelector('main')!
+    main.innerHTML = markup
+    main.onchange = () => (window as unknown as { redrawAfterPress(markup: string): void }).redrawAfterPress('Here')
+  }, present)
+  await phone.locator('[name=present]').tap()
+  await phone.getByText('Here').waitFor()
 })

@@ -147,7 +147,7 @@ export function createAppShell(options: AppShellOptions) {
     after.innerHTML = markup().toString()
     applyLocks(after)
     before.replaceWith(after)
-    redrawScreen = next.isDrawnWhole ? () => drawAfterPress(after, () => redraw(after, markup())) : undefined
+    redrawScreen = next.isDrawnWhole ? () => redraw(after, markup()) : undefined
     language = i18n.getLocale()
     isTypedIn = false
     if (!isSameScreen) {
@@ -215,7 +215,7 @@ export function createAppShell(options: AppShellOptions) {
       if (viewport.matches) isCollapsed = true
       drawBars()
     })
-    onPageEvent('marwen:settings-changed', showSettings)
+    onPageEvent('marwen:settings-changed', () => drawAfterPress(content(), showSettings))
     onPageEvent('marwen:shell-meta-changed', (change) => {
       newVersion = change?.newVersion ?? newVersion
       drawBars()
