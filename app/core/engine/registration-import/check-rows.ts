@@ -44,7 +44,8 @@ function readClubCodes({ clubs, licences }: RegistrationBook, rows: readonly Par
 
 /** The licence base knows better than the file who somebody is. */
 function identify(row: ParticipantImportRow, clubCodes: ReadonlyMap<string, string>, licence?: LookUpEntriesRow) {
-  const sex = row.sex ? Number(!/^[0m]$/i.test(row.sex)) : null
+  // French and Spanish clubs write H for a man.
+  const sex = row.sex ? Number(!/^[0mh]$/i.test(row.sex)) : null
   return {
     lookupFirstName: licence?.LueName || row.givenName,
     lookupLastName: licence?.LueFamilyName || row.familyName,

@@ -17,7 +17,7 @@ const csv = (...lines: string[]) => ({
 const EVERY_KIND = csv(
   'Licence;Session;Division;Class;Target;;;;;;Name;Name;Sex;Club;Club;Born',
   '0123456A;1;CL;S1H;9A;1;1;1;1;1;MARTEL;Luc;M;ABC;Arc du Lac;1990-05-14',
-  '0123456A;2;CL;S1H;5B;1;1;1;1;1;MARTEL;Luc;M;ABC;Arc du Lac;1990-05-14',
+  '0123456A;2;CL;S1H;5B;1;1;1;1;1;MARTEL;Luc;H;ABC;Arc du Lac;1990-05-14',
   '0234567B;1;CL;S1F;9B;1;1;1;1;1;RIVOIRE;Claire;F;ABC;;1992-11-02',
   '##SESSION##;2;Soir;20',
   '##TEAM2##;0123456A;FRA;France',
@@ -76,8 +76,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         EnTeamFEvent: 1,
         EnDob: '1990-05-14',
       },
-      { QuTargetNo: '20005B', EnTargetFace: 2, team2: 'FRA', team3: 'LONGPR-001', EnTeamFEvent: 0, EnIndClEvent: 1 },
-      { QuTargetNo: '10009B', EnSubClass: '2', EnWChair: 1, team3: 'LONGPR-002', EnFirstName: 'Rivoire' },
+      {
+        QuTargetNo: '20005B',
+        EnSex: 0,
+        EnTargetFace: 2,
+        team2: 'FRA',
+        team3: 'LONGPR-001',
+        EnTeamFEvent: 0,
+        EnIndClEvent: 1,
+      },
+      { QuTargetNo: '10009B', EnSex: 1, EnSubClass: '2', EnWChair: 1, team3: 'LONGPR-002', EnFirstName: 'Rivoire' },
     ])
     const extras = await db.query<{ EdExtra: string }>("SELECT * FROM ExtraData WHERE EdType = 'E' ORDER BY EdId")
     expect(extras).toMatchObject([{ EdEmail: 'luc@example.org' }, { EdEmail: 'luc@example.org' }])
