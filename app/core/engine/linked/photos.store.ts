@@ -12,11 +12,14 @@ const OWN = 'PhEnId IN (SELECT EnId FROM Entries WHERE EnTournament = ?)'
 /** What tells the photo of each archer, by the id of his entry, from the one before. */
 export type PhotoMarks = Readonly<Record<string, string>>
 
-export async function markPhotos(db: Database, tournamentId: number): Promise<PhotoMarks> {
+/** Of all archers, or of one alone: to mark a photo, the database reads it whole. */
+export async function markPhotos(db: Database, tournamentId: number, enId?: number): Promise<PhotoMarks> {
+  const isOne = enId !== undefined
   // All that a camera takes begins in the same way.
   const rows = await db.query<{ id: number; length: number; part: string }>(
-    `SELECT PhEnId AS id, LENGTH(PhPhoto) AS length, HEX(SUBSTR(PhPhoto, 1001, 16)) AS part FROM Photos WHERE ${OWN}`,
-    [tournamentId],
+    `SELECT PhEnId AS id, LENGTH(PhPhoto) AS length, HEX(SUBSTR(PhPhoto, 1001, 16)) AS part
+     FROM Photos WHERE ${OWN}${isOne ? ' AND PhEnId = ?' : ''}`,
+    isOne ? [tournamentId, enId] : [tournamentId],
   )
   return Object.fromEntries(rows.map(({ id, length, part }) => [id, `${length} ${part}`]))
 }

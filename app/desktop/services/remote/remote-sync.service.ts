@@ -176,7 +176,7 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       const path = `${asked.path}/${id}`
       const answer = there[id] ? await ask<{ photo: RowValues }>({ ...asked, path, source: link.Source }) : undefined
       await db.exclusive(async (db) => {
-        const { [id]: standing } = await markPhotos(db, tournamentId)
+        const { [id]: standing } = await markPhotos(db, tournamentId, Number(id))
         if (standing === here[id]) await replacePhoto(db, tournamentId, Number(id), answer && dataIn(answer).photo)
       })
       count++
