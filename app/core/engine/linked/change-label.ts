@@ -23,6 +23,14 @@ async function namesOf(db: Database, ids: readonly number[]) {
   return ids.flatMap((id) => rows.filter(({ EnId }) => EnId === id).map(archerName))
 }
 
+/** The archer whom the registration desk names by his licence, or by # and the id of an entry without one. */
+async function idsOf(db: Database, tournamentId: unknown, person: unknown): Promise<number[]> {
+  if (typeof person !== 'string') return []
+  if (person.startsWith('#')) return [Number(person.slice(1))]
+  const sql = 'SELECT EnId FROM Entries WHERE EnTournament = ? AND UPPER(TRIM(EnCode)) = ? ORDER BY EnId LIMIT 1'
+  return (await db.query<{ EnId: number }>(sql, [Number(tournamentId), person])).map(({ EnId }) => EnId)
+}
+
 /** Both archers, or teams, of a match, with the score that stands here. */
 async function describeMatch(db: Database, tournamentId: unknown, code: unknown, matchNo: number, isTeam: boolean) {
   const first = matchNo - (matchNo % 2)
@@ -42,7 +50,7 @@ async function describeMatch(db: Database, tournamentId: unknown, code: unknown,
 /** Whom or what a change is about, in the words of the competition. */
 export async function labelChange(db: Database, operation: Operation, args: readonly unknown[]): Promise<string> {
   const { params, sent } = splitArguments(operation, args)
-  const { archerCode, eventCode, name, key, was, pairBase, teamEvent } = recordOf(sent)
+  const { archerCode, eventCode, name, key, was, pairBase, teamEvent, person, payment } = recordOf(sent)
   // Ceremonies are named by the code of their event, and what follows it.
   const others = [
     params.code,
@@ -51,6 +59,7 @@ export async function labelChange(db: Database, operation: Operation, args: read
     eventCode,
     name,
     recordOf(was).name,
+    recordOf(recordOf(payment).payer).label,
     String(key ?? '').split('|')[0],
   ]
   const what = others.find((text) => typeof text === 'string' && text)
@@ -60,7 +69,8 @@ export async function labelChange(db: Database, operation: Operation, args: read
     const tournamentId = params.tournamentId ?? recordOf(sent).tournamentId
     return [what, await describeMatch(db, tournamentId, what, Number(matchNo), isTeam)].filter(Boolean).join(' · ')
   }
-  const archers = [...new Set(archersIn([params, sent]))]
+  const atDesk = await idsOf(db, params.tournamentId, params.personKey ?? person)
+  const archers = [...new Set([...archersIn([params, sent]), ...atDesk])]
   const named = await namesOf(db, archers.slice(0, MOST_NAMED))
   const further = archers.length > MOST_NAMED ? [`+${archers.length - MOST_NAMED}`] : []
   return [what, [...named, ...further].join(', ')].filter(Boolean).join(' · ')

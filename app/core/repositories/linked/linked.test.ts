@@ -325,6 +325,7 @@ test('what others have decided since is not taken back, whatever the change is o
   await computer.create('fieldPlan').setBlocked(1, { session: 1, target: 30, letter: 'D', label: 'Wheelchair' })
   await computer.create('results').saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 9 }] })
   await computer.create('greffe').setExempt(1, { enIds, exempt: true })
+  await computer.create('greffe').saveNote(1, one!.EnCode, { note: 'Pays by cheque', was: { note: '' } })
   const tied = (shootOff: number) => ({ decisions: [{ indId: one!.QuId, shootOff }] })
   await computer.create('finals').setIndividualShootOff(1, 'RM', tied(1))
 
@@ -334,6 +335,7 @@ test('what others have decided since is not taken back, whatever the change is o
   await createResultsStore(web, webResults).saveTieBreaks(1, { items: [{ QuId: one!.QuId, tieBreak1: 7 }] })
   // Decided in the same way, which is no conflict.
   await createGreffeStore(web).setExempt(1, { enIds: [other!.QuId], exempt: true })
+  await createGreffeStore(web).saveNote(1, one!.EnCode, { note: 'Has paid' })
   await createFinalsGroupsStore(web).setIndividualShootOff(1, 'RM', tied(2))
   await comeHome()
 
@@ -342,8 +344,10 @@ test('what others have decided since is not taken back, whatever the change is o
     ['setStatus', { status: { [other!.QuId]: 5 } }],
     ['setBlocked', { label: 'Press' }],
     ['saveTieBreaks', { items: { [one!.QuId]: expect.objectContaining({ tieBreak1: 7 }) } }],
+    ['saveNote', { note: 'Has paid' }],
     ['setIndividualShootOff', { shootOff: { [one!.QuId]: 2 } }],
   ])
+  expect(items.find(({ name }) => name === 'saveNote')!.label).toMatch(/\w/)
   await computer.sync.chooseConflict({ choice: 'local' })
   await computer.sync.sendPending({ choices: true })
   expect((await computer.sync.conflicts()).items).toEqual([])

@@ -56,6 +56,7 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
   [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
   [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
+  [/^note$/, (t) => t('greffe.note', 'Note')],
   [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
   [/^positions$/, (t) => t('awards.col.positions', 'Places')],
   [/^nameTrans$/, (t) => t('awards.col.trans', 'Name (2nd language)')],
