@@ -264,18 +264,24 @@ test('who is shut out of the web keeps what he typed, and the others go on', asy
   await network.turn('gone')
   computer.workAs('bob')
   await results.set(1, { QuId: one!.QuId, QuD1Score: 250 })
+  const { importPayments } = computer.create('greffe')
+  for (const id of ['online1', 'online2']) {
+    const payment = { id, externalId: id, amountCents: 500, payer: { kind: 'person' as const, key: one!.EnCode } }
+    await importPayments(1, { payments: [payment] })
+  }
   computer.workAs('ada')
   await results.set(1, { QuId: other!.QuId, QuD1Score: 251 })
   await web.execute("UPDATE AclUsers SET AclUsEnabled = 0 WHERE AclUsUser = 'bob'")
   await dataOf(computer.remote.authLogout())
   await comeHome()
   expect([await scoreOf(web, one!.QuId), await scoreOf(web, other!.QuId)]).toEqual([one!.QuD1Score, 251])
-  expect(await computer.sync.conflicts()).toMatchObject({
-    items: [{ user: 'bob', refusal: { code: 'APP_TOKEN_INVALID' } }],
-  })
+  const refused = { user: 'bob', refusal: { code: 'APP_TOKEN_INVALID' } }
+  expect((await computer.sync.conflicts()).items).toMatchObject([refused, refused, refused])
   await computer.sync.chooseConflict({ choice: 'local' })
   await computer.sync.sendPending({ choices: true })
   expect(await scoreOf(web, one!.QuId)).toBe(250)
+  const payments = "SELECT MpParameter FROM ModulesParameters WHERE MpParameter LIKE 'pay.online%' ORDER BY MpParameter"
+  expect(await web.query(payments)).toEqual([{ MpParameter: 'pay.online1' }, { MpParameter: 'pay.online2' }])
 })
 
 test('a day without a link is not lost', async () => {

@@ -9,6 +9,7 @@ import {
 } from '../../engine/linked/links.store'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
 import { concernSame, isDeletion, isRepeatable, joinChanges } from '../../engine/operations/changes'
+import type { Operation } from '../../engine/operations/declare'
 import { operations } from '../../engine/operations/domains'
 import { codedError, isCoded, messageOf } from '../../errors'
 import { DATABASE_REPLACED } from '../../http/opened-database'
@@ -45,6 +46,9 @@ export interface SyncStatus {
   /** When the selected competition was last fetched. */
   refreshedAt: number | null
 }
+
+/** Whether a later change stands for all that was typed. A second list of payments or archers replaces no other one. */
+const isTypedAnew = ({ method, kept }: Operation) => method !== 'POST' || kept === true
 
 /** An older web lacks what this computer can do. */
 const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
@@ -180,6 +184,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       (one) =>
         operation === operationOf(one as Call) &&
         !one.refusal.isOutdated &&
+        isTypedAnew(operation!) &&
         concernSame(operation!, one.args, entry.args),
     )
     const change = former ? { ...entry, args: joinChanges(former.args, entry.args) } : entry
