@@ -40,7 +40,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // Whoever types a card that is entered already ends on the next one, too, and not in the middle of it.
     await page.getByRole('button', { name: 'Previous' }).click()
     await onPad(page, '1A')
-    for (const number of ['287', '12', '4']) {
+    for (const number of ['287', '3', '2']) {
       await page.keyboard.type(number)
       await page.keyboard.press('Enter')
     }
@@ -83,7 +83,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'IRM' }).click()
     await page.getByRole('button', { name: 'DNS' }).click()
     await onPad(page, '2B')
-    await expect.poll(stored).toEqual(['287/12/4/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
+    await expect.poll(stored).toEqual(['287/3/2/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
     // Whoever is not there holds up nobody.
     await page.keyboard.press('Enter')
     await page.locator('[data-distance="2"][aria-pressed=true]').first().waitFor()

@@ -203,7 +203,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) return vm.next()
     // An empty number would be saved as 0.
     if (cells.every(({ value }) => value)) vm.typing.saveTyped(state.spot)
-    select(grid, behind)
+    // What stands there is typed over, even if it no longer fits the number before it.
+    select(grid, behind, true)
   }
 
   const scores = bindScores(pad, () => ({
