@@ -105,6 +105,16 @@ test('tells why it closes, and stays when asked to', () => {
   expect(onClose.mock.calls).toEqual([['cancel']])
 })
 
+test('stays open for the second click of a double click, which falls beside it', () => {
+  const controller = dialog()
+  controller.open()
+  const overlay = document.querySelector('[data-mw-modal-overlay]')!
+  overlay.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect(controller.isOpen).toBe(true)
+  overlay.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  expect(controller.isOpen).toBe(false)
+})
+
 test.each([
   ['[data-role=confirm]', true],
   ['[data-mw-modal-close=cancel]', false],

@@ -105,18 +105,20 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     next.focus()
   }
 
-  function reasonOf(pressed: Element) {
+  function reasonOf(pressed: Element, clicks: number) {
     const trigger = pressed.closest<HTMLElement>('[data-mw-modal-close]')
     if (trigger && modal.contains(trigger)) return trigger.dataset.mwModalClose || 'dismiss'
-    return closeOnOverlayClick && pressed.matches('[data-mw-modal-overlay]') ? 'overlay' : undefined
+    // Whoever opens a dialog by a double click wants to see it.
+    const isMeant = closeOnOverlayClick && clicks < 2
+    return isMeant && pressed.matches('[data-mw-modal-overlay]') ? 'overlay' : undefined
   }
   // What else hears the press may draw another button in the place of this one.
   let reason: string | undefined
   const { signal } = listeners
   modal.addEventListener(
     'click',
-    ({ target }) => {
-      reason = target instanceof Element ? reasonOf(target) : undefined
+    ({ target, detail }) => {
+      reason = target instanceof Element ? reasonOf(target, detail) : undefined
     },
     { signal, capture: true },
   )
