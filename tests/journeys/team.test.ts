@@ -77,7 +77,7 @@ test('an organiser builds a team of phones, and each next request goes by the ri
 
   // Lost.
   await card('Ada Nord').getByRole('button', { name: 'Unpair' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Unpair' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Unpair' }).click()
   await card('Ada Nord').getByText('No phone yet').waitFor()
   expect(await refusalOf(ada.competitions())).toBe('APP_TOKEN_INVALID')
 
@@ -86,7 +86,7 @@ test('an organiser builds a team of phones, and each next request goes by the ri
   await page.getByRole('heading', { name: 'Personal invitation: Ben Sud' }).waitFor()
   const again = () => scan('Ben Sud')
   await card('Ben Sud').getByRole('button', { name: 'Remove' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
   await card('Ben Sud').waitFor({ state: 'detached' })
   expect([await refusalOf(ben.cards(1, { quId: 10_001 })), await refusalOf(again())]).toEqual([
     'APP_FORBIDDEN',

@@ -90,6 +90,10 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', isCare
       on(modal, 'input', '[data-role=retyped]', ({ value }) => {
         find<HTMLButtonElement>(modal, 'confirm').disabled = value.trim() !== required
       })
+      // The second tap on what has brought the question here falls on its button, too, and answers nothing.
+      on(modal, 'click', '[data-role=confirm]', (_button, event) => {
+        if (event.detail > 1) event.preventDefault()
+      })
       on(modal, 'submit', 'form', (_form, event) => {
         event.preventDefault()
         close('confirm')

@@ -128,6 +128,17 @@ test.each([
   expect(document.querySelector('.mw-modal')).toBeNull()
 })
 
+test('a question is not answered by the second half of the double click that has asked it', async () => {
+  const answer = openConfirmDialog({ i18n, title: 'Delete?', danger: true })
+  const button = document.querySelector('[data-role=confirm]')!
+  const press = (detail: number) =>
+    button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
+  press(2)
+  expect(document.querySelector('.mw-modal')).not.toBeNull()
+  press(1)
+  expect(await answer).toBe(true)
+})
+
 test('confirms what has to be typed only once it is typed exactly', async () => {
   const answer = openConfirmDialog({ i18n, requireText: ' OPEN-27 ' })
   const [field, button] = [
