@@ -84,8 +84,9 @@ test('phones and browsers score, correct, compare and collect at once, and none 
     await page.getByRole('button', { name: 'Open', exact: true }).tap()
     const keypad = page.getByRole('group', { name: 'Keypad' })
     // Where a phone came first, the judge has looked at the paper.
-    const mine = page.getByRole('button', { name: 'Save mine' })
-    await page.addLocatorHandler(mine, () => mine.tap())
+    const mine = page.getByRole('button', { name: 'Save mine' }).first()
+    // Others may be asked meanwhile.
+    await page.addLocatorHandler(mine, () => mine.tap(), { noWaitAfter: true })
     for (const letter of 'ABCD') {
       await page.getByRole('button', { name: `${target}${letter}` }).tap()
       const back = page.getByRole('button', { name: 'Previous end' })

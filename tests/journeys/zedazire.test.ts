@@ -38,6 +38,29 @@ async function stored(place: string) {
   return arrows
 }
 
+test('what is typed by hand stays under the finger while the camera fails', async () => {
+  await withDatabase((db) => insertCompetition(db, createCompetition({ tournamentId: 9, archers: 4, arrows: 0 })))
+  const page = await openPage(PHONE)
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await open(page, 9)
+  await page.evaluate(() => {
+    const camera = new Promise<MediaStream>((_, fail) => window.addEventListener('test:no-camera', fail))
+    navigator.mediaDevices.getUserMedia = () => camera
+  })
+  await openTab(page, 'Scan')
+  await page.getByText('Opening the camera scanner.').waitFor()
+  const field = page.getByLabel('Enter code manually')
+  await field.fill('@1001')
+  const before = await field.boundingBox()
+  await page.evaluate(async () => {
+    window.dispatchEvent(new Event('test:no-camera'))
+    await new Promise((drawn) => setTimeout(drawn, 100))
+  })
+  expect(await field.boundingBox()).toEqual(before)
+  await field.blur()
+  await page.getByText('The camera is blocked.').waitFor()
+})
+
 test('a target is scored without a network, and no arrow is lost with the closed browser', async () => {
   await withDatabase(async (db) => {
     await insertCompetition(db, createCompetition({ archers: 8, arrows: 0 }))

@@ -1,6 +1,6 @@
 import { parseScanPayload } from '../../core/engine/zedazire/scan-payload'
 import type { Translator } from '../../core/i18n/i18n'
-import { find, on, redraw } from '../../core/ui/dom'
+import { drawAfterPress, find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { renderCameras } from '../../core/ui/scanner/camera-choice'
 import { createCameraScanner, type ScannerState } from '../../core/ui/scanner/camera-scanner'
@@ -98,6 +98,25 @@ export function bindScan(panel: HTMLElement, vm: ZedazireViewModel) {
   })
   on(panel, 'click', '[data-scan]', ({ dataset }) => vm.openCode(dataset.scan!))
 
+  function drawScanner() {
+    const state = vm.scanner()
+    const mayRetry = state === 'blocked' || state === 'noReader'
+    panel.dataset.scanner = state
+    redraw(
+      find(panel, 'scanner'),
+      html`
+        <p role="status">${stateText(state, i18n)}</p>
+        ${mayRetry && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="open-camera">${i18n.t('common.retry', 'Retry')}</button>`}
+        ${renderCameras(scanner, i18n)}`,
+    )
+  }
+
+  // Without a camera, its frame goes. The form below would move away under the finger of somebody who types a code.
+  const form = find(panel, 'manual')
+  on<HTMLElement, 'focusout'>(panel, 'focusout', '[data-role=manual]', (_form, { relatedTarget }) => {
+    if (!form.contains(relatedTarget as Node | null)) drawAfterPress(document.body, drawScanner)
+  })
+
   let isRunning = false
   return {
     /** The camera runs only while the tab is shown. */
@@ -108,16 +127,7 @@ export function bindScan(panel: HTMLElement, vm: ZedazireViewModel) {
         else scanner.stop()
       }
       if (!isShown) return
-      const state = vm.scanner()
-      const mayRetry = state === 'blocked' || state === 'noReader'
-      panel.dataset.scanner = state
-      redraw(
-        find(panel, 'scanner'),
-        html`
-          <p role="status">${stateText(state, i18n)}</p>
-          ${mayRetry && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="open-camera">${i18n.t('common.retry', 'Retry')}</button>`}
-          ${renderCameras(scanner, i18n)}`,
-      )
+      if (!form.contains(document.activeElement)) drawScanner()
       redraw(find(panel, 'recent'), renderRecent(vm))
     },
   }
