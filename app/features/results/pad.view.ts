@@ -1,6 +1,7 @@
 import keypadIcon from 'lucide-static/icons/grid-3x3.svg?raw'
 import { archerName, categoryCode } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
+import { irmMark } from '../../core/engine/ranking/irm'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
@@ -12,7 +13,7 @@ import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
-import { IRM_CODES, placeOf } from './score-texts'
+import { placeOf } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
 
 const PICKING_MILLISECONDS = 1_000
@@ -47,7 +48,7 @@ function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {
       <h2 class="results-pad__name">${archerName(archer)}</h2>
       <p class="results-pad__notes">${notes.join(' · ')}</p>
     </div>
-    ${QuIrmType > 0 && html`<span class="mw-pill mw-pill--danger" title="${QuNotes}">${IRM_CODES[QuIrmType] ?? QuIrmType}</span>`}
+    ${QuIrmType > 0 && html`<span class="mw-pill mw-pill--danger" title="${QuNotes}">${irmMark(QuIrmType) || QuIrmType}</span>`}
     <p class="results-pad__total">${vm.i18n.t('results.grid.total', 'Total')} <strong>${vm.typing.shownText(archer, 'QuScore') || '—'}</strong></p>`
 }
 

@@ -1,12 +1,13 @@
 import { compareCodes } from '../../core/collections'
 import { archerName, categoryCode, categoryName } from '../../core/engine/names'
+import { irmMark } from '../../core/engine/ranking/irm'
 import { liveRanking } from '../../core/engine/ranking/live-ranking'
 import { categoryOf } from '../../core/engine/ranking/ranking'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
 import type { ResultsViewModel } from './results.vm'
-import { countText, IRM_CODES, placeOf } from './score-texts'
+import { countText, placeOf } from './score-texts'
 import { sessionLabel } from './timeline.view'
 
 const TOP = 3
@@ -42,8 +43,8 @@ function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
   const session = state.course.sessions.length > 1 && sessionLabel(QuSession || 1, i18n)
   return html`
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>
-      <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : (IRM_CODES[QuIrmType] ?? '—')}</span>
-      <span class="results-rank__name">${archerName(archer)}${hasBoth && html` <span class="mw-pill">${IRM_CODES[QuIrmType]}</span>`}</span>
+      <span class="results-rank__place">${archer.IrmShowRank ? place || '—' : irmMark(QuIrmType) || '—'}</span>
+      <span class="results-rank__name">${archerName(archer)}${hasBoth && html` <span class="mw-pill">${irmMark(QuIrmType)}</span>`}</span>
       <strong class="results-rank__total">${(QuIrmType !== DQB && vm.typing.shownText(archer, 'QuScore')) || '—'}</strong>
       <span class="results-rank__target">${placeOf(archer)}</span>
       <span class="results-rank__details">${[session, ...detailsOf(vm, archer)].filter(Boolean).join(' · ')}</span>

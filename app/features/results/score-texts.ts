@@ -1,4 +1,5 @@
 import { placeLabel } from '../../core/engine/names'
+import { irmMark } from '../../core/engine/ranking/irm'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import type { Translator } from '../../core/i18n/i18n'
@@ -43,9 +44,6 @@ export interface ScoreLabels {
   distance: ReturnType<typeof createDistanceTexts>
 }
 
-/** The marks of an invalid result by their codes. */
-export const IRM_CODES: Readonly<Record<number, string>> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
-
 const COLUMN = /^Qu(?:D(\d))?(Score|Gold|Xnine)$/
 
 /** What a change of an archer's card says, in a few words: "70m-1 287 · 70m-1 10+X: 12". */
@@ -60,7 +58,7 @@ export function describeChange(
     return [nameOf(change.serie!, archer), ...arrows].join(' ')
   }
   const parts = Object.entries(change).flatMap(([column, value]) => {
-    if (column === 'QuIrmType') return IRM_CODES[Number(value)] ?? i18n.t('results.irm.remove', 'Remove the IRM')
+    if (column === 'QuIrmType') return irmMark(Number(value)) || i18n.t('results.irm.remove', 'Remove the IRM')
     const [, distance, kind] = column.match(COLUMN) ?? []
     if (!kind) return []
     const what = distance ? nameOf(Number(distance), archer) : i18n.t('results.grid.total', 'Total')

@@ -1,4 +1,5 @@
 import { groupBy, sum } from '../../core/collections'
+import { irmMark } from '../../core/engine/ranking/irm'
 import { IRM_CODES } from '../../core/engine/round-robin/irm-codes'
 import { type BothSides, isOver, type PoolFormat, scoresOf } from '../../core/engine/round-robin/match-progress'
 import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
@@ -16,7 +17,6 @@ import { roundLabel } from './match-days.view'
 import { matchKey, pairKey, type RoundRobinViewModel, type TypedMatch } from './round-robin.vm'
 import { roundsOf } from './set-up'
 
-const IRM_NAMES: Record<(typeof IRM_CODES)[number], string> = { 5: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
 const MOST_IN_NOTES = 30
 
 /** What the list of an event is narrowed to; it stays while the screen is left and entered again. */
@@ -141,7 +141,7 @@ function renderSide(vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch
 const renderStatus = (vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMatch, side: 0 | 1): Html => html`
   <select class="mw-input pools-irm" name="irm" data-side="${side}" aria-label="${vm.i18n.t('roundRobin.scoring.irm', 'Status (IRM)')}: ${nameOf(match.sides[side])}" ${!vm.may(roundRobinOperations.saveMatchScore) && html`disabled`} data-lock-write>
     <option value="0">—</option>
-    ${IRM_CODES.map((code) => html`<option value="${code}" ${code === typed.irm[side] && html`selected`}>${IRM_NAMES[code]}</option>`)}
+    ${IRM_CODES.map((code) => html`<option value="${code}" ${code === typed.irm[side] && html`selected`}>${irmMark(code)}</option>`)}
   </select>`
 
 /** What stands on the card of a match; it is drawn alone at each key. */

@@ -1,9 +1,8 @@
 import type { EnteredSide } from '../../engine/finals/match-entry'
+import { irmMark } from '../../engine/ranking/irm'
 import { printOf } from '../scores/face-keys'
 
-/** Ianseo's codes of results that do not count, as the sport writes them. */
-const IRM_NAMES: Record<number, string> = { 5: 'DNF', 7: 'DNF', 10: 'DNS', 15: 'DSQ', 20: 'DQB' }
-export const irmName = (code: number) => IRM_NAMES[code] ?? 'IRM'
+export const irmName = (code: number) => irmMark(code) || 'IRM'
 
 const printsOf = (arrows = '') => [...arrows].map(printOf).filter(Boolean).join(' ')
 
