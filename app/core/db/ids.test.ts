@@ -26,8 +26,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   })
 
   test('those who ask at once get ids of their own', async () => {
-    const taken = await Promise.all(Array.from({ length: 8 }, () => take(2)))
-    expect(taken.sort((a, b) => a - b)).toEqual([1, 3, 5, 7, 9, 11, 13, 15])
+    const taken = await Promise.all(
+      Array.from({ length: 30 }, () =>
+        db.exclusive(async (db) => {
+          // What a transaction has read before must not make it miss the ids of others.
+          await db.query('SELECT MpValue FROM ModulesParameters')
+          return takeIds(db, 'Entries', 2)
+        }),
+      ),
+    )
+    expect(taken.sort((a, b) => a - b)).toEqual(Array.from({ length: 30 }, (_, index) => 1 + 2 * index))
   })
 
   test('provisional ids of linked computers do not count', async () => {

@@ -23,12 +23,17 @@ async function lowestOf(db: Database) {
 const COUNTER = `SELECT AUTO_INCREMENT - 1 AS id FROM information_schema.tables
   WHERE table_schema = DATABASE() AND table_name = ?`
 
+/** Whoever else takes ids waits here until this transaction ends, also while the row is still missing. */
+const TAKE_TURN = `INSERT INTO ModulesParameters (MpModule, MpParameter, MpTournament, MpValue) VALUES (?, ?, 0, 0)
+  ON DUPLICATE KEY UPDATE MpValue = MpValue`
+
 async function readIds(db: Database, table: Numbered) {
   const column = ID_COLUMNS[table]
-  // Whoever else takes ids waits here until this transaction ends.
-  const lock = db.dialect === 'mysql' ? 'FOR UPDATE' : ''
+  if (db.dialect === 'mysql') await db.execute(TAKE_TURN, [IDS_MODULE, table])
+  // A plain read would answer what stood when the transaction began to read.
+  const latest = db.dialect === 'mysql' ? 'FOR UPDATE' : ''
   const [kept] = await db.query<{ MpValue: string }>(
-    `SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0 ${lock}`,
+    `SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0 ${latest}`,
     [IDS_MODULE, table],
   )
   const present = await db

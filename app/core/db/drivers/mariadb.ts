@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { createPool, type PoolConnection, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import { codedError, isCoded } from '../../errors'
 import { inTime } from '../../in-time'
@@ -27,7 +28,7 @@ const ONE_MOMENT = 'SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ'
 /** Undoes what a process began that has fallen silent: everybody else waits for its locks. MySQL does not know it. */
 const END_SILENCE = 'SET SESSION idle_transaction_timeout = 20'
 
-/** How long anybody waits for a named lock. */
+/** How long anybody waits for a named lock, or runs again what others got in the way of. */
 const LOCK_SECONDS = 30
 
 /** A server that answers nothing for so long is lost: it ends every wait for another's rows before. */
@@ -143,13 +144,18 @@ async function withLocks<T>(
 const COLLISIONS = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_TABLE_DEF_CHANGED']
 
 async function againAfterCollision<T>(run: () => Promise<T>): Promise<T> {
+  const latest = performance.now() + 1000 * LOCK_SECONDS
   for (let attempt = 1; ; attempt++) {
     try {
       return await run()
     } catch (error) {
       if (!isCoded(error)) throw error
       const hasCollided = COLLISIONS.includes(error.code)
-      if (hasCollided && attempt < 5) continue
+      if (hasCollided && performance.now() < latest) {
+        // Those who collided must not meet again at once.
+        await setTimeout(Math.random() * Math.min(20 * attempt, 500))
+        continue
+      }
       throw hasCollided || error.code === 'ER_LOCK_WAIT_TIMEOUT' ? busy(error.message) : error
     }
   }
