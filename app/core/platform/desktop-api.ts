@@ -188,8 +188,11 @@ export interface RemoteLink {
     code: string,
     options?: { complete?: boolean; discard?: boolean },
   ): Promise<RemoteAnswer<PulledTournament | null>>
-  /** Brings the photos that others have changed, as long as nothing waits to be sent; answers how many came. */
-  pullPhotos(tournamentId: number): Promise<RemoteAnswer<number>>
+  /**
+   * Brings the photos and the flags of clubs that others have changed, as long as nothing waits to be sent; answers how
+   * many came.
+   */
+  pullPictures(tournamentId: number): Promise<RemoteAnswer<number>>
   push(tournamentId: number): Promise<RemoteAnswer<PulledTournament | null>>
   resolveCreated(tournamentId: number): Promise<RemoteAnswer<boolean>>
   request(request: RemoteRequest): Promise<RemoteAnswer<unknown>>

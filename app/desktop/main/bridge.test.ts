@@ -84,6 +84,16 @@ test('a call that waits holds up no other', async () => {
   expect(await dialog).toEqual({ canceled: false, filePaths: ['a'] })
 })
 
+test('what a request leaves out stays left out', async () => {
+  host.register('remote', () => ({ request: async (data) => ({ ok: true, data }) }) as RemoteLink)
+  const body = { QuD1Score: 280, QuD2Score: undefined, QuNotes: null }
+  const answer = await connect().remote!.request({ method: 'POST', path: '/results/1', body, patience: undefined })
+  expect(answer).toStrictEqual({
+    ok: true,
+    data: { method: 'POST', path: '/results/1', body: { QuD1Score: 280, QuNotes: null } },
+  })
+})
+
 test('a lost connection is made anew, and no call is carried out twice', async () => {
   const asked: string[] = []
   host.register('files', () => ({

@@ -19,8 +19,9 @@ export function asTable<Row>(rows: Row[]): Row[] {
   return rows
 }
 
-// Whole numbers stay numbers; only a bigint travels, and comes back, as one.
-const VALUES = { useBigInt64: true }
+// Whole numbers stay numbers; only a bigint travels, and comes back, as one. A member that is undefined stays left out: as
+// null, it would take a stored value back.
+const VALUES = { useBigInt64: true, ignoreUndefined: true }
 
 const extensionCodec = new ExtensionCodec()
 extensionCodec.register({

@@ -422,6 +422,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /app/sync/tournaments/:code': SIGNED_IN,
   'GET /app/sync/tournaments/:code/photos': SIGNED_IN,
   'GET /app/sync/tournaments/:code/photos/#enId': SIGNED_IN,
+  'GET /app/sync/tournaments/:code/flags': SIGNED_IN,
+  'GET /app/sync/tournaments/:code/flags/:clubCode': SIGNED_IN,
   'POST /app/sync/tournaments/:code/rows': SIGNED_IN,
   'POST /app/sync/tournaments': OF_ALL_COMPETITIONS,
 }

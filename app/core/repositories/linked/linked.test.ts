@@ -10,6 +10,7 @@ import { hashPassword } from '../../../api/v1/features/auth/passwords'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
 import { createBadgesStore } from '../../engine/badges/badges.store'
+import { createClubBadgesStore } from '../../engine/club-badges/club-badges.store'
 import { createTvStore } from '../../engine/display/tv.store'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
 import { createBracketStore } from '../../engine/finals/bracket.store'
@@ -184,11 +185,23 @@ test('who has paid, passed a gate or been photographed stands on the web with th
   const [, other, third] = await archersIn(web)
   for (const archer of [other!, third!]) await createBadgesStore(web).setPhoto(1, archer.QuId, { photo: PHOTO })
   await computer.sync.refresh()
-  await dataOf(computer.remote.pullPhotos(1))
+  await dataOf(computer.remote.pullPictures(1))
   expect((await rowsIn(here))[2]).toHaveLength(3)
   await createBadgesStore(web).deletePhoto(1, third!.QuId)
-  await dataOf(computer.remote.pullPhotos(1))
+  await dataOf(computer.remote.pullPictures(1))
   expect(await rowsIn(here)).toEqual(await rowsIn(web))
+
+  // So do the flags of clubs.
+  const flagsIn = (db: Database) => db.query('SELECT FlCode, HEX(FlJPG) AS flag FROM Flags ORDER BY FlCode')
+  const flags = createClubBadgesStore(web)
+  const bytes = Uint8Array.from(atob(PHOTO.split(',')[1]!), (letter) => letter.charCodeAt(0))
+  const file = { name: 'flag.jpg', type: 'image/jpeg', bytes }
+  for (const clubCode of ['9901', 'É/2']) await flags.uploadClubBadge({ tournamentId: 1, clubCode, file })
+  await dataOf(computer.remote.pullPictures(1))
+  expect(await flagsIn(here)).toHaveLength(2)
+  await flags.deleteClubBadge('9901', { tournamentId: 1 })
+  await dataOf(computer.remote.pullPictures(1))
+  expect(await flagsIn(here)).toEqual(await flagsIn(web))
 
   await network.turn('gone')
   await computer.sync.checkOnline()

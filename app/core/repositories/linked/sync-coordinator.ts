@@ -160,7 +160,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     due.delete(id)
     refreshedAt.set(id, Date.now())
     // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
-    remote.pullPhotos(pulled.toId)
+    remote.pullPictures(pulled.toId)
     if (pulled.isMoved) location.reload()
   }
 

@@ -4,7 +4,12 @@ import { deleteRows, type RowValues, updateRows, upsertRow } from '../../../core
 import { createLinksStore } from '../../../core/engine/linked/links.store'
 import { mirrorTournament, pendingChanges, type Snapshot, tablesOf } from '../../../core/engine/linked/mirror.store'
 import { pairPeople } from '../../../core/engine/linked/paired-people'
-import { markPhotos, type PhotoMarks, replacePhoto } from '../../../core/engine/linked/photos.store'
+import {
+  markPictures,
+  type PictureKind,
+  type PictureMarks,
+  replacePicture,
+} from '../../../core/engine/linked/pictures.store'
 import type { Vault } from '../../../core/engine/settings/link-codes'
 import { buildTournamentExport } from '../../../core/engine/tournament-files/tournament-export'
 import { codeOf } from '../../../core/engine/tournaments/tournament-code'
@@ -53,7 +58,7 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   const signIn = createSignIn(db, tokens, deviceName)
   let seenAt = 0
   /** Those that are on their way. */
-  let photos: Promise<number> | undefined
+  let pictures: Promise<number> | undefined
 
   /** Asks the linked web edition, as who works here unless somebody else is named. */
   async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
@@ -159,25 +164,28 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     })
   }
 
-  /** One after the other, so that the scores of others pass on a thin line. Photos that change here meanwhile stay. */
-  async function fetchPhotos(tournamentId: number) {
+  /** One after the other, so that the scores of others pass on a thin line. Those that change here meanwhile stay. */
+  async function fetchPictures(tournamentId: number, kind: PictureKind) {
     const [link] = await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE RemoteToId = ?', [
       tournamentId,
     ])
     if (link?.BaseUrl !== (await tokens.requireLink()).BaseUrl) throw notLinked()
     if (await highestIn(tournamentId)) return 0
-    const asked = { method: 'GET', path: `/app/sync/tournaments/${encodeURIComponent(link.ToCode)}/photos` }
-    const here = await markPhotos(db, tournamentId)
-    const { photos: there } = dataIn(await ask<{ photos: PhotoMarks }>({ ...asked, source: link.Source }))
-    const changed = Object.keys({ ...here, ...there }).filter((id) => here[id] !== there[id])
+    const asked = { method: 'GET', path: `/app/sync/tournaments/${encodeURIComponent(link.ToCode)}/${kind}` }
+    const here = await markPictures(db, kind, tournamentId)
+    const { [kind]: there } = dataIn(await ask<Record<PictureKind, PictureMarks>>({ ...asked, source: link.Source }))
+    const changed = Object.keys({ ...here, ...there }).filter((one) => here[one] !== there[one])
     let count = 0
-    for (const id of changed) {
+    for (const one of changed) {
       if (await highestIn(tournamentId)) return count
-      const path = `${asked.path}/${id}`
-      const answer = there[id] ? await ask<{ photo: RowValues }>({ ...asked, path, source: link.Source }) : undefined
+      const path = `${asked.path}/${encodeURIComponent(one)}`
+      const answer = there[one]
+        ? dataIn(await ask<Record<string, RowValues>>({ ...asked, path, source: link.Source }))
+        : {}
+      const [picture] = Object.values(answer)
       await db.exclusive(async (db) => {
-        const { [id]: standing } = await markPhotos(db, tournamentId, Number(id))
-        if (standing === here[id]) await replacePhoto(db, tournamentId, Number(id), answer && dataIn(answer).photo)
+        const { [one]: standing } = await markPictures(db, kind, tournamentId, one)
+        if (standing === here[one]) await replacePicture(db, kind, tournamentId, one, picture)
       })
       count++
     }
@@ -243,11 +251,13 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
 
     pull,
 
-    pullPhotos(tournamentId: number) {
-      photos ??= fetchPhotos(tournamentId).finally(() => {
-        photos = undefined
+    pullPictures(tournamentId: number) {
+      const fetchAll = async () =>
+        (await fetchPictures(tournamentId, 'photos')) + (await fetchPictures(tournamentId, 'flags'))
+      pictures ??= fetchAll().finally(() => {
+        pictures = undefined
       })
-      return photos
+      return pictures
     },
 
     /** Sends a competition that was made here to the web, which is then the one to give ids. */

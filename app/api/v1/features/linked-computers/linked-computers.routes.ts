@@ -6,7 +6,7 @@ import { route } from '../../lib/routes'
 import { correctRows } from './corrections'
 import { linkComputer } from './device-link'
 import { takePushed } from './pushed-competition'
-import { listPhotos, readArcherPhoto, readSnapshot } from './snapshot'
+import { listPictures, readArcherPhoto, readClubFlag, readSnapshot } from './snapshot'
 
 const CORRECTION = {
   type: 'object',
@@ -68,7 +68,7 @@ export const linkedComputers = [
       right: 'signedIn',
       accounts: true,
     }),
-    listPhotos,
+    listPictures('photos'),
   ),
 
   route(
@@ -78,6 +78,25 @@ export const linkedComputers = [
       accounts: true,
     }),
     readArcherPhoto,
+  ),
+
+  route(
+    get('/app/sync/tournaments/:code/flags', {
+      summary: 'Tell the flags of the clubs in a competition from those that stood there before',
+      description: 'By the codes of the clubs, as with the photos.',
+      right: 'signedIn',
+      accounts: true,
+    }),
+    listPictures('flags'),
+  ),
+
+  route(
+    get('/app/sync/tournaments/:code/flags/:clubCode', {
+      summary: 'Read the flag of a club as its row',
+      right: 'signedIn',
+      accounts: true,
+    }),
+    readClubFlag,
   ),
 
   route(

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { currentSqlDateTime } from '../../../../core/db/date-time'
 import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
 import type { Area } from '../../../../core/engine/access/areas'
-import { markPhotos, readPhoto } from '../../../../core/engine/linked/photos.store'
+import { markPictures, type PictureKind, readPicture } from '../../../../core/engine/linked/pictures.store'
 import { isForeign } from '../../../../core/engine/settings/protected-parameters'
 import {
   buildTournamentExport,
@@ -80,11 +80,16 @@ export async function readSnapshot(request: ApiRequest, code: string, { complete
   return answerWith(`{"serverTime":"${currentSqlDateTime()}",${content.slice(1)}`, { ETag: `W/"${tag}"` })
 }
 
-export const listPhotos = async (request: ApiRequest, code: string) => ({
-  photos: await markPhotos(request.db, await requireReadable(request, code)),
+export const listPictures = (kind: PictureKind) => async (request: ApiRequest, code: string) => ({
+  [kind]: await markPictures(request.db, kind, await requireReadable(request, code)),
 })
 
 export async function readArcherPhoto(request: ApiRequest, code: string, enId: number) {
-  const photo = await readPhoto(request.db, await requireReadable(request, code), enId)
+  const photo = await readPicture(request.db, 'photos', await requireReadable(request, code), `${enId}`)
   return answerWith(JSON.stringify({ photo }, withBytes))
+}
+
+export async function readClubFlag(request: ApiRequest, code: string, clubCode: string) {
+  const flag = await readPicture(request.db, 'flags', await requireReadable(request, code), clubCode)
+  return answerWith(JSON.stringify({ flag }, withBytes))
 }
