@@ -105,6 +105,15 @@ test('the podium names final ranks alone once its bracket is drawn, without who 
   expect(names(detailOf(state, ({ id }) => ({ irmFinal: id === 103 ? 15 : 5 })))).toEqual(['4 ARCHER 4'])
 })
 
+test('golds part on the podium who would shoot off for a bracket that nobody draws', () => {
+  const golds: Record<number, number> = { 102: 3, 103: 9, 104: 3 }
+  const detail = detailOf(bracketOf(2, 4), ({ id }) =>
+    id === 101 ? {} : { rank: 2, so: 2, score: 530, gold: golds[id]! },
+  )
+  const ranks = podium(detail).map(({ rank, name }) => `${rank} ${name}`)
+  expect(ranks).toEqual(['1 ARCHER 1', '2 ARCHER 3', '3 ARCHER 2', '3 ARCHER 4'])
+})
+
 test('medals go to clubs, and equal ones share a rank', () => {
   const main = eventOf(detailOf(played(2, 4)))
   const swapped = eventOf(detailOf(played(2, 4), ({ finalRank }) => ({ finalRank: [0, 2, 1, 3, 4][finalRank]! })))

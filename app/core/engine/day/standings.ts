@@ -4,6 +4,7 @@ import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { compareText } from '../names'
 import { losesRank } from '../ranking/irm'
+import { byPoints, byScore } from '../ranking/ranking'
 
 type Entrants = Pick<EventBracket, 'entrants'>
 
@@ -35,6 +36,16 @@ export const medallistsOf = (detail: Entrants) =>
   finalStandings(detail).filter((standing) => standing.rank <= 3 && keepsRank(standing))
 
 /**
+ * Who would shoot off for the bracket shares a rank with others; as long as nobody draws it, golds part them. Where only
+ * some distances count, the whole scores say nothing of that.
+ */
+function partedRank(entrant: BracketEntrant, entrants: readonly BracketEntrant[]): number {
+  const tied = entrant.so > 0 ? entrants.filter(({ rank }) => rank === entrant.rank) : []
+  if (tied.some((other) => byPoints(other, entrant))) return entrant.rank
+  return entrant.rank + tied.filter((other) => byScore(other, entrant) < 0).length
+}
+
+/**
  * The order in which a ceremony names the archers or teams of an event. Once the bracket is drawn, final ranks alone
  * count, and a place that is still open has no name; before, those of the qualification stand.
  */
@@ -43,7 +54,7 @@ export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entran
   if (!isOpen) return finalStandings({ entrants }).filter(keepsRank)
   return entrants
     .filter(({ rank }) => rank)
-    .map((entrant) => standingOf(entrant, entrant.rank))
+    .map((entrant) => standingOf(entrant, partedRank(entrant, entrants)))
     .filter(keepsRank)
     .sort((a, b) => a.rank - b.rank)
 }

@@ -49,7 +49,11 @@ type Standing = FederationTables['individuals'][number] & Pick<IndividualsRow, '
  * The archers in their events. Before a draw, those who may have to shoot off for the bracket share a place; most
  * competitions end without matches, and there golds part them.
  */
-async function readStandings(db: Database, tournamentId: number, events: readonly EventsRow[]): Promise<Standing[]> {
+export async function readStandings(
+  db: Database,
+  tournamentId: number,
+  events: readonly EventsRow[],
+): Promise<Standing[]> {
   const standings = await db.query<Standing>(
     'SELECT IndId, IndEvent, IndRank, IndRankFinal, IndIrmTypeFinal, IndSO FROM Individuals WHERE IndTournament = ?',
     [tournamentId],

@@ -6,6 +6,7 @@ import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { readNamedLists } from '../tournaments/tournament-bundle'
 import { requireTournament } from '../tournaments/tournament-details'
 import type { PublishedEntry, PublishedTables } from './catalogue'
+import { readStandings } from './federation-tables'
 import type { SnapshotTables } from './live-snapshot'
 
 const NUMBERS = ['QuSession', 'QuTarget', 'QuScore', ...DISTANCES.map((distance) => `QuD${distance}Score`)].map(
@@ -25,13 +26,12 @@ const ENTRIES = `
 /** For a caller that reads in one transaction, as is the next. */
 export async function readPublishedTables(db: Database, tournamentId: number): Promise<PublishedTables> {
   await requireTournament(db, tournamentId)
+  const lists = await readNamedLists(db, tournamentId, 'countries', 'events', 'event_class', 'distance_info', 'finals')
   return {
-    ...(await readNamedLists(db, tournamentId, 'countries', 'events', 'event_class', 'distance_info', 'finals')),
+    ...lists,
     optedOut: await readOptedOutEntries(db, tournamentId),
     entries: await db.query<PublishedEntry>(ENTRIES, [tournamentId]),
-    individuals: await db.query('SELECT IndId, IndEvent, IndRank FROM Individuals WHERE IndTournament = ?', [
-      tournamentId,
-    ]),
+    individuals: await readStandings(db, tournamentId, lists.events),
   }
 }
 

@@ -74,6 +74,14 @@ describe.each(DIALECTS)('what goes online from %s', (dialect) => {
     expect(qualifications.slice(0, 4).map(({ rank }) => rank)).toEqual([1, null, 2, 1])
   })
 
+  test('golds part who would shoot off for a bracket that nobody draws', async () => {
+    await store(({ Events, Qualifications }) => {
+      Object.assign(Events[0]!, { EvFinalFirstPhase: 2, EvNumQualified: 4 })
+      for (const index of [6, 8]) Object.assign(Qualifications[index]!, { QuScore: 530, QuGold: index })
+    })
+    expect([(await participant(6)).rank, (await participant(8)).rank]).toEqual([5, 4])
+  })
+
   test('a match is lost once it is decided, and only the own final is one', async () => {
     await store(({ Events }) => Events.push(...classificationEvents(Events[0]!, 8, [])))
     await brackets.shootOff(1, WOMEN)
