@@ -76,6 +76,19 @@ inBothEditions((create, db) => {
     ])
   })
 
+  test('of people who correct an official or name a chairman at once, nobody undoes what he has not seen', async () => {
+    const names = ['Blanc', 'Brun', 'Noir', 'Roux', 'Vert']
+    const chairmen = await Promise.all(names.map((lastName) => repository().createJudge(7, { lastName, typeId: 5 })))
+    expect((await repository().getJudges(7)).allJudges).toHaveLength(1)
+
+    const [{ id, lastName }] = (await repository().getJudges(7)).allJudges as [(typeof chairmen)[number]]
+    const corrected = names.map((name) =>
+      repository().updateJudge(7, id, { lastName: `Le ${name}`, was: { lastName } }),
+    )
+    const outcomes = await Promise.allSettled(corrected)
+    expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+  })
+
   const png = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 1, 2, 0, 255)
   const logo = (bytes: Uint8Array, name = 'Logo été.png') => ({ file: { name, type: 'image/png', bytes } })
 

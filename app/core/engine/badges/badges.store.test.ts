@@ -200,4 +200,10 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     expect(last[0]).toEqual({ id: anne.EnId, when: '2026-05-16 13:00:00', direction: -1, allowed: true, name })
     expect(last).toHaveLength(5)
   })
+
+  test('note a passage once that comes again before it is answered', async () => {
+    const passage = { code: anne.EnCode, at: '2026-05-16 11:00:00' }
+    await Promise.all(Array.from({ length: 6 }, () => store.scan(1, passage)))
+    expect(await db.query('SELECT * FROM GateLog')).toHaveLength(1)
+  })
 })

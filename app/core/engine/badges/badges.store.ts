@@ -238,7 +238,8 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
     },
 
     /** Tells whether a badge opens a gate, and notes who has passed it. */
-    scan: (tournamentId: number, scan: GateScan) => db.exclusive((db) => scanBadge(db, tournamentId, scan, address)),
+    scan: (tournamentId: number, scan: GateScan) =>
+      alone(tournamentId, (db) => scanBadge(db, tournamentId, scan, address)),
 
     gateSituation: (tournamentId: number) => db.exclusive((db) => readGate(db, tournamentId)),
   }

@@ -74,6 +74,9 @@ async function rowFor(db: Database, tournamentId: number, official: OfficialValu
 
 /** The judges of a competition and everyone else who has an office there. */
 export function createOfficialsStore(db: Database) {
+  const alone = <Answer>(tournamentId: number, work: (db: Database) => Promise<Answer>) =>
+    db.exclusive(work, `officials/${tournamentId}`)
+
   /** The chairman of judges comes first, then the deputies. */
   async function listOfficials(tournamentId: number): Promise<Official[]> {
     const rows = await db
@@ -148,7 +151,7 @@ export function createOfficialsStore(db: Database) {
 
     /** A competition has one chairman of judges: a second one takes the place of the first. */
     createJudge: (tournamentId: number, input: OfficialInput): Promise<Official> =>
-      db.exclusive(async (db) => {
+      alone(tournamentId, async (db) => {
         const store = createOfficialsStore(db)
         const official = readOfficial(input, JUDGE_TYPES.additional)
         const { responsibleJudge } = await store.getJudges(tournamentId)
@@ -163,7 +166,7 @@ export function createOfficialsStore(db: Database) {
       }),
 
     updateJudge: (tournamentId: number, judgeId: number, input: OfficialInput): Promise<Official> =>
-      db.exclusive(async (db) => {
+      alone(tournamentId, async (db) => {
         const store = createOfficialsStore(db)
         const { allJudges } = await store.getJudges(tournamentId)
         const stored = allJudges.find(({ id }) => id === judgeId)
@@ -190,7 +193,7 @@ export function createOfficialsStore(db: Database) {
 
     /** A new chairman may have taken the place of the official who is meant. */
     deleteJudge: (tournamentId: number, judgeId: number, { was }: { was?: Partial<Official> } = {}) =>
-      db.exclusive(async (db) => {
+      alone(tournamentId, async (db) => {
         const { allJudges } = await createOfficialsStore(db).getJudges(tournamentId)
         requireSeen<Partial<Official>>(allJudges.find(({ id }) => id === judgeId) ?? {}, { was })
         await db.transaction([deleteRows('TournamentInvolved', { TiId: judgeId, TiTournament: tournamentId })])
