@@ -1,5 +1,6 @@
 import { DIRECTIVE_LISTS, type DirectiveList, FLAG_FIELDS } from '../../core/engine/registration-import/import-fields'
 import type { ImportMessage } from '../../core/engine/registration-import/import-messages'
+import { isMan } from '../../core/engine/registration-import/sexes'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
@@ -34,8 +35,6 @@ const choice = (options: readonly (readonly [value: string, label: string])[]) =
     <select class="mw-input" ${attributes}>
       ${options.map(([value, label]) => html`<option value="${value}" ${value === chosen && html`selected`}>${label}</option>`)}
     </select>`
-
-const isMan = (sex: string) => /^[m0]$/i.test(sex)
 
 /** What a file can hold, in the order in which it is shown. */
 function tablesOf(i18n: Translator): PreviewTable[] {

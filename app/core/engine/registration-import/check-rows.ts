@@ -12,6 +12,7 @@ import { isSameCode } from '../rules/codes'
 import { FLAG_FIELDS, ROW_FIELDS } from './import-fields'
 import type { ParticipantImportRow } from './import-file'
 import { createFindings, type Findings } from './import-messages'
+import { isMan } from './sexes'
 
 /** Whether archers who are registered already are left alone or changed. */
 export type ExistingMode = 'insertOnly' | 'upsert'
@@ -44,8 +45,7 @@ function readClubCodes({ clubs, licences }: RegistrationBook, rows: readonly Par
 
 /** The licence base knows better than the file who somebody is. */
 function identify(row: ParticipantImportRow, clubCodes: ReadonlyMap<string, string>, licence?: LookUpEntriesRow) {
-  // French and Spanish clubs write H for a man.
-  const sex = row.sex ? Number(!/^[0mh]$/i.test(row.sex)) : null
+  const sex = row.sex ? Number(!isMan(row.sex)) : null
   return {
     lookupFirstName: licence?.LueName || row.givenName,
     lookupLastName: licence?.LueFamilyName || row.familyName,
