@@ -1,3 +1,4 @@
+import { inTurns } from '../../turns'
 import { numberedTargetFaces } from '../registrations/eligibility'
 import { PARTICIPATION_COLUMNS } from '../registrations/participation-columns'
 import { place } from '../registrations/placing'
@@ -48,7 +49,7 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
     }
   }
 
-  return rows.map((row) => {
+  return inTurns(rows, (row) => {
     const { rowIndex, normalized, resolution, change } = row
     const { licenseNumber, sessionOrder, divisionCode, classCode, targetNo, targetLetter } = normalized
     const result = { rowIndex, licenseNumber, sessionOrder, divisionCode, classCode, status: resolution.disposition }
@@ -65,7 +66,7 @@ export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
     return { ...result, registration, before }
   })
 }
-export type AppliedRow = ReturnType<typeof applyRows>[number]
+export type AppliedRow = Awaited<ReturnType<typeof applyRows>>[number]
 
 const FLAG_COLUMNS = Object.values(PARTICIPATION_COLUMNS)
 const flagsIn = (registration: Registration) => FLAG_COLUMNS.map((column) => registration[column]).join()
@@ -88,11 +89,11 @@ export function countChanges(rows: readonly AppliedRow[]) {
  * Gives the flags of participation to the first shoot of each archer in each imported category. Answers how many
  * registrations that has changed.
  */
-export function normalizeFlags(book: RegistrationBook, rows: readonly AppliedRow[]): number {
+export async function normalizeFlags(book: RegistrationBook, rows: readonly AppliedRow[]): Promise<number> {
   const imported = rows.flatMap((row) => ('registration' in row ? [row.registration] : []))
   const concerned = new Set(imported.flatMap(({ EnCode }) => registrationsOf(book, EnCode)))
   const before = new Map(Array.from(concerned, (registration) => [registration, flagsIn(registration)]))
-  for (const registration of new Set(imported)) normalizeParticipationFlags(book, registration)
+  await inTurns([...new Set(imported)], (registration) => normalizeParticipationFlags(book, registration))
   return [...before].filter(([registration, flags]) => flagsIn(registration) !== flags).length
 }
 
@@ -119,24 +120,24 @@ function teamFor(book: RegistrationBook, teamCode: string, teamName: string): nu
 type CheckedDirectives = Awaited<ReturnType<typeof validateDirectives>>
 
 /** Does what the other lines of a file say of its archers. Answers how many entries each kind has reached. */
-export function applyDirectives(book: RegistrationBook, checked: CheckedDirectives) {
+export async function applyDirectives(book: RegistrationBook, checked: CheckedDirectives) {
   const extras: ExtraChange[] = []
   const applied = <Line extends { normalized: { licenseNumber: string } }>(
     lines: readonly Line[],
     apply: (registration: Registration, line: Line['normalized']) => void,
     concerns: (registration: Registration, line: Line['normalized']) => boolean = () => true,
   ) =>
-    lines.map(({ normalized }) => {
+    inTurns(lines, ({ normalized }) => {
       const own = registrationsOf(book, normalized.licenseNumber).filter((one) => concerns(one, normalized))
       for (const registration of own) apply(registration, normalized)
       return { ...normalized, affected: own.length }
     })
 
   return {
-    teamDirectives: applied(checked.teamDirectives, (registration, { slot, teamCode, teamName }) => {
+    teamDirectives: await applied(checked.teamDirectives, (registration, { slot, teamCode, teamName }) => {
       registration[slot === 2 ? 'EnCountry2' : 'EnCountry3'] = teamFor(book, teamCode, teamName)
     }),
-    targetDirectives: applied(
+    targetDirectives: await applied(
       checked.targetDirectives,
       (registration, { divisionCode, classCode, index }) => {
         registration.EnTargetFace = numberedTargetFaces(book.targetFaces, divisionCode, classCode)[index]!.TfId
@@ -146,10 +147,10 @@ export function applyDirectives(book: RegistrationBook, checked: CheckedDirectiv
         isSameCode(EnClass, classCode) &&
         (!sessionOrder || QuSession === sessionOrder),
     ),
-    addressDirectives: applied(checked.addressDirectives, (entry, address) => {
+    addressDirectives: await applied(checked.addressDirectives, (entry, address) => {
       extras.push({ entry, type: EXTRA_TYPES.EMAIL, values: { EdExtra: serializedAddress(address) } })
     }),
-    simpleDirectives: applied(checked.simpleDirectives, (registration, { kind, value }) => {
+    simpleDirectives: await applied(checked.simpleDirectives, (registration, { kind, value }) => {
       if (kind === 'DOB') registration.EnDob = value
       else if (kind === 'SUBCLASS') registration.EnSubClass = value
       else if (kind === 'WHEELCHAIR') registration.EnWChair = Number(value)

@@ -209,12 +209,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 })
 
 describe('a long list', () => {
-  // It answers at once, so that every turn is one that the check has left to others.
+  // It answers at once, so that every turn is one that the work has left to others.
   const db = useDatabase('sqlite')
+  const { previewImportRegistrations, commitImportRegistrations } = createRegistrationImportStore(db)
+  beforeEach(() => insertCompetition(db, createCompetition({ archers: 1, arrows: 0 })))
 
-  test('is checked while a server answers others', async () => {
-    await insertCompetition(db, createCompetition({ archers: 1, arrows: 0 }))
-    const { previewImportRegistrations } = createRegistrationImportStore(db)
+  async function turnsDuring(work: () => Promise<unknown>) {
     let turns = 0
     let next: NodeJS.Immediate
     const count = () => {
@@ -222,10 +222,20 @@ describe('a long list', () => {
       next = setImmediate(count)
     }
     next = setImmediate(count)
-    const file = csv(...Array.from({ length: 2000 }, (_, index) => `X${index};9;ZZ`))
-    const { summary } = await previewImportRegistrations({ tournamentId: 1, file })
-    clearImmediate(next)
-    expect(summary.errors).toBe(2000)
-    expect(turns).toBeGreaterThan(20)
+    await work()
+    clearImmediate(next!)
+    return turns
+  }
+  const upTo = (count: number) => Array.from({ length: count }, (_, index) => index)
+
+  test('is checked while a server answers others', async () => {
+    const file = csv(...upTo(2000).map((index) => `X${index};9;ZZ`))
+    expect(await turnsDuring(() => previewImportRegistrations({ tournamentId: 1, file }))).toBeGreaterThan(20)
+  })
+
+  test('is written while a server answers others', async () => {
+    const archer = { sessionOrder: 1, divisionCode: 'CL', classCode: 'S1H', familyName: 'MARTEL', givenName: 'Luc' }
+    const rows = upTo(2000).map((index) => ({ ...archer, licenseNumber: `X${index}` }))
+    expect(await turnsDuring(() => commitImportRegistrations({ tournamentId: 1, rows }))).toBeGreaterThan(40)
   })
 })

@@ -10,7 +10,7 @@ import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '..
 import type { SeenArchers } from '../registrations/seen-archers'
 import { createSessionsStore } from '../sessions/sessions.store'
 import { requireTournament } from '../tournaments/tournament-details'
-import { applyDirectives, applyRows, countChanges, normalizeFlags } from './apply-import'
+import { type AppliedRow, applyDirectives, applyRows, countChanges, normalizeFlags } from './apply-import'
 import { validateDirectives, validateSessions } from './check-directives'
 import { availableSessions, type ExistingMode, validateImportRows } from './check-rows'
 import { buildExport, buildTemplate } from './export-file'
@@ -120,9 +120,9 @@ export function createRegistrationImportStore(db: Database) {
             }
             book.sessions = await readSessionPlaces(db, tournamentId)
 
-            const rows = applyRows(book, validated.rows)
-            const { extras, ...directives } = applyDirectives(book, validated)
-            const normalized = normalizes ? normalizeFlags(book, rows) : 0
+            const rows = await applyRows(book, validated.rows)
+            const { extras, ...directives } = await applyDirectives(book, validated)
+            const normalized = normalizes ? await normalizeFlags(book, rows) : 0
             return { rows, sessionDirectives, ...directives, extras, normalized, checked: validated.rows }
           },
           archersIn(parsed),
@@ -148,7 +148,7 @@ export function createRegistrationImportStore(db: Database) {
 }
 export type RegistrationImportStore = ReturnType<typeof createRegistrationImportStore>
 
-type Applied = ReturnType<typeof applyDirectives>
+type Applied = Awaited<ReturnType<typeof applyDirectives>>
 
 function summarize({
   rows,
@@ -156,7 +156,7 @@ function summarize({
   checked,
   ...directives
 }: Omit<Applied, 'extras'> & {
-  rows: ReturnType<typeof applyRows>
+  rows: AppliedRow[]
   normalized: number
   checked: Validated['rows']
   sessionDirectives: { disposition: string }[]

@@ -1,3 +1,4 @@
+import { inSlices } from '../../collections'
 import type { Database, Statement } from '../../db/database'
 import { deleteFound } from '../../db/deletion'
 import { rememberIds, takeIds } from '../../db/ids'
@@ -8,6 +9,7 @@ import { Qualifications } from '../../db/schema/qualification'
 import { deleteRows, insertRows, type RowValues, updateRows } from '../../db/statements'
 import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
+import { AT_ONCE, inTurns, othersTurn } from '../../turns'
 import { buildOdfShortname } from '../names'
 import { valuesIn } from '../rules/rule-edit'
 import { withoutRunner } from '../run-archery/relay-rows'
@@ -86,9 +88,14 @@ export async function insertions(
   const present = new Set((await tableColumns(db, name)).map((column) => column.name))
   // SQLite fills the others itself, and far quicker. Ianseo's own tables on MariaDB have columns without a default.
   const others = db.dialect === 'sqlite' ? {} : rowOf(table, {})
-  const written = rows.map((row) => ({ ...others, ...valuesIn(table, given, row as Fields) }))
-  const columns = Object.keys(written[0]!).filter((column) => present.has(column))
-  return insertRows(name, written, columns)
+  const statements: Statement[] = []
+  for (const some of inSlices(rows, AT_ONCE)) {
+    if (statements.length) await othersTurn()
+    const written = some.map((row) => ({ ...others, ...valuesIn(table, given, row as Fields) }))
+    const columns = Object.keys(written[0]!).filter((column) => present.has(column))
+    statements.push(...insertRows(name, written, columns))
+  }
+  return statements
 }
 
 /** Removes what is nothing without its archer. */
@@ -155,7 +162,7 @@ export async function writeRegistrationBook(
   const clubs = book.clubs.filter((club) => !before.clubs.has(club))
   const recoded = book.clubs.filter((club) => !clubs.includes(club) && before.clubs.get(club) !== club.CoCode)
   const stamps = { EnTimestamp: now, EnMainInfoUpdate: now, EnLueTimeStamp: now, QuTimestamp: now }
-  const rows = added.map((registration) => ({
+  const rows = await inTurns(added, (registration) => ({
     ...registration,
     ...stamps,
     EnTournament: book.tournamentId,
