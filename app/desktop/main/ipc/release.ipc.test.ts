@@ -1,16 +1,21 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { useFolder } from '../../../../tests/support/folder'
 import { runRelease } from './release.ipc'
 
 const folder = useFolder()
-const payloadFiles = () => readdirSync(tmpdir()).filter((name) => /^marwen-release-\d+\.json$/.test(name))
+const kept = (file: string) => readFileSync(join(folder, file), 'utf8')
+
+/** Its secret must not stay behind. */
+const isPayloadThere = () => existsSync(kept('payload-file.txt'))
 
 function writeScript(code: string) {
   mkdirSync(join(folder, 'scripts/release'), { recursive: true })
-  const keep = `import fs from 'node:fs'; fs.copyFileSync(process.argv[3], 'payload.json');`
+  const keep = `import fs from 'node:fs'
+    fs.copyFileSync(process.argv[3], 'payload.json')
+    fs.writeFileSync('payload-file.txt', process.argv[3])
+  `
   writeFileSync(join(folder, 'scripts/release/release.mjs'), keep + code)
 }
 
@@ -19,12 +24,12 @@ test('the script gets a whole payload, and its answer comes back', async () => {
   writeScript('console.log(JSON.stringify({ ok: false, error: "No notes" }))')
   const given = { version: '0.2.17', notes: 'x', targets: [], publishUrl: '', projectRoot: '/elsewhere' }
   expect(await runRelease(folder, given)).toEqual({ ok: false, error: 'No notes' })
-  expect(JSON.parse(readFileSync(join(folder, 'payload.json'), 'utf8'))).toEqual({
+  expect(JSON.parse(kept('payload.json'))).toEqual({
     ...{ version: '0.2.17', channel: 'dev', title: 'marwen_v0.2.17', notes: [], targets: ['web', 'desktop'] },
     ...{ publishUrl: '', resetPatchNotesAfterStableRelease: false, buildDate: new Date().toISOString().slice(0, 10) },
     ...{ projectRoot: folder, desktopProjectPath: folder },
   })
-  expect(payloadFiles()).toEqual([])
+  expect(isPayloadThere()).toBe(false)
 })
 
 test.each([
@@ -34,7 +39,7 @@ test.each([
 ])('%s fails with %j', async (code, message) => {
   writeScript(code)
   await expect(runRelease(folder, { version: '1' })).rejects.toThrow(new Error(message))
-  expect(payloadFiles()).toEqual([])
+  expect(isPayloadThere()).toBe(false)
 })
 
 test('an answer in plain text counts as a success', async () => {
