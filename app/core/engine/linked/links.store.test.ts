@@ -16,8 +16,8 @@ async function takeAlong(...ids: number[]) {
     await db.transaction([insertRow('MwSyncTournament', row)])
   }
 }
-const change = (args: unknown[], answer: unknown = {}, user = 'ada') =>
-  links.add({ id: 1, code: 'TEST1' }, { domain: 'results', name: 'set', args }, answer, user)
+const change = (args: unknown[]) =>
+  links.add({ id: 1, code: 'TEST1' }, { domain: 'results', name: 'set', args }, {}, 'ada')
 
 test('changes go out in their order, and each is known to have been sent', async () => {
   await takeAlong(1, 2)

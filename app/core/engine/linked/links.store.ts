@@ -6,7 +6,7 @@ import { type Fields, parseRecord, recordOf } from '../../records'
 import type { FieldChange, SessionField } from '../field/board'
 import { movesOver } from '../field/moves'
 import { overStored } from '../operations/changes'
-import { idsByPlace, provisionalIn, renewProvisional } from './provisional-ids'
+import { provisionalIn, renewProvisional } from './provisional-ids'
 
 /** A competition that was taken from a web edition, with what that does not have yet. */
 export interface LinkedCompetition {
@@ -36,7 +36,7 @@ export interface JournalEntry extends Call {
   createdAt: string
   /** The web may have it already. */
   wasSent: boolean
-  /** The provisional ids in what it answered here, by their place there. */
+  /** The provisional ids that it gave here, by their place in its answer. */
   created: Record<string, number>
 }
 
@@ -140,11 +140,11 @@ export function createLinksStore(db: Database) {
     among: async (ids: readonly number[]) => (ids.length ? read(` WHERE ToId IN (${placeholders(ids)})`, ids) : []),
     all: () => read(' ORDER BY ToId', []),
 
-    /** Keeps a change for the web, with what it answered here. Call it in the transaction that made the change. */
+    /** Keeps a change for the web, with the ids that it gave here. Call it in the transaction that made the change. */
     async add(
       { id, code }: Pick<LinkedCompetition, 'id' | 'code'>,
       call: Call,
-      answer: unknown,
+      created: JournalEntry['created'],
       user: string,
       wasSent = false,
     ) {
@@ -160,7 +160,7 @@ export function createLinksStore(db: Database) {
           Repository: call.domain,
           Method: call.name,
           Args: textOf(call.args),
-          Created: JSON.stringify(idsByPlace(answer)),
+          Created: JSON.stringify(created),
           UserName: user,
           SentAt: wasSent ? createdAt : null,
         }),

@@ -21,6 +21,6 @@ test('tells whom a value names, and who got which id from two answers', () => {
   const row = (rowIndex: number, entryId?: number) => ({ rowIndex, entryId })
   const here = { ok: true, entryId: ADA, rows: [row(3), row(4, CLUB)], list: [ADA], people: [{ id: ADA }] }
   const there = { ok: true, entryId: 512, rows: [row(4, 77), row(3, 8)], list: [9], people: [{ id: 10 }] }
-  expect(pairsIn(there, idsByPlace(here))).toEqual(ids)
-  expect(pairsIn({ ok: true, entryId: null }, idsByPlace(here))).toEqual(new Map())
+  expect(pairsIn(there, idsByPlace(here, ADA - 1))).toEqual(ids)
+  expect(pairsIn({ ok: true, entryId: null }, idsByPlace(here, ADA - 1))).toEqual(new Map())
 })

@@ -51,12 +51,16 @@ const membersOf = (value: unknown): Readonly<Record<string, unknown>> => {
   return Object.fromEntries(value.filter((item) => recordOf(item).rowIndex).map((item) => [item.rowIndex, item]))
 }
 
-/** The provisional ids in an answer, by their place in it. Other lists tell nothing: those of the web have another order. */
-export function idsByPlace(answer: unknown, place = ''): Record<string, number> {
-  if (typeof answer === 'number' && isInRange(answer)) return { [place]: answer }
+/**
+ * The provisional ids that a call has given, by their place in its answer: those after the `last` one before it. Where it
+ * names somebody else, such as the club of an archer, the web may have another one there. Other lists tell nothing: those
+ * of the web have another order.
+ */
+export function idsByPlace(answer: unknown, last: number, place = ''): Record<string, number> {
+  if (typeof answer === 'number' && isInRange(answer) && answer > last) return { [place]: answer }
   return Object.assign(
     {},
-    ...Object.entries(membersOf(answer)).map(([name, item]) => idsByPlace(item, `${place}/${name}`)),
+    ...Object.entries(membersOf(answer)).map(([name, item]) => idsByPlace(item, last, `${place}/${name}`)),
   )
 }
 

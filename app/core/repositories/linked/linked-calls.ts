@@ -70,7 +70,7 @@ export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews
         const before = await lastProvisionalId(marked)
         const own = await follow(local, marked, call)
         const store = createLinksStore(marked)
-        await store.pair(pairsIn(answer, idsByPlace(own)))
+        await store.pair(pairsIn(answer, idsByPlace(own, before)))
         await store.noteWrite(link.id)
         return { own, isNew: (await lastProvisionalId(marked)) > before }
       })
@@ -88,9 +88,10 @@ export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews
     const answer = await db.exclusive(async (inner) => {
       const marked = numberedProvisionally(inner)
       const meant = (await settleBefore(marked, call)) as Call
+      const before = await lastProvisionalId(marked)
       const answer = await run(local.over(marked), meant)
       const kept = await settleAfter(marked, meant)
-      await createLinksStore(marked).add(link, kept, answer, currentUser(), wasSent)
+      await createLinksStore(marked).add(link, kept, idsByPlace(answer, before), currentUser(), wasSent)
       return answer
     })
     await onKept(operationOf(call)!.linked === 'later')

@@ -101,11 +101,16 @@ test('nobody who is registered on both sides gets the score of another', async (
   for (const [index, { entryId }] of added.entries()) {
     await results.set(1, { QuId: entryId, QuD1Score: 300 + index, was: {} })
   }
-  await computer.create('participants').setStatus(1, { enIds: added.map(({ entryId }) => entryId), status: 1 })
+  const participants = computer.create('participants')
+  await participants.setStatus(1, { enIds: added.map(({ entryId }) => entryId), status: 1 })
+  const club = (await participants.clubs(1)).find(({ code }) => code === '9902')!
+  await participants.saveClub(1, club.id, { name: 'Ours' })
 
-  // Others go on at the desk, and the next ids are theirs. One of the archers asks there, too.
+  // Others go on at the desk, and the next ids are theirs. One of the archers asks there, too, for another club.
   const desk = createRegistrationsStore(web)
-  for (const code of ['900004D', '900003C', '900005E']) await desk.upsertRegistration(newcomer(code, '9902'))
+  for (const code of ['900004D', '900003C', '900005E']) {
+    await desk.upsertRegistration(newcomer(code, code === '900003C' ? '9903' : '9902'))
+  }
   await comeHome()
 
   expect(await computer.sync.conflicts()).toEqual({ items: [], unsettled: 0 })
@@ -119,7 +124,11 @@ test('nobody who is registered on both sides gets the score of another', async (
     ['900005E', 0],
   ])
   expect(await archersIn(here)).toEqual(stored)
-  expect(await web.query("SELECT COUNT(*) AS clubs FROM Countries WHERE CoCode = '9902'")).toEqual([{ clubs: 1 }])
+  expect(await web.query("SELECT CoCode, CoName FROM Countries WHERE CoCode LIKE '990_' ORDER BY CoCode")).toEqual([
+    { CoCode: '9901', CoName: 'Club 9901' },
+    { CoCode: '9902', CoName: 'Ours' },
+    { CoCode: '9903', CoName: 'Club 9903' },
+  ])
 
   // A page that has not read again yet knows them by their former ids.
   await results.set(1, { QuId: added[0]!.entryId, QuD1Score: 310, was: { QuD1Score: 300 } })
