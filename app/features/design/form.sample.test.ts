@@ -110,10 +110,12 @@ test('keeps a dialog open with all that was typed when saving fails, and asks be
   await dialog.getByText('This phase is locked').waitFor()
   expect(await dialog.getByLabel('Name').inputValue()).toBe('Léa Marchand')
 
-  await page.keyboard.press('Escape')
+  await dialog.getByLabel('Name').focus()
+  // Beside the dialog.
+  await page.mouse.click(5, 5)
   // Enter goes on typing.
   await page.getByRole('button', { name: 'Go on typing' }).press('Enter')
-  expect(await dialog.count()).toBe(1)
+  expect(await focused(page)).toBe('name')
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Close without saving' }).click()
   await dialog.waitFor({ state: 'detached' })

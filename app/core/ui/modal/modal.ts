@@ -123,6 +123,14 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     { signal, capture: true },
   )
   modal.addEventListener('click', () => reason && close(reason), { signal })
+  // Whoever presses beside a dialog that stays goes on typing where he was.
+  modal.addEventListener(
+    'mousedown',
+    (event) => {
+      if ((event.target as Element).matches('[data-mw-modal-overlay]')) event.preventDefault()
+    },
+    { signal },
+  )
 
   function onKey(event: KeyboardEvent) {
     if (event.key === 'Tab') keepFocusInside(event)
