@@ -49,6 +49,22 @@ test('keeps the focus inside while open, and gives it back', () => {
   expect(document.activeElement!.id).toBe('opener')
 })
 
+test('leaves the focus in the dialog below, or else on the screen, once the button that opened it is gone', () => {
+  document.body.insertAdjacentHTML('beforeend', '<main tabindex="-1"></main>')
+  const [below, above] = [dialog(), dialog()]
+  below.open()
+  vi.runAllTimers()
+  const button = document.activeElement!
+  above.open()
+  vi.runAllTimers()
+  button.remove()
+  document.getElementById('opener')!.remove()
+  above.close()
+  expect(document.activeElement!.getAttribute('role')).toBe('dialog')
+  below.close()
+  expect(document.activeElement!.localName).toBe('main')
+})
+
 test('hears its keys also when the focused button was disabled', () => {
   const [below, above] = [dialog(), dialog()]
   below.open()

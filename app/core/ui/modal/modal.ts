@@ -89,9 +89,12 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     if (!isOpen || onBeforeClose?.(reason) === false) return
     if (modal.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
     show(false)
-    // The screen may have changed below the dialog.
-    if (opener?.isConnected) opener.focus()
-    else document.querySelector('main')?.focus({ preventScroll: true })
+    opener?.focus()
+    // What is below the dialog may have changed.
+    if (document.activeElement === document.body) {
+      const below = [...open].at(-1)?.querySelector<HTMLElement>('[role=dialog]') ?? document.querySelector('main')
+      below?.focus({ preventScroll: true })
+    }
     opener = null
     onClose?.(reason)
   }
