@@ -247,9 +247,17 @@ export function bind(container: HTMLElement, vm: AwardsViewModel) {
     const ceremony = ceremonyOf(input)
     const { name, value, checked } = input
     if (name === 'included') vm.saveCeremony(ceremony, { included: checked })
-    if (name === 'order') vm.saveCeremony(ceremony, { order: Math.max(0, Number.parseInt(value, 10) || 0) })
     if (name === 'nameTrans') vm.saveCeremony(ceremony, { nameTrans: value.trim() })
-    if (name === 'positions') vm.saveCeremony(ceremony, { positions: parsePositions(value).join(',') })
+    // What can be no place does not stay in its field as if it were stored.
+    if (name === 'order') {
+      input.value = /^\d+$/.test(value.trim()) ? String(Number(value)) : String(ceremony.order)
+      vm.saveCeremony(ceremony, { order: Number(input.value) })
+    }
+    if (name === 'positions') {
+      const positions = parsePositions(value).join(',')
+      input.value = positions || !value.trim() ? positions : ceremony.positions
+      vm.saveCeremony(ceremony, { positions: input.value })
+    }
   })
   on<HTMLSelectElement>(container, 'change', '[data-prize]', (select) => {
     const ceremony = ceremonyOf(select)

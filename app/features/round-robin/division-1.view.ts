@@ -212,8 +212,9 @@ export function bind(container: HTMLElement, vm: ViewModel) {
     await save(() => service.saveDay(tournamentId, day), t('d1.daySaved', 'Day saved.'))
   })
 
-  on(content, 'change', '[name=matchLength]', ({ value }) => {
-    const matchLength = Math.trunc(Number(value)) || D1_DEFAULT_MATCH_LENGTH
+  on(content, 'change', '[name=matchLength]', (input) => {
+    const matchLength = Math.trunc(Number(input.value)) || D1_DEFAULT_MATCH_LENGTH
+    input.value = String(matchLength)
     return save(
       async () => {
         let division: Division1 = await service.saveSettings(tournamentId, { matchLength })

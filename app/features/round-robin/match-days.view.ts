@@ -103,9 +103,11 @@ export function bindMatchDays(content: HTMLElement, vm: RoundRobinViewModel) {
   on(content, 'click', '[data-role=add-day]', () =>
     changeDays([...schedule().days, { date: '', time: '09:00', rounds: [] }]),
   )
-  on(content, 'change', '[data-schedule]', ({ name, value }) =>
-    vm.change({ schedule: { ...schedule(), [name]: Math.max(1, Math.trunc(Number(value)) || 0) } }),
-  )
+  on(content, 'change', '[data-schedule]', (input) => {
+    const number = Math.max(1, Math.trunc(Number(input.value)) || 0)
+    input.value = String(number)
+    vm.change({ schedule: { ...schedule(), [input.name]: number } })
+  })
   on(content, 'click', '[data-role=save-days]', async () => {
     const isMissing = schedule().days.some(({ date, time, rounds }) => rounds.length && !(date && time))
     if (isMissing) {

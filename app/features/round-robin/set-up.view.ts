@@ -272,9 +272,11 @@ export function bindSetUp(content: HTMLElement, vm: RoundRobinViewModel) {
 
   on(content, 'change', '[name=legs]', ({ value }) => vm.change({ legs: Number(value) }))
   on(content, 'change', '[name=scoreMode]', ({ value }) => vm.change({ scoreMode: Number(value) }))
-  on(content, 'change', '[data-least]', ({ name, value, dataset }) => {
+  on(content, 'change', '[data-least]', (input) => {
+    const { name, value, dataset } = input
     const typed = Math.trunc(Number(value)) || 0
     const number = Math.min(Number(dataset.most), Math.max(Number(dataset.least), typed))
+    input.value = String(number)
     vm.change({ [name]: number, ...(name === 'groups' && { moves: {} }) })
   })
   on(content, 'change', '[name=seeding]', ({ value }) => {

@@ -141,8 +141,9 @@ export function bindFieldTab(container: HTMLElement, vm: RunArcheryViewModel) {
     tick(vm.state.tournament.ToCode, dataset.check!, checked)
     vm.draw()
   })
-  on(container, 'change', '[name=fieldTargets]', ({ value }) => {
-    vm.view.targets = Number.parseInt(value, 10) || 10
+  on(container, 'change', '[name=fieldTargets]', (input) => {
+    vm.view.targets = Number.parseInt(input.value, 10) || 10
+    input.value = String(vm.view.targets)
     vm.draw()
   })
 }

@@ -221,8 +221,11 @@ export function bindStartsTab(container: HTMLElement, vm: RunArcheryViewModel) {
       const day = row.startAt.slice(0, 10) || vm.settingsOf(vm.start()!).start.slice(0, 10)
       return saveStart(row, clock ? `${day}T${clock}` : '')
     }
-    const value = field === 'bib' ? text : Math.max(0, Number.parseInt(text, 10) || 0)
-    vm.saveEntry(row, { [field]: value }, { [field]: row[field] })
+    if (field !== 'bib' && !/^\d*$/.test(text)) {
+      input.value = shownIn(row, field)
+      return
+    }
+    vm.saveEntry(row, { [field]: field === 'bib' ? text : Number(text) }, { [field]: row[field] })
   }
 
   on(container, 'change', '.race-cell', saveCell)
