@@ -49,6 +49,8 @@ async function startMariaDb() {
       '--skip-networking',
       '--skip-grant-tables',
       '--skip-log-bin',
+      // As newer servers do by themselves.
+      '--loose-innodb-snapshot-isolation=ON',
       '--skip-innodb-doublewrite',
       '--skip-innodb-file-per-table',
       '--innodb-flush-log-at-trx-commit=0',

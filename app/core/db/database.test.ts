@@ -181,6 +181,18 @@ describe('MariaDB', () => {
     expect(await scored()).toHaveLength(2)
   })
 
+  test('undoes no transaction for what others have changed in rows that it only looks at', async () => {
+    await addArchers()
+    let runs = 0
+    await db.exclusive(async (inside) => {
+      if (++runs > 1) return
+      await inside.query('SELECT QuId FROM Qualifications')
+      await db.transaction([score(1)])
+      await inside.execute('DELETE FROM Qualifications WHERE QuHits = 30')
+    })
+    expect(runs).toBe(1)
+  })
+
   async function waitingTransaction() {
     const waiting = "SELECT 1 FROM information_schema.INNODB_TRX WHERE trx_state = 'LOCK WAIT'"
     // The server renews this table only for readers who left it alone for 100 ms.

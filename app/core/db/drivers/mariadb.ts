@@ -28,6 +28,12 @@ const ONE_MOMENT = 'SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ'
 /** Undoes what a process began that has fallen silent: everybody else waits for its locks. MySQL does not know it. */
 const END_SILENCE = 'SET SESSION idle_transaction_timeout = 20'
 
+/**
+ * Newer servers undo a transaction that looks for its rows among some that others have changed since it began: while
+ * scores come in, no other competition could be deleted. Named locks keep apart who must not meet. Others do not know it.
+ */
+const LEAVE_OTHERS_ROWS = 'SET SESSION innodb_snapshot_isolation = OFF'
+
 /** How long anybody waits for a named lock, or runs again what others got in the way of. */
 const LOCK_SECONDS = 30
 
@@ -50,7 +56,7 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
     client.query(ONE_MOMENT)
     // Without the right to make tables, all that needs none of them still works.
-    for (const sql of [END_SILENCE, ...ownTables]) client.query(sql, () => {})
+    for (const sql of [END_SILENCE, LEAVE_OTHERS_ROWS, ...ownTables]) client.query(sql, () => {})
   })
   const turns = new Map<string, Queue>()
 
