@@ -46,6 +46,10 @@ const slotsOf = ({ slots }: Brackets, events: readonly DrawnEvent[]) =>
 export const isPlayed = (brackets: Brackets, event: DrawnEvent) =>
   slotsOf(brackets, treeOf(brackets.events, event)).some(({ isShot }) => isShot)
 
+/** Whether somebody stands in the event's brackets who is not among its archers any more. */
+export const holdsOthers = (brackets: Brackets, event: DrawnEvent, archers: ReadonlyMap<number, unknown>) =>
+  slotsOf(brackets, treeOf(brackets.events, event)).some(({ id }) => !archers.has(id))
+
 interface Standing {
   id: number
   rank: number

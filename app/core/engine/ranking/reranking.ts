@@ -10,7 +10,7 @@ import type {
 } from '../../db/schema'
 import { alignRows, type RowValues, updateRows } from '../../db/statements'
 import { type QualificationRanks, rankDivClass } from './category-ranking'
-import { type BracketSlot, behindDraw, isDrawn, isPlayed } from './drawn-brackets'
+import { type BracketSlot, behindDraw, holdsOthers, isDrawn, isPlayed } from './drawn-brackets'
 import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './event-ranking'
 import { categoryOf, type RankingEntry } from './ranking'
 import { teamKey } from './team-key'
@@ -117,7 +117,9 @@ function rerankIndividualEvent(
   if (!event) return alignMembers(() => ({}))
 
   const results = computeEventRanking(event, members, distances)
-  if (isDrawn(event) && (isPlayed(competition, event) || !shootOffSituationChanged(stored, results))) {
+  // Whoever was deleted has left no row to compare with.
+  const isChanged = shootOffSituationChanged(stored, results) || holdsOthers(competition, event, results)
+  if (isDrawn(event) && (isPlayed(competition, event) || !isChanged)) {
     const { keepsPlace, placeOf } = behindDraw(
       competition,
       event,

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { createBracketStore } from '../finals/bracket.store'
 import { createParticipantsStore } from './participants.store'
 import { createRegistrationsStore } from './registrations.store'
 
@@ -46,5 +47,15 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(taken.length).toBeGreaterThan(8)
     expect(new Set(refusals)).toEqual(new Set(['registrations.errors.occupiedTargetSlot']))
     expect(await db.query("SELECT CoCode FROM Countries WHERE CoCode LIKE 'C_'")).toHaveLength(3)
+  })
+
+  test('a draw does not outlast the last of its seeds, with whom nobody else’s place changes', async () => {
+    const brackets = createBracketStore(db)
+    await brackets.detail(1, 'CLS1F')
+    const { entrants } = await brackets.shootOff(1, 'CLS1F')
+    expect(entrants.map(({ rank }) => rank)).toEqual([1, 2, 3, 4])
+    await createRegistrationsStore(db).removeArcherFromSession(entrants[3]!.id)
+    expect((await brackets.detail(1, 'CLS1F')).event.EvShootOff).toBe(0)
+    expect(await db.query('SELECT FinAthlete FROM Finals WHERE FinAthlete > 0')).toEqual([])
   })
 })
