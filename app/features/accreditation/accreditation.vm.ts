@@ -75,7 +75,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
   const place = placeOf(tournamentId)
   const readGate = () => refreshPart(async () => ({ gate: await service.gateSituation(tournamentId) }))
 
-  const drafts = createZoneDrafts(place, () => state.badges, draw)
+  const drafts = createZoneDrafts(place, () => state.badges, draw, t)
   const pictures = createPictures((ids) => service.people(tournamentId, { photos: true, ids }))
 
   const tellFailure = (error: unknown) =>

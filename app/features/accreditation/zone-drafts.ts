@@ -1,16 +1,23 @@
 import type { AccreditationState, CategoryChange } from '../../core/engine/badges/badges.store'
+import type { Translate } from '../../core/i18n/i18n'
 import type { CategoryDraft, Place } from './place'
+import { zoneName } from './zone-names'
 
 /** Those of the values that have these names. */
 const partOf = (values: object, named: object) =>
   Object.fromEntries(Object.entries(values).filter(([name]) => Object.hasOwn(named, name)))
 
 /** Colours, zones and their names as somebody changes them here, until they are saved. */
-export function createZoneDrafts({ areaNames, categories }: Place, stored: () => AccreditationState, draw: () => void) {
+export function createZoneDrafts(
+  { areaNames, categories }: Place,
+  stored: () => AccreditationState,
+  draw: () => void,
+  t: Translate,
+) {
   const storedCategory = (code: string) => stored().categories.find((category) => category.code === code)
 
   return {
-    areaNames: () => stored().areaNames.map((name, zone) => areaNames.get(zone)?.name ?? name),
+    areaNames: () => stored().areaNames.map((name, zone) => areaNames.get(zone)?.name ?? zoneName(name, t)),
 
     nameArea(zone: number, name: string) {
       areaNames.set(zone, { name, was: areaNames.get(zone)?.was ?? stored().areaNames[zone]! })
