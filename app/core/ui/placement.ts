@@ -5,13 +5,14 @@ const GAP = 8
  * be visible by then: its size decides.
  */
 export function placeBeside(element: HTMLElement, anchor: Element, edge: 'left' | 'right' = 'left') {
-  const { clientWidth, clientHeight } = document.documentElement
+  // The root is as wide as the page: room that is kept for a scrollbar is not its own.
+  const { offsetWidth: pageWidth, clientHeight } = document.documentElement
   const { offsetWidth: width, offsetHeight: height } = element
   const beside = anchor.getBoundingClientRect()
 
   const left = edge === 'left' ? beside.left : beside.right - width
   const fitsBelow = beside.bottom + GAP + height <= clientHeight - GAP
   const top = fitsBelow ? beside.bottom + GAP : beside.top - height - GAP
-  element.style.left = `${Math.max(GAP, Math.min(left, clientWidth - width - GAP))}px`
+  element.style.left = `${Math.max(GAP, Math.min(left, pageWidth - width - GAP))}px`
   element.style.top = `${Math.max(GAP, top)}px`
 }
