@@ -18,7 +18,7 @@ export async function replaceBracket(vm: FinalsViewModel, { title, messages, sho
   const { i18n, toastService } = vm
   let shot = shotMatches
   for (;;) {
-    const loss = shot && i18n.t('finals.loss', { n: shot }, 'The results of {n} matches will be deleted.')
+    const loss = shot && i18n.t('finals.loss', { n: shot }, 'Matches whose results will be deleted: {n}.')
     const question = [...messages, loss].filter(Boolean).join('\n\n')
     if (question) {
       const isConfirmed = await openConfirmDialog({

@@ -112,7 +112,7 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
     return {
       lines: [
         [...new Set([typeLabel(vm.state.tournament, i18n), vm.state.setName])].filter(Boolean).join(' · '),
-        t('tournament.tile.rules.counts', counts, '{d} divisions, {c} classes, {e} events'),
+        t('tournament.tile.rules.counts', counts, 'Divisions: {d} · classes: {c} · events: {e}'),
       ] as const,
       status: isComplete
         ? t('tournament.tile.rules.ok', 'Rules complete')
