@@ -37,7 +37,7 @@ export async function createDisplayViewModel(locator: ServiceLocator) {
     },
   )
   if (!competition) return null
-  const { saveService, tournamentId, show, may } = competition
+  const { i18n, state, saveService, tournamentId, show, may } = competition
   const onStored = (tv: DisplayState) => show({ tv })
 
   return {
@@ -48,7 +48,10 @@ export async function createDisplayViewModel(locator: ServiceLocator) {
     saveScreen: ({ id, name }: ScreenView, patch: ScreenPatch, was: ScreenPatch) =>
       saveService.save('tv', 'updateRule', [tournamentId, id, { ...patch, was }], { label: name, onStored }),
 
-    addScreen: async (name: string) => onStored(await service.addRule(tournamentId, { name })),
+    async addScreen(typed: string) {
+      const name = typed.trim() || i18n.t('tv.screen', { n: state.tv.rules.length + 1 }, 'Screen {n}')
+      onStored(await service.addRule(tournamentId, { name }))
+    },
     deleteScreen: async (id: number) => onStored(await service.deleteRule(tournamentId, id)),
     addPage: async (ruleId: number, page: PageInput) => onStored(await service.addPage(tournamentId, ruleId, page)),
     updatePage: async ({ id }: PageEntry, page: PageInput, was: PageInput) =>
