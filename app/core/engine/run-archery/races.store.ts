@@ -1,3 +1,4 @@
+import { sum } from '../../collections'
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import type { RunArcheryRankRow, RunArcheryRow } from '../../db/schema'
@@ -32,6 +33,7 @@ import {
   rankKey,
 } from './race-rows'
 import { raceView } from './race-view'
+import { lapsByKey } from './recalculation'
 import { isoStart } from './start-times'
 import { readOverview } from './starts.store'
 import { clockOn, parseTime } from './times'
@@ -106,6 +108,12 @@ export const timesOf = ({ ranks }: RaceRows, wearers: Readonly<Record<string, st
   return Object.fromEntries(Object.entries(wearers).map(([bib, key]) => [bib, times.get(key)]))
 }
 
+/** Whether a running time is only that of the laps together: it follows them when one is corrected. */
+const isAddedUp = (race: RaceRows, rank: RunArcheryRankRow) => {
+  const laps = lapsByKey(race).get(rankKey(rank)) ?? []
+  return rank.RarTimeTotal === toMilliseconds(sum(laps.map(({ RaLapTime }) => RaLapTime)))
+}
+
 interface TimeImport {
   text?: string
   /** Who wore each bib when the times were taken over: by now somebody else may. */
@@ -165,13 +173,9 @@ export function createRacesStore(db: Database, random = Math.random) {
           }),
           RaLastUpdate: localSqlDateTime(),
         } as RunArcheryRow
-        return viewOf(
-          db,
-          await writeRace(db, race, {
-            ranks: race.ranks,
-            laps: [...race.laps.filter((lap) => !isMeant(lap)), changed].toSorted((a, b) => a.RaLap - b.RaLap),
-          }),
-        )
+        const { ranks } = isAddedUp(race, rank) ? withRank(race, key, { RarTimeTotal: 0 }) : race
+        const laps = [...race.laps.filter((lap) => !isMeant(lap)), changed].toSorted((a, b) => a.RaLap - b.RaLap)
+        return viewOf(db, await writeRace(db, race, { ranks, laps }))
       }),
 
     /** Enters how an athlete's race ended. A time for the whole race takes the place of those of the laps. */

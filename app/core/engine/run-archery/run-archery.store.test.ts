@@ -69,6 +69,22 @@ describe.each(DIALECTS)('races on %s', (dialect) => {
     expect(await row(second.key)).toMatchObject({ rank: 2, lapsDone: 3 })
   })
 
+  test('a lap that was mistyped leaves nothing in the running time, which a measured one does not follow', async () => {
+    await raceOf(3)
+    const [timed, measured] = [keys[0]!, keys[1]!]
+    await store.saveAthlete(1, 0, 'CLS1F', 0, timed, { running: 0 })
+    const times = [160, 100, 100.1, '']
+    const laps = [await store.saveLap(1, 0, 'CLS1F', 0, timed, 2, { lapTime: 120 })]
+    for (const lapTime of times) laps.push(await store.saveLap(1, 0, 'CLS1F', 0, timed, 1, { lapTime }))
+    const runningOf = ({ rows }: (typeof laps)[number]) => rows.find(({ key }) => key === timed)!.running
+    expect(laps.map(runningOf)).toEqual([120, 280, 220, 220.1, 120])
+    await store.saveLap(1, 0, 'CLS1F', 0, timed, 2, { lapTime: '' })
+    expect(await row(timed)).toMatchObject({ running: 0, final: 0, rank: 0 })
+
+    for (const lapTime of [160, 100]) await store.saveLap(1, 0, 'CLS1F', 0, measured, 1, { lapTime })
+    expect((await row(measured)).running).toBe(401)
+  })
+
   test('a start that is corrected afterwards moves the clock at the line or the running time, as it was measured', async () => {
     await raceOf(2)
     const key = keys[0]!
