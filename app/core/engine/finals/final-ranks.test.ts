@@ -38,6 +38,16 @@ test('the common rule ranks the losers of a round by their average arrow', () =>
   expect(finalRanks(state)).toEqual([0, 0, 0, 0, 0, 0, 0, 0, 12, 13, 9, 10, 10, 13, 13, 13])
 })
 
+test('a total announced after a few arrows is that of the whole match', () => {
+  const state = drawnBracketOf(4, 8, { event: { EvMatchMode: 0 } })
+  enterSides(state, 8, [{ arrows: 'LLL' }, { arrows: 'LLL' }])
+  for (const [index, lost] of [130, 140, 141, 139].entries()) {
+    enterSides(state, 8 + 2 * index, [{ score: 145 }, { score: lost }], 'result')
+  }
+  expect(finalRanks(state).sort()).toEqual([0, 0, 0, 0, 5, 6, 7, 8])
+  expect(state.individuals.get(108)!.IndRankFinal).toBe(8)
+})
+
 test.each([
   [8, 16, 9],
   [7, 14, 9],

@@ -1,7 +1,7 @@
 import { competitionRanks } from '../ranking/ranking'
 import { arrowValue } from '../scoring/arrows'
 import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, treeOf, winnerOf } from './bracket'
-import { arrowsParams, type MatchFormat } from './match'
+import { arrowsParams, isAnnounced, type MatchFormat } from './match'
 import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase, valueFirstPhase } from './phases'
 import { isAwaited } from './progression'
 
@@ -58,7 +58,8 @@ const thousandths = (points: number, arrows: number) => Math.round((1000 * point
 /** The average arrow of a match, then that of its shoot-off, in one number. */
 function averageArrow(side: MatchRow, { arrows, maxArrows }: MatchFormat): number {
   const breaks = side.FinSetPoints.replace(/\d/g, '').length
-  const shot = side.FinArrowstring.trim().length || (breaks ? (breaks + 1) * arrows : maxArrows) || 1
+  const entered = side.FinArrowstring.trim().length || (breaks ? (breaks + 1) * arrows : 0)
+  const shot = (!isAnnounced(side) && entered) || maxArrows || 1
   const tiebreak = side.FinTiebreak.trim()
   return thousandths(side.FinScore, shot) * 100_000 + thousandths(arrowValue(tiebreak), tiebreak.length || 1)
 }

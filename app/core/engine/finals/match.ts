@@ -105,19 +105,19 @@ export function scoreEnds(state: FinalsState, match: Match) {
   if (!state.team && match.some((side) => side.FinSetScore > most)) for (const side of match) side.FinSetScore = 0
 }
 
-/**
- * Whether what was entered ends the match, if only for a shoot-off. A total that is not the sum of its ends was
- * announced as the result, and so was one without any.
- */
+/** Whether a total was announced as the result: it is not the sum of what was entered before. */
+export const isAnnounced = (side: MatchRow) => side.FinScore !== sum(endTotals(side).map((total) => total ?? 0))
+
+/** Whether what was entered ends the match, if only for a shoot-off. */
 function isOver(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
   if (match.some((side) => side.FinTie === WON_SHOOT_OFF) || match.every((side) => side.FinConfirmed)) return true
   if (winAt) {
     return match.some((side) => side.FinSetScore >= winAt) || match.every((side) => side.FinSetScore === ends)
   }
   const isComplete = (side: MatchRow) => {
-    const totals = endTotals(side).filter((total) => total !== undefined)
-    if (side.FinScore !== sum(totals)) return true
-    return side.FinArrowstring.trim() ? isShot(side.FinArrowstring, maxArrows) : totals.length === ends
+    if (isAnnounced(side)) return true
+    if (side.FinArrowstring.trim()) return isShot(side.FinArrowstring, maxArrows)
+    return endTotals(side).filter((total) => total !== undefined).length === ends
   }
   const areTotalsAlone = match.some((side) => side.FinScore) && match.every((side) => !side.FinSetPoints)
   return areTotalsAlone || match.every(isComplete)
