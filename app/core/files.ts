@@ -21,8 +21,9 @@ export const contentOf = async (file: File): Promise<FileContent> => ({
 /** Where Windows-1252 has signs, Unicode has none, and some versions of Node know that name alone. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-/** A text file as programs save it: in UTF-8, else as spreadsheet programs on Windows do. */
+/** A text file as programs save it: in UTF-8, else as spreadsheet programs on Windows do, who have two ways. */
 export function textIn(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

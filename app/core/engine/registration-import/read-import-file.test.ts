@@ -54,6 +54,19 @@ test('a list that a spreadsheet program has saved keeps its accents, without the
   ])
 })
 
+test.each([
+  ['a text in two bytes a letter', Buffer.from('\ufeff1\t1\tÉ', 'utf16le')],
+  ['a list below the name of its separator', strToU8('\ufeffsep=;\r\n1;1;É')],
+])('%s is read', async (_, bytes) => {
+  const { rows } = await parseRegistrationsImportFile({ name: 'list.txt', type: '', bytes })
+  expect(rows).toMatchObject([{ licenseNumber: '1', sessionOrder: '1', divisionCode: 'É' }])
+})
+
+test('a line is read at once, though a million blanks stand before what looks like a marker', async () => {
+  const { rows } = await parseRegistrationsCsv(`${' '.repeat(1_000_000)}##X`)
+  expect(rows).toMatchObject([{ licenseNumber: '##X' }])
+})
+
 describe('a workbook', () => {
   const workbook = (sheets: Record<string, string>, strings = '') => {
     const names = Object.keys(sheets)
@@ -95,7 +108,13 @@ describe('a workbook', () => {
     expect((await parseRegistrationsImportFile(list)).rows).toMatchObject([{ licenseNumber: '12' }])
   })
 
+  test('is known whatever its name is', async () => {
+    const list = { ...workbook({ List: '<row><c><v>12</v></c></row>' }), name: 'list.csv' }
+    expect((await parseRegistrationsImportFile(list)).rows).toMatchObject([{ licenseNumber: '12' }])
+  })
+
   test.each([
+    ['an older one', { name: 'a.xls', type: '', bytes: new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0, 0, 59, 10]) }],
     ['no archive', { name: 'a.xlsx', type: '', bytes: strToU8('Licence;Session') }],
     ['no sheet', workbook({})],
   ])('is refused when it is %s', async (_, file) => {

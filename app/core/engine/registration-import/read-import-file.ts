@@ -79,7 +79,7 @@ async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> 
 }
 
 const markerIn = (text: string) => {
-  const [, marker = ''] = /^\s*"?\s*##([\w-]+)##/.exec(text) ?? []
+  const [, marker = ''] = /^\s*(?:"\s*)?##([\w-]+)##/.exec(text) ?? []
   return Object.hasOwn(MARKERS, marker.toUpperCase()) ? marker.toUpperCase() : undefined
 }
 
@@ -96,7 +96,8 @@ function separatorOf(line: string) {
 export async function parseRegistrationsCsv(text: string): Promise<ParsedImportFile> {
   const lines: Lines = { archers: [], directives: [] }
   const written = text
-    .replace(/^\uFEFF/, '')
+    // Some programs name the separator in a line of its own.
+    .replace(/^\uFEFF?(sep=.[\r\n])?/i, '')
     .split(/\r\n?|\n/)
     .filter((line) => line.trim())
   requireLines(written.length)
@@ -150,5 +151,7 @@ const MOST_BYTES = 5_000_000
 export async function parseRegistrationsImportFile({ name, bytes }: FileContent): Promise<ParsedImportFile> {
   if (/\.xlsx$/i.test(name)) return parseRegistrationsXlsx(bytes)
   if (bytes.length > MOST_BYTES) requireLines(Number.POSITIVE_INFINITY)
-  return parseRegistrationsCsv(textIn(bytes))
+  const text = textIn(bytes)
+  // No text has this character: it is a workbook by another name, or nothing that can be read.
+  return text.includes('\0') ? parseRegistrationsXlsx(bytes) : parseRegistrationsCsv(text)
 }

@@ -17,8 +17,12 @@ export interface Workbook {
 
 /** A small archive may hold far more than fits into memory. */
 const MOST_BYTES = 50_000_000
-/** Is unpacked at once. */
-const PART = 65_536
+/** Is unpacked at once, to a thousand times as much at worst. */
+const PART = 4096
+const MOST_SHEETS = 100
+/** Sheets have no more columns, and cells hold no longer texts with all that says how they look. */
+const MOST_CELLS = 16_384
+const LONGEST_TEXT = 200_000
 
 const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const decoded = (text: string) =>
@@ -56,27 +60,28 @@ function tagsOf(name: string) {
  * The elements of that name; none of those that are read here holds another of its name. One that does not end is the
  * last: looking on behind each of many such would take for ever.
  */
-function elementsIn(xml: string, name: string): Element[] {
+function* elementsIn(xml: string, name: string, most = Number.POSITIVE_INFINITY): Generator<Element> {
   const { opening, closing } = tagsOf(name)
-  const elements: Element[] = []
-  opening.lastIndex = 0
-  for (let begun = opening.exec(xml); begun; begun = opening.exec(xml)) {
+  let place = 0
+  for (let count = 0; count < most; count++) {
+    opening.lastIndex = place
+    const begun = opening.exec(xml)
+    if (!begun) return
     const [, given = '', isEmpty] = begun
     const start = opening.lastIndex
     closing.lastIndex = start
     const ended = isEmpty ? undefined : closing.exec(xml)
-    if (ended === null) break
-    if (ended) opening.lastIndex = closing.lastIndex
-    elements.push({ attributes: attributesIn(given), content: xml.slice(start, ended?.index ?? start) })
+    if (ended === null) return
+    place = ended ? closing.lastIndex : start
+    yield { attributes: attributesIn(given), content: xml.slice(start, ended?.index ?? start) }
   }
-  return elements
 }
 
 /** A text, which may be in parts that look different. How it is spoken stands behind it. */
 const textIn = (xml: string) =>
-  elementsIn(xml.split(/<(?:\w+:)?rPh\b/, 1)[0]!, 't')
-    .map(({ content }) => decoded(content))
-    .join('')
+  Array.from(elementsIn(xml.slice(0, LONGEST_TEXT).split(/<(?:\w+:)?rPh\b/, 1)[0]!, 't'), ({ content }) =>
+    decoded(content),
+  ).join('')
 
 /** A is 0 and AA is 26. */
 const columnOf = (reference = 'A') =>
@@ -87,14 +92,14 @@ const columnOf = (reference = 'A') =>
 
 function cellText({ attributes: { t: type }, content }: Element, strings: readonly string[]) {
   if (type === 'inlineStr') return textIn(content)
-  const value = decoded(elementsIn(content, 'v')[0]?.content ?? '')
+  const value = decoded(elementsIn(content, 'v', 1).next().value?.content ?? '')
   return type === 's' ? (strings[Number(value) || 0] ?? '') : value
 }
 
 async function rowsIn(xml: string, strings: readonly string[]): Promise<string[][]> {
   const rows = await inTurns(elementsIn(xml, 'row'), ({ content }) => {
     const row: string[] = []
-    for (const cell of elementsIn(content, 'c')) {
+    for (const cell of elementsIn(content, 'c', MOST_CELLS)) {
       const column = Math.max(0, columnOf(cell.attributes.r))
       if (column < MOST_COLUMNS) row[column] = cellText(cell, strings)
     }
@@ -108,12 +113,15 @@ const invalid = () => new Error('registrations.import.errors.invalidXlsx')
 /** Unpacks the sheets no further than there may be rows in them: a long list would keep everybody else waiting. */
 async function checkLength(bytes: Uint8Array) {
   let rows = 0
+  let size = 0
   const letters = new TextDecoder('latin1')
   const unzip = new Unzip((file) => {
     if (!file.name.startsWith('xl/worksheets/')) return
     file.ondata = (_error, part) => {
       rows += part ? (letters.decode(part).match(/<(?:\w+:)?row\b/g)?.length ?? 0) : 0
       requireLines(rows)
+      size += part?.length ?? 0
+      if (size > MOST_BYTES) throw invalid()
     }
     file.start()
   })
@@ -148,16 +156,22 @@ export async function readWorkbook(bytes: Uint8Array): Promise<Workbook> {
   const workbook = partAt('xl/workbook.xml')
   const strings = await inTurns(elementsIn(partAt('xl/sharedStrings.xml'), 'si'), ({ content }) => textIn(content))
   const targets = new Map(
-    elementsIn(partAt('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attributes: { Id, Target = '' } }) => [
-      Id,
-      Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`,
-    ]),
+    Array.from(
+      elementsIn(partAt('xl/_rels/workbook.xml.rels'), 'Relationship'),
+      ({ attributes: { Id, Target = '' } }) => [Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`],
+    ),
   )
   const sheets: Sheet[] = []
-  for (const { attributes } of elementsIn(workbook, 'sheet')) {
+  // Several may name one part, so that their rows are more than the archive holds.
+  let lines = 0
+  for (const { attributes } of elementsIn(workbook, 'sheet', MOST_SHEETS)) {
     const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
     const xml = partAt(targets.get(id) ?? '')
-    if (attributes.name && xml) sheets.push({ name: attributes.name, rows: await rowsIn(xml, strings) })
+    if (!attributes.name || !xml) continue
+    const rows = await rowsIn(xml, strings)
+    lines += rows.length
+    requireLines(lines)
+    sheets.push({ name: attributes.name, rows })
   }
   if (!sheets.length) throw invalid()
   // Some programs begin in 1904.
