@@ -72,7 +72,7 @@ export function createSessionTable(
         label: t('registrations.mobile.target', 'Target'),
         value: (row) => formatPlace(placeOf(row)),
         draw: (row) => html`${formatPlace(placeOf(row)) || '—'}`,
-        width: 5.5,
+        width: 6.5,
         onPhone: 'beside-name',
       },
       {

@@ -106,7 +106,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('registrations.mobile.target', 'Target'),
             value: placeLabel,
             draw: (one) => html`${placeLabel(one) || '—'}`,
-            width: 5.5,
+            width: 6.5,
             onPhone: 'beside-name',
           },
           {

@@ -100,7 +100,7 @@ export function checksView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'check',
             label: t('participants.checks.what', 'To check'),
             value: ({ check }) => labels[check],
-            width: 9,
+            width: 9.5,
           },
           {
             id: 'entered',

@@ -68,7 +68,7 @@ export function clubsView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('participants.clubs.archers', 'Registrations'),
             value: ({ archers }) => archers,
             numeric: true,
-            width: 8,
+            width: 9,
             onPhone: 'beside-name',
           },
         ],
