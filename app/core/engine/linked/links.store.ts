@@ -18,6 +18,8 @@ export interface LinkedCompetition {
   waiting: number
   /** Changes that the web has refused. */
   refused: number
+  /** Whether a newer copy of the web may take its place: nobody here goes on from what the web does not have. */
+  isRenewable: boolean
 }
 
 type Args = readonly unknown[]
@@ -87,14 +89,23 @@ const entryOf = ({ Id, Repository, Method, Args, UserName, CreatedAt, SentAt, Cr
   created: parseRecord(Created) as Record<string, number>,
 })
 
+/** What people do next builds on these, such as the finals that are shot here. */
+const BUILT_UPON = ['brackets', 'finals', 'roundRobin', 'runArchery', 'teamBrackets']
+
+/** Refused changes of values that stand beside the web's own until somebody decides. */
+const APART = `json_extract(Data, '$.refusal.stored') IS NOT NULL
+  AND Repository NOT IN (${BUILT_UPON.map((domain) => `'${domain}'`)})`
+
 const COMPETITIONS = `
   SELECT ToId AS id, Tournament.ToCode AS code,
     COALESCE(MwSyncTournament.BaseUrl = (SELECT BaseUrl FROM MwSyncRemote), 0) AS isLinked,
     (SELECT COUNT(*) FROM MwSyncJournal WHERE RemoteToId = ToId) AS changes,
-    (SELECT COUNT(*) FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId) AS refused
+    (SELECT COUNT(*) FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId) AS refused,
+    (SELECT COUNT(*) FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId AND ${APART}) AS apart
   FROM MwSyncTournament JOIN Tournament ON ToId = RemoteToId`
 
-type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused'> & { isLinked: number; changes: number }
+type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused'> &
+  Record<'isLinked' | 'changes' | 'apart', number>
 
 /**
  * What a computer keeps of the competitions that it has taken from a web edition: the changes that are not there yet, and
@@ -103,11 +114,12 @@ type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused'> & {
 export function createLinksStore(db: Database) {
   const read = async (condition: string, params: readonly SqlValue[]): Promise<LinkedCompetition[]> => {
     const found = await db.query<CountedCompetition>(COMPETITIONS + condition, params)
-    return found.map(({ isLinked, changes, refused, ...own }) => ({
+    return found.map(({ isLinked, changes, refused, apart, ...own }) => ({
       ...own,
       isLinked: Boolean(isLinked),
       waiting: changes - refused,
       refused,
+      isRenewable: Boolean(isLinked) && changes === apart,
     }))
   }
 

@@ -120,6 +120,7 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
   const formerId = link ? toId : await holderOf(db, code)
   const here = link ? await readTournamentState(db, toId) : {}
   const links = createLinksStore(db)
+  const [standing] = await links.among([toId])
   const known = await links.pairsFor(peopleIn(here))
   const pairs = new Map([...known.pairs, ...pairPeople(here, web, known.pairs)])
 
@@ -145,7 +146,7 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
   const moves = await replaceTournament(db, { ...web, ...leftOut(here, web, snapshot.without, pairs) }, formerId)
   for (const [table, rows] of shared) await addMissingRows(db, table, rows)
 
-  await requireSent(db, [formerId ?? toId, ...moves.keys()])
+  await requireSent(db, [...(standing?.isRenewable ? [] : [formerId ?? toId]), ...moves.keys()])
   // Their ids are no longer those of their web edition.
   for (const id of moves.keys()) await links.forget(id)
   await followSelection(db, moves)

@@ -238,12 +238,15 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
   expect(unsettled).toBe(2)
   expect(items[0]).toMatchObject({ competition: 'TEST1', refusal: { stored: { QuD1Score: 111 } } })
   expect(items[0]!.label).toMatch(/\w/)
-  // The copy waits for the last choice, but what is typed goes out.
+  // What others type goes on coming here while nobody has decided, and what is typed here goes out.
   await results.set(1, { QuId: third!.QuId, QuD1Score: 223, was: { QuD1Score: 222 } })
+  await store.set(1, { QuId: one!.QuId, QuD2Score: 99 })
+  await computer.sync.refresh()
   expect([await scores(web), await scores(here)]).toEqual([
     [111, 111, 223],
-    [222, 222, 223],
+    [111, 111, 223],
   ])
+  expect(await archersIn(here)).toEqual(await archersIn(web))
   await computer.sync.chooseConflict({ choice: 'web' })
   await computer.sync.chooseConflict({ choice: 'local', key: items[0]!.key })
   await computer.sync.sendPending({ choices: true })
@@ -251,6 +254,14 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
     [222, 111, 223],
     [222, 111, 223],
   ])
+
+  await network.turn('gone')
+  await results.set(1, { QuId: other!.QuId, QuD1Score: 224, was: { QuD1Score: 111 } })
+  await store.set(1, { QuId: other!.QuId, QuD1Score: 112 })
+  await comeHome()
+  expect(await computer.sync.countWaiting()).toBe(1)
+  await computer.sync.discardPending()
+  expect([await computer.sync.countWaiting(), await scores(here)]).toEqual([0, [222, 112, 223]])
 })
 
 test('finals that were shot here stand, although a score was corrected on the web', async () => {

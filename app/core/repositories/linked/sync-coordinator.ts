@@ -164,11 +164,9 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (pulled.isMoved) location.reload()
   }
 
-  const isSettled = ({ isLinked, waiting, refused }: LinkedCompetition) => isLinked && !waiting && !refused
-
   /** Fetches what the web knows better, of competitions that have nothing to send. */
   async function refreshDue() {
-    const ready = (await links.all()).filter((link) => due.has(link.id) && isSettled(link))
+    const ready = (await links.all()).filter(({ id, isRenewable }) => due.has(id) && isRenewable)
     if (!ready.length || line.online() !== true) return
     const fetchAll = async () => {
       for (const link of ready) await pull(link)
@@ -268,7 +266,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       entry = await links.takeNext(link.id)
     }
     const [left] = sent ? await links.among([link.id]) : []
-    if (!left || !isSettled(left)) return sent
+    if (!left?.isRenewable) return sent
     due.add(left.id)
     busy = 'refreshing'
     notify()
@@ -372,7 +370,9 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     discardPending: () =>
       alone('refreshing', async () => {
         lastError = null
-        for (const link of await links.all()) if (link.isLinked && !isSettled(link)) await pull(link, { discard: true })
+        for (const link of await links.all()) {
+          if (link.isLinked && link.waiting + link.refused) await pull(link, { discard: true })
+        }
       }),
 
     /** Fetches the news of the web for the selected competition. */

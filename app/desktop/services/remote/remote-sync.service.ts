@@ -136,10 +136,11 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     const code = codeOf(given)
     const link = await linkOf(code)
     const highest = link ? await highestIn(link.RemoteToId) : 0
-    if (highest && !discard) throw pendingChanges()
     const isHere = !complete && link && (await tokens.requireLink()).BaseUrl === link.BaseUrl
+    const [own] = isHere ? await createLinksStore(db).among([link.RemoteToId]) : []
+    if (highest && !discard && !own?.isRenewable) throw pendingChanges()
     // Whoever has written here since has another copy than the web.
-    const tag = isHere && !link.Writes ? link.Tag : ''
+    const tag = isHere && !link.Writes && !discard ? link.Tag : ''
     const fetched = isHere
       ? await fetchSnapshot(await codeThere(code, link), { tag, source: link.Source })
       : await fetchSnapshot(code, { complete: true })
