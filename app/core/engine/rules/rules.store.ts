@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { badRequest } from '../../errors'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
+import { recountAfter } from '../results/recounting'
 import { createTournamentStore } from '../tournaments/tournament.store'
 import { currentOf, requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
@@ -47,7 +48,7 @@ export function createRulesStore(
       }
       // Nobody's rank follows from an item that is one row of its own.
       if (edit === editItem) await db.exclusive(write, rankingLock(tournamentId))
-      else await recomputeAfter(db, tournamentId, write)
+      else await recomputeAfter(db, tournamentId, (db) => recountAfter(db, tournamentId, () => write(db)))
       return { ok: true }
     },
 
