@@ -1,4 +1,4 @@
-import { findModules } from '../../core/modules/bridge/discovery'
+import { discoverInstalledModules } from '../../core/modules/bridge/discovery'
 import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
 import { buildModuleFeature } from '../../core/modules/bridge/module-feature'
 import { startModules } from '../../core/modules/bridge/start-modules'
@@ -23,7 +23,7 @@ export function joinModules(
   }
   const builtIn = routes.length
   return startModules({
-    find: () => findModules({ ...services, own: ownModules }),
+    find: () => discoverInstalledModules({ ...services, own: ownModules }),
     settings: createInstalledModulesSettings(services),
     screenOf: (module) => createRouteRegistry([buildModuleFeature(module, moduleServices)])[0]!,
     show(screens) {

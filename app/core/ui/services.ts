@@ -3,7 +3,7 @@ import type { AppConfig, Runtime } from '../config'
 import type { SqliteClient } from '../db/sqlite.client'
 import type { ApiClient } from '../http/api-client'
 import type { I18n } from '../i18n/i18n'
-import type { DiscoveredModule } from '../modules/bridge/discovery'
+import type { ListedModule } from '../modules/bridge/discovery'
 import type { InstalledModulesSettings } from '../modules/bridge/enabled-modules'
 import type { PdfExportService } from '../pdf/pdf-export.service'
 import type { PrintsService } from '../pdf/prints.service'
@@ -73,7 +73,7 @@ export interface Services {
   /** Registered on the web alone. */
   ianseoAuthService: IanseoAuthService
   /** Those that this installation has, and which of them it uses. */
-  installedModules: InstalledModulesSettings & { discover(): Promise<DiscoveredModule[]> }
+  installedModules: InstalledModulesSettings & { discover(): Promise<ListedModule[]> }
   shellHealthService: ShellHealthService
   updateService: UpdateService
   releaseService: ReleaseService

@@ -1,3 +1,7 @@
+import { inTime } from '../../core/in-time'
+import { createListeners } from '../../core/listeners'
+import type { ListedModule } from '../../core/modules/bridge/discovery'
+import type { ModuleManifest } from '../../core/modules/module-loader/manifest'
 import { on, redraw } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
@@ -8,18 +12,33 @@ import { paneHeader } from './pane-parts'
 /** Long enough to press what it offers; by then it gives way to the switches below it. */
 const NOTICE_MILLISECONDS = 8_000
 
+/** Whoever has answered by then is in the list from the beginning. */
+const PATIENCE_MILLISECONDS = 500
+
+interface Item {
+  id: string
+  enabled: boolean
+  /** Nothing until the module has told what it is. */
+  manifest?: ModuleManifest
+}
+
 export async function createViewModel(locator: ServiceLocator) {
   const { discover, getEnabledIds, setEnabledIds } = locator.get('installedModules')
   const [modules, enabledIds] = await Promise.all([discover(), getEnabledIds()])
-  const items = modules.map(({ id, manifest }) => ({
-    id,
-    name: manifest.name || id,
-    description: manifest.description ?? '',
-    version: manifest.version ?? '',
-    // Until somebody has chosen, all count.
-    enabled: enabledIds?.includes(id) ?? true,
-  }))
+  // Until somebody has chosen, all count.
+  const items = modules.map(({ id }): Item => ({ id, enabled: enabledIds?.includes(id) ?? true }))
+  const listeners = createListeners()
   let latest: Promise<unknown> = Promise.resolve()
+
+  /** One that is slow or silent holds up none of the others. */
+  async function join({ id, found }: ListedModule) {
+    const module = await found
+    const place = items.findIndex((item) => item.id === id)
+    if (module) items[place]!.manifest = module.manifest
+    else items.splice(place, 1)
+    listeners.tell()
+  }
+  await inTime(Promise.all(modules.map(join)), PATIENCE_MILLISECONDS, 'A module is slow').catch(() => {})
 
   /** Turns one, over what somebody else may have chosen since the list was read. */
   async function store(id: string, enabled: boolean) {
@@ -32,6 +51,7 @@ export async function createViewModel(locator: ServiceLocator) {
     i18n: locator.get('i18n'),
     toastService: locator.get('toastService'),
     items,
+    onChange: listeners.add,
     async turn(id: string, enabled: boolean) {
       const item = items.find((one) => one.id === id)!
       item.enabled = enabled
@@ -51,7 +71,9 @@ export async function createViewModel(locator: ServiceLocator) {
 type ViewModel = Awaited<ReturnType<typeof createViewModel>>
 
 const renderModule = (
-  { id, name, description, version, enabled }: ViewModel['items'][number],
+  id: string,
+  { name, description, version }: ModuleManifest,
+  enabled: boolean,
   { t }: ViewModel['i18n'],
 ) => html`
   <li class="mw-list__item" data-key="${id}">
@@ -76,7 +98,7 @@ export const render = ({ i18n, items }: ViewModel): Html => html`
   <section class="mw-card">
     ${
       items.length
-        ? html`<ul class="mw-list">${items.map((item) => renderModule(item, i18n))}</ul>`
+        ? html`<ul class="mw-list">${items.map(({ id, manifest, enabled }) => manifest && renderModule(id, manifest, enabled, i18n))}</ul>`
         : emptyState({
             icon: renderIcon('modules'),
             title: i18n.t('settings.modules.empty', 'No module found under modules/.'),
@@ -89,6 +111,7 @@ export function bind(pane: HTMLElement, vm: ViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
   let notice: number | null = null
+  vm.onChange(pane, () => redraw(pane, render(vm)))
 
   /** One at a time: several would cover the list. */
   function tell(message: string) {

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { RouteRecord } from '../../ui/feature'
 import type { ModuleManifest } from '../module-loader/manifest'
-import { type DiscoveredModule, discoverInstalledModules, findModules } from './discovery'
+import { type DiscoveredModule, discoverInstalledModules } from './discovery'
 import { createInstalledModulesSettings } from './enabled-modules'
 import { startModules } from './start-modules'
 
@@ -46,9 +46,10 @@ beforeEach(() => {
 })
 
 test('finds what is made for this system, whatever else lies there', async () => {
-  const found = discoverInstalledModules(discovery)
+  const listed = await discoverInstalledModules(discovery)
   await vi.advanceTimersByTimeAsync(6000)
-  expect((await found).map(({ id, manifest }) => [id, manifest.name])).toEqual([
+  const found = (await Promise.all(listed.map((module) => module.found))).filter((module) => module !== undefined)
+  expect(found.map(({ id, manifest }) => [id, manifest.name])).toEqual([
     ['odd', 'odd'],
     ['plain', 'Without a default export'],
     ['quiz', 'Quiz'],
@@ -59,7 +60,8 @@ test('finds what is made for this system, whatever else lies there', async () =>
 test('has what comes along even where nobody can list the others', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   discovery.apiClient.get.mockRejectedValue(new TypeError('Failed to fetch'))
-  expect(await discoverInstalledModules(discovery)).toEqual([own])
+  const listed = await discoverInstalledModules(discovery)
+  expect(await Promise.all(listed.map(({ found }) => found))).toEqual([own])
   expect(error).toHaveBeenCalledWith('[modules] discovery failed', expect.any(TypeError))
 })
 
@@ -81,7 +83,7 @@ test.each([
   })
   let shown: RouteRecord[] = []
   const joining = await startModules({
-    find: () => findModules(discovery),
+    find: () => discoverInstalledModules(discovery),
     settings,
     screenOf: ({ id }) => ({ id }) as RouteRecord,
     show: (screens) => {

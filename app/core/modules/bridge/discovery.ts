@@ -26,6 +26,12 @@ export interface DiscoveredModule {
   loadStyles(): unknown
 }
 
+/** What stands in the installation under an id, once it has told whether it is a module for this system. */
+export interface ListedModule {
+  id: string
+  found: Promise<DiscoveredModule | undefined>
+}
+
 /** This system among the hosts that a manifest names. */
 const RUNTIME_TAG = 'marwen'
 
@@ -84,12 +90,12 @@ function moduleIn(
  * The modules of this installation in the order of their names, each as soon as its manifest has told what it is. One
  * that is broken, silent or made for other hosts gives nothing.
  */
-export async function findModules({
+export async function discoverInstalledModules({
   own = [],
   runtimeTag,
   importManifest = (path) => importFile(new URL(path, document.baseURI).href),
   ...host
-}: Discovery): Promise<{ id: string; found: Promise<DiscoveredModule | undefined> }[]> {
+}: Discovery): Promise<ListedModule[]> {
   async function read(folder: ModuleFolder) {
     try {
       const loaded = await inTime(importManifest(folder.manifestPath), PATIENCE_MILLISECONDS, folder.id)
@@ -115,10 +121,4 @@ export async function findModules({
       .filter(({ id }) => !own.some((module) => module.id === id))
       .map((folder) => ({ id: folder.id, found: read(folder) })),
   ].sort((one, other) => (one.id < other.id ? -1 : 1))
-}
-
-/** All of them, for a list to choose from. */
-export async function discoverInstalledModules(discovery: Discovery): Promise<DiscoveredModule[]> {
-  const modules = await Promise.all((await findModules(discovery)).map(({ found }) => found))
-  return modules.filter((module) => module !== undefined)
 }

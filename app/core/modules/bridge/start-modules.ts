@@ -1,9 +1,9 @@
 import type { RouteRecord } from '../../ui/feature'
-import type { DiscoveredModule, findModules } from './discovery'
+import type { DiscoveredModule, ListedModule } from './discovery'
 import type { InstalledModulesSettings } from './enabled-modules'
 
 interface Start {
-  find(): ReturnType<typeof findModules>
+  find(): Promise<ListedModule[]>
   settings: Pick<InstalledModulesSettings, 'getEnabledIds'>
   screenOf(module: DiscoveredModule): RouteRecord
   /** Shows these screens in the menu, in place of those that it was given before. */
