@@ -38,6 +38,15 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(taken.sort((a, b) => a - b)).toEqual(Array.from({ length: 30 }, (_, index) => 1 + 2 * index))
   })
 
+  // SQLite has one transaction at a time.
+  test.runIf(dialect === 'mysql')('nobody who takes ids waits until a competition is deleted', async () => {
+    await take()
+    await db.exclusive(async (deletion) => {
+      await rememberIds(deletion)
+      expect(await take()).toBe(2)
+    })
+  })
+
   test('provisional ids of linked computers do not count', async () => {
     await add(12, 2_000_000_001)
     expect(await take()).toBe(13)

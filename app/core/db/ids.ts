@@ -27,11 +27,15 @@ const COUNTER = `SELECT AUTO_INCREMENT - 1 AS id FROM information_schema.tables
 const TAKE_TURN = `INSERT INTO ModulesParameters (MpModule, MpParameter, MpTournament, MpValue) VALUES (?, ?, 0, 0)
   ON DUPLICATE KEY UPDATE MpValue = MpValue`
 
-async function readIds(db: Database, table: Numbered) {
-  const column = ID_COLUMNS[table]
-  if (db.dialect === 'mysql') await db.execute(TAKE_TURN, [IDS_MODULE, table])
+async function readIdsInTurn(db: Database, table: Numbered) {
+  if (db.dialect !== 'mysql') return readIds(db, table)
+  await db.execute(TAKE_TURN, [IDS_MODULE, table])
   // A plain read would answer what stood when the transaction began to read.
-  const latest = db.dialect === 'mysql' ? 'FOR UPDATE' : ''
+  return readIds(db, table, 'FOR UPDATE')
+}
+
+async function readIds(db: Database, table: Numbered, latest = '') {
+  const column = ID_COLUMNS[table]
   const [kept] = await db.query<{ MpValue: string }>(
     `SELECT MpValue FROM ModulesParameters WHERE MpModule = ? AND MpParameter = ? AND MpTournament = 0 ${latest}`,
     [IDS_MODULE, table],
@@ -87,7 +91,7 @@ export async function lastProvisionalId(db: Database): Promise<number> {
  */
 export async function takeIds(db: Database, table: Numbered, count = 1): Promise<number> {
   if (provisional.has(db) && table !== 'Tournament') return takeProvisionalIds(db, count)
-  const { highest } = await readIds(db, table)
+  const { highest } = await readIdsInTurn(db, table)
   const last = Math.max(highest, await lowestOf(db))
   await keep(db, table, last + count)
   return last + 1
@@ -95,8 +99,11 @@ export async function takeIds(db: Database, table: Numbered, count = 1): Promise
 
 /** Call it before rows are deleted that may have got their ids elsewhere. */
 export async function rememberIds(db: Database) {
+  const isBehind = ({ remembered, highest }: Awaited<ReturnType<typeof readIds>>) => highest > remembered
   for (const table of Object.keys(ID_COLUMNS) as Numbered[]) {
-    const { remembered, highest } = await readIds(db, table)
-    if (highest > remembered) await keep(db, table, highest)
+    // Whoever takes ids would wait until all is deleted.
+    if (!isBehind(await readIds(db, table))) continue
+    const latest = await readIdsInTurn(db, table)
+    if (isBehind(latest)) await keep(db, table, latest.highest)
   }
 }
