@@ -102,7 +102,7 @@ export function failureOf(error: unknown): Answer {
 const isDiskFull = (error: unknown) => isCoded(error, 'ER_RECORD_FILE_FULL') || isCoded(error, 'ER_DISK_FULL')
 
 /** The driver marks as fatal what ended its connection; a server that has none left refuses in its own words. */
-const isDatabaseLost = (error: unknown) =>
+export const isDatabaseLost = (error: unknown) =>
   (error instanceof Error && 'fatal' in error && error.fatal === true) ||
   isCoded(error, 'ER_CON_COUNT_ERROR') ||
   isCoded(error, 'ER_TOO_MANY_USER_CONNECTIONS')

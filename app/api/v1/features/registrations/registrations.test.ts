@@ -1,9 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useTeamServer } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
+import { withinAnswer } from './registrations'
 
 const db = useDatabase('mysql')
 const { send } = useWebServer(db)
@@ -38,6 +40,17 @@ test('other programs find a refused place within the answer, and nothing written
   const body = { QuSession: 1, QuTarget: 1, QuLetter: 'B', QuTargetNo: '' }
   expect(await send('PATCH', `/tournaments/7/registrations/${FIRST}`, body)).toMatchObject({ data: refusal })
   expect(await places()).toEqual(before)
+})
+
+test('a database that was lost meanwhile has refused no place', async () => {
+  const cutOff = db.exclusive(async (inside) => {
+    const [own] = await inside.query<{ id: number }>('SELECT CONNECTION_ID() AS id')
+    await db.execute(`KILL ${own!.id}`)
+    await pause(100)
+    await inside.query('SELECT 1')
+    return []
+  })
+  await expect(withinAnswer(cutOff)).rejects.toMatchObject({ fatal: true })
 })
 
 test('they place and remove archers by lists, too', async () => {

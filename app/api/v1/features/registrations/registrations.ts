@@ -4,6 +4,7 @@ import { createRegistrationsStore } from '../../../../core/engine/registrations/
 import { normalizeDisplayText } from '../../../../core/engine/registrations/stored-texts'
 import { isCoded, messageOf } from '../../../../core/errors'
 import { competitionOf } from '../../access/competitions'
+import { isDatabaseLost } from '../../lib/answers'
 import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 
@@ -16,10 +17,10 @@ interface PlacementRow extends PlacementChange {
 
 const ACTIONS = ['modifySessionRegistration', 'addSessionWithOtherEntry', 'addSessionRegistration']
 
-/** A refusal stands within the answer, where other programs look for it. */
+/** A refusal stands within the answer, where other programs look for it. A page sends again what met no database. */
 export const withinAnswer = (written: Promise<PlacementAnswer>): Promise<PlacementAnswer> =>
   written.catch((error) => {
-    if (isCoded(error)) throw error
+    if (isCoded(error) || isDatabaseLost(error)) throw error
     return { error: 'server_error', message: messageOf(error) }
   })
 
