@@ -1,5 +1,5 @@
 import type { Database, SqlValue } from './database'
-import { ianseoTables } from './schema'
+import { ianseoTables, ownTables } from './schema'
 import { MADE_HERE } from './schema/sql'
 import { quoteName, type RowValues } from './statements'
 import { type LiveColumn, readSchema } from './table-columns'
@@ -22,6 +22,15 @@ export async function tablesMadeHere(db: Database): Promise<(table: string) => b
 
 const NAME = /^[A-Za-z]\w{0,63}$/
 const MOST_ADDED = 100
+
+/** Queries that join two tables name a column as if there were one of that name, and every object here has some by itself. */
+const RESERVED = new Set(
+  [
+    ...Object.values({ ...ianseoTables, ...ownTables }).flatMap(Object.keys),
+    ...Object.getOwnPropertyNames(Object.prototype),
+    'rowid',
+  ].map((name) => name.toLowerCase()),
+)
 
 /** A text column garbles what is no text, and none holds a list. */
 export const canHold = ({ type }: LiveColumn, value: SqlValue) =>
@@ -63,7 +72,7 @@ function alterations(dialect: Database['dialect'], table: string, columns: Reado
 
 /** Chooses the columns that a table may gain for the rows. */
 function additionsFor(table: string, present: readonly LiveColumn[], lacking: ReadonlyMap<string, boolean>) {
-  const taken = new Set(present.map(({ name }) => name.toLowerCase()))
+  const taken = new Set([...RESERVED, ...present.map(({ name }) => name.toLowerCase())])
   const room = MOST_ADDED - present.filter(({ name }) => !isKnownColumn(table, name)).length
   const added = new Map<string, boolean>()
   for (const [name, holdsBytes] of lacking) {

@@ -89,12 +89,18 @@ describe.each(DIALECTS)('a competition on %s', (dialect) => {
       QuPicture: new Uint8Array([0, 200]),
       quscore: 1,
       'Qu-Bad': 1,
+      // Queries that join the table with archers would not know any more which one is meant.
+      EnId: 1,
+      constructor: 1,
       QuNone: null,
     }
     const entries = [1, 2].map((EnId) => ({ EnId, EnCode: `${EnId}` }))
     const given = file({ Entries: entries, Qualifications: [{ QuId: 1, ...unknown }, { QuId: 2 }] })
     const { tournamentId, report } = await importInto(db, given)
-    expect(report.tables.Qualifications).toMatchObject({ imported: 2, lostColumns: ['quscore', 'Qu-Bad'] })
+    expect(report.tables.Qualifications).toMatchObject({
+      imported: 2,
+      lostColumns: ['quscore', 'Qu-Bad', 'EnId', 'constructor'],
+    })
 
     const { tables } = await fileOf(db, tournamentId)
     const [first, second] = tables.Qualifications!
