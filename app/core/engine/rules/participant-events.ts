@@ -47,7 +47,7 @@ function emptyTeamEvents({ entries, events, event_class }: Rules): RemovedEvent[
     tournamentId: 0,
     events: events.filter(({ EvTeamEvent, EvCodeParent }) => EvTeamEvent && !EvCodeParent),
     eventClasses: event_class,
-    entries: entries.map((entry) => ({ ...entry, QuScore: 0, QuGold: 0, QuXnine: 0 })),
+    entries: entries.map((entry) => ({ ...entry, QuScore: 0, QuGold: 0, QuXnine: 0, QuIrmType: 0 })),
     countries: [],
     namedTeams: [],
   }

@@ -8,7 +8,7 @@ import {
   eventGroups,
   groupOf,
   isMixed,
-  isShooting,
+  mayCount,
   type TeamArcher,
   type TeamGroup,
   type TeamRows,
@@ -106,7 +106,7 @@ export function checkTeam(rows: TeamRows, proposal: TeamProposal): CheckedTeam {
   if (status === 'incomplete' && members.length) warn('INCOMPLETE', { rule: ruleText })
   if (status === 'reserve') warn('RESERVE', { size: sum(groups.map(({ number }) => number)) })
 
-  const inactive = members.filter((member) => !isShooting(member))
+  const inactive = members.filter((member) => !mayCount(member))
   if (inactive.length) warn('INACTIVE', { names: namesOf(inactive) })
   const unticked = members.filter((member) => !takesPart(member, event))
   if (unticked.length) warn(isMixed(event) ? 'FLAG_MIXED' : 'FLAG_TEAM', { names: namesOf(unticked) })

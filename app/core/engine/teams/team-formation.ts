@@ -2,6 +2,7 @@ import { groupBy, sum } from '../../collections'
 import { folded } from '../../db/folded'
 import type { CountriesRow, EntriesRow, EventClassRow, EventsRow, QualificationsRow } from '../../db/schema'
 import { archerName, categoryCode } from '../names'
+import { losesRank } from '../ranking/irm'
 import { teamCountry } from '../ranking/teams'
 import { isSameCode } from '../rules/codes'
 import { TEAM_MODES, type TeamMode } from './team-modes'
@@ -50,7 +51,7 @@ export type TeamArcher = Pick<
   | 'EnTeamFEvent'
   | 'EnTeamMixEvent'
 > &
-  Pick<QualificationsRow, 'QuScore' | 'QuGold' | 'QuXnine'>
+  Pick<QualificationsRow, 'QuScore' | 'QuGold' | 'QuXnine' | 'QuIrmType'>
 export type TeamClub = Pick<CountriesRow, 'CoId' | 'CoCode' | 'CoName' | 'CoNameComplete'>
 
 /** What is stored of a competition's teams. */
@@ -139,6 +140,9 @@ export const takesPart = (
 export const isShooting = ({ EnAthlete, EnStatus }: Pick<EntriesRow, 'EnAthlete' | 'EnStatus'>) =>
   EnAthlete === 1 && EnStatus <= 1
 
+/** Whether the archer's score may count for a team: who did not start or was disqualified brings it nothing. */
+export const mayCount = (entry: TeamArcher) => isShooting(entry) && !losesRank(entry.QuIrmType)
+
 export const clubName = ({ CoName, CoCode }: Pick<TeamClub, 'CoName' | 'CoCode'>) => CoName.trim() || CoCode.trim()
 
 /** Whether members of these groups make a team. */
@@ -226,7 +230,7 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
   const loose: (TeamMember & { reason: LooseReason })[] = []
   const inTeams: TeamArcher[] = []
   for (const entry of rows.entries) {
-    if (!isShooting(entry) || !groupOf(entry, groups)) continue
+    if (!mayCount(entry) || !groupOf(entry, groups)) continue
     const isTicked = takesPart(entry, event)
     if (!isTicked && !isNamed(entry)) {
       if (countsFor(entry)) loose.push({ ...memberOf(entry), reason: 'flag' })

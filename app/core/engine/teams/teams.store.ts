@@ -39,7 +39,8 @@ export async function readTeams(db: Database, tournamentId: number): Promise<Tea
     entries: await read<'entries'>(
       `SELECT EnId, EnCode, EnName, EnFirstName, EnSex, EnDivision, EnClass, EnSubClass, EnAthlete, EnStatus, EnCountry,
          EnCountry2, EnCountry3, EnSubTeam, EnTeamClEvent, EnTeamFEvent, EnTeamMixEvent,
-         COALESCE(QuScore, 0) AS QuScore, COALESCE(QuGold, 0) AS QuGold, COALESCE(QuXnine, 0) AS QuXnine
+         COALESCE(QuScore, 0) AS QuScore, COALESCE(QuGold, 0) AS QuGold, COALESCE(QuXnine, 0) AS QuXnine,
+         COALESCE(QuIrmType, 0) AS QuIrmType
        FROM Entries LEFT JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? ORDER BY EnFirstName, EnName, EnId`,
     ),
     countries: await read<'countries'>(

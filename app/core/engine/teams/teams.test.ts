@@ -46,6 +46,7 @@ const archer = (EnId: number, values: Partial<TeamArcher> = {}): TeamArcher => (
   QuScore: 100 - EnId,
   QuGold: 0,
   QuXnine: 0,
+  QuIrmType: 0,
   ...values,
 })
 const club = (CoId: number, CoCode: string) => ({ CoId, CoCode, CoName: `Club ${CoCode}`, CoNameComplete: '' })
@@ -75,6 +76,12 @@ describe('the teams of an event', () => {
         archer(3, { EnCountry2: 9, EnTeamFEvent: 0 }),
       ],
       ['MIX flag 197: 1 2 3'],
+      [],
+    ],
+    [
+      'who was disqualified brings nothing, and who gave up what he has shot',
+      [archer(1, { QuIrmType: 15 }), archer(2, { QuIrmType: 5 }), archer(3), archer(4)],
+      ['A complete 291: 2 3 4'],
       [],
     ],
     ['who does not shoot, or nothing of this', [archer(1, { EnStatus: 5 }), archer(2, { EnClass: 'W' })], [], []],
