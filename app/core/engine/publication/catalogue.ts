@@ -153,7 +153,7 @@ const endsOf = (entry: PublishedEntry, { distancesOf, endsOf }: Layout): Publish
     const shot = entry[`QuD${distance}Arrowstring`].trimEnd()
     if (!layout || !shot) return []
     const { DiEnds, DiArrows } = layout
-    const ends = cutIntoEnds(shot.toUpperCase().padEnd(DiEnds * DiArrows), DiArrows)
+    const ends = cutIntoEnds(shot.toUpperCase().padEnd(shot.length + DiArrows), DiArrows)
       .slice(0, DiEnds)
       .map((end) => [...end].map((letter) => letterOf(letter)?.points ?? null))
     const next = ends.findIndex((arrows) => arrows.every((points) => points === null))
