@@ -1,4 +1,4 @@
-import { strFromU8, strToU8, unzlibSync, zlibSync } from 'fflate'
+import { strFromU8, strToU8, Unzlib, unzlibSync, zlibSync } from 'fflate'
 import type { FlagsRow } from '../../db/schema'
 import type { FileContent } from '../../files'
 import { bytesToBase64, decodeBase64, imageMime } from '../images'
@@ -6,9 +6,24 @@ import { bytesToBase64, decodeBase64, imageMime } from '../images'
 /** The columns that hold the image: one a JPEG or PNG as base64, the other a compressed SVG. */
 type BadgeColumns = Pick<FlagsRow, 'FlJPG' | 'FlSVG'>
 
+/** Far more than any drawing takes. A small one from elsewhere could inflate to any size. */
+const MOST_BYTES = 10_000_000
+/** Is inflated at once, to a thousand times as much at worst. */
+const PART = 4096
+
+function requireSize(bytes: Uint8Array) {
+  let size = 0
+  const measured = new Unzlib((part) => {
+    size += part.length
+    if (size > MOST_BYTES) throw new RangeError('This drawing is too large')
+  })
+  for (let start = 0; start < bytes.length; start += PART) measured.push(bytes.subarray(start, start + PART))
+}
+
 /** Some programs store their drawings uncompressed. */
 function inflated(bytes: Uint8Array): Uint8Array {
   try {
+    requireSize(bytes)
     return unzlibSync(bytes)
   } catch {
     return bytes
