@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompanionApp } from '../../../../../tests/support/companion-app'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
+import { useFolder } from '../../../../../tests/support/folder'
 import { type Person, useTeamServer } from '../../../../../tests/support/team'
+import { useWebServer } from '../../../../../tests/support/web-server'
 import { rowOf } from '../../../../core/db/rows'
 import { TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRows } from '../../../../core/db/statements'
@@ -15,7 +17,9 @@ import { createRolesStore } from '../roles/roles.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = withAccountTables(useDatabase(dialect))
-  const { ask, server } = useTeamServer(db)
+  const databases = { folder: useFolder() }
+  const { ask, server } = useTeamServer(db, { databases })
+  const restarted = useWebServer(db, { databases })
   const phoneOf = async (person: Person) =>
     createCompanionApp(server.apiBaseUrl, (await createAppTokensStore(db).issue(person, '')).token)
 
@@ -141,7 +145,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       await colleague.cards(3, { quId: FIRST })
       await colleague.score(3, FIRST, 1, ['9', '10', '9', '8', '8', '8', '', '', '', '5'])
 
-      await phone.score(3, FIRST, 1, [...shown.slice(0, 5), 'M', '7'])
+      await createCompanionApp(restarted.apiBaseUrl, phone.token).score(3, FIRST, 1, [...shown.slice(0, 5), 'M', '7'])
       const arrows = async () => (await phone.cards(3, { quId: FIRST }))[0].distances[0].arrows.slice(0, 10)
       expect(await arrows()).toEqual(['9', '10', '9', '8', '8', 'M', '7', '', '', '5'])
       // Told of it by now, it may change everything again.

@@ -1,31 +1,59 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { messageOf } from '../../../../core/errors'
+import type { Databases } from '../../config/databases'
 import { deviceTokenOf } from '../../lib/device-token'
 import type { ApiRequest } from '../../lib/request'
 import { sha256 } from '../auth/passwords'
 
+type Asking = Pick<ApiRequest, 'headers' | 'databases' | 'log'>
+
 /** How many distances are remembered, over all phones. Those told longest ago go first. */
 const MOST = 20_000
 
-/** The arrows that each phone was last told of a distance, as printed. */
-const lastTold = new Map<string, string>()
+/** The arrows that each phone was last told of a distance, as printed. Phones show their cards on while a server restarts. */
+function openFile(folder: string) {
+  mkdirSync(folder, { recursive: true })
+  const handle = new Sqlite(join(folder, 'told-cards.sqlite'))
+  handle.pragma('journal_mode = WAL')
+  handle.exec('CREATE TABLE IF NOT EXISTS Told (Card TEXT PRIMARY KEY, Arrows TEXT NOT NULL)')
+  return {
+    find: handle.prepare<[string], { Arrows: string }>('SELECT Arrows FROM Told WHERE Card = ?'),
+    write: handle.prepare('REPLACE INTO Told VALUES (?, ?)'),
+    forget: handle.prepare(`DELETE FROM Told WHERE rowid <= last_insert_rowid() - ${MOST}`),
+  }
+}
+const opened = new WeakMap<Databases, ReturnType<typeof openFile>>()
 
-function keyOf({ headers }: Pick<ApiRequest, 'headers'>, card: number, distance: number) {
+/** Scores are stored without it, too, such as on a full disk. */
+function inFile<T>({ databases, log }: Asking, work: (told: ReturnType<typeof openFile>) => T): T | undefined {
+  try {
+    const told = opened.get(databases) ?? openFile(databases.folder)
+    opened.set(databases, told)
+    return work(told)
+  } catch (error) {
+    log.error('companion', 'told cards not kept', { error: messageOf(error) })
+    return undefined
+  }
+}
+
+function keyOf({ headers }: Asking, card: number, distance: number) {
   const token = deviceTokenOf(headers)
   return token && [sha256(token), card, distance].join()
 }
 
 /** What the phone that asks was last told of a distance of a card. */
-export const toldOf = (request: Pick<ApiRequest, 'headers'>, card: number, distance: number) =>
-  lastTold.get(keyOf(request, card, distance) ?? '')?.split(',')
+export function toldOf(request: Asking, card: number, distance: number) {
+  const key = keyOf(request, card, distance)
+  return key === undefined ? undefined : inFile(request, ({ find }) => find.get(key)?.Arrows.split(','))
+}
 
-export function rememberTold(
-  request: Pick<ApiRequest, 'headers'>,
-  card: number,
-  distance: number,
-  arrows: readonly string[],
-) {
+export function rememberTold(request: Asking, card: number, distance: number, arrows: readonly string[]) {
   const key = keyOf(request, card, distance)
   if (!key) return
-  lastTold.delete(key)
-  lastTold.set(key, arrows.join())
-  if (lastTold.size > MOST) lastTold.delete(lastTold.keys().next().value!)
+  inFile(request, ({ write, forget }) => {
+    write.run(key, arrows.join())
+    forget.run()
+  })
 }
