@@ -113,14 +113,20 @@ test('loads a screen that needs a competition once there is one', async () => {
   expect(painted).toEqual([['results', 'no-tournament'], 'results'])
 })
 
-test('an address that names a competition selects it, and shows no other in its place', async () => {
-  const { router, painted } = setUp(route('results', { requiresTournament: true }))
-  await router.navigate('/results?tournamentId=12')
-  expect(access.tournament).toBe(12)
-  await router.navigate('/results?tournamentId=13')
-  await router.navigate('/results?tournamentId=x')
-  expect([access.tournament, painted]).toEqual([12, ['results', ['results', 'no-tournament'], 'results']])
-})
+test.each([
+  ['needs', true],
+  ['can do without', false],
+])(
+  'an address that names a competition selects it for a screen that %s one, and shows no other in its place',
+  async (_, requiresTournament) => {
+    const { router, painted } = setUp(route('results', { requiresTournament }))
+    await router.navigate('/results?tournamentId=12')
+    expect(access.tournament).toBe(12)
+    await router.navigate('/results?tournamentId=13')
+    await router.navigate('/results?tournamentId=x')
+    expect([access.tournament, painted]).toEqual([12, ['results', ['results', 'no-tournament'], 'results']])
+  },
+)
 
 test('what hangs in the hall selects no competition, and stays where it is while it is closed', async () => {
   const { router, painted, refusals } = setUp(

@@ -159,7 +159,8 @@ export function createRouter({
       shell.renderRouteState(route, { kind: 'no-access' })
       return onClosed()
     }
-    if (route.requiresTournament && !isPlayer && !(await hasSelectedTournament(locator, query))) {
+    const isAboutTournament = route.requiresTournament || tournamentIn(query) > 0
+    if (isAboutTournament && !isPlayer && !(await hasSelectedTournament(locator, query))) {
       if (isLatest()) shell.renderRouteState(route, { kind: 'no-tournament' })
       return
     }
