@@ -58,4 +58,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect((await brackets.detail(1, 'CLS1F')).event.EvShootOff).toBe(0)
     expect(await db.query('SELECT FinAthlete FROM Finals WHERE FinAthlete > 0')).toEqual([])
   })
+
+  test('of two who take an archer out at once, the later one learns that he is gone', async () => {
+    const { removeArcherFromSession } = createRegistrationsStore(db)
+    const outcomes = await Promise.allSettled([10_001, 10_001].map((id) => removeArcherFromSession(id)))
+    const refusals = outcomes.flatMap((outcome) => (outcome.status === 'rejected' ? [outcome.reason] : []))
+    expect(refusals).toMatchObject([{ code: 'NOT_FOUND', status: 404 }])
+  })
 })

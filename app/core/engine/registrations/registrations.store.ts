@@ -154,7 +154,9 @@ export function createRegistrationsStore(db: Database) {
     ) {
       const tournamentId = await tournamentOf(db, qualificationId)
       const normalized = await changeRegistrations(db, tournamentId, async (book, db) => {
-        const registration = requireRegistration(book, qualificationId)
+        const registration = book.registrations.find(({ EnId }) => EnId === qualificationId)
+        // Somebody else has taken it away meanwhile.
+        if (!registration) throw notFound(missing)
         requireSeen<Partial<Registration>>(registration, { was })
         if (await isInPlayedBracket(db, qualificationId)) throw registrationError('inBracket')
         removeRegistration(book, registration)
