@@ -88,4 +88,13 @@ describe.each(DIALECTS)('the screens in the hall on %s', (dialect) => {
     await tv.deleteChannel(2, 1)
     await expect(tv.channel(2, 1)).rejects.toMatchObject({ code: 'NOT_FOUND', message: 'Unknown channel' })
   })
+
+  test('no number that others bring along leaves the next screen, page or channel without one', async () => {
+    await tv.addRule(1, {})
+    const id = 4_294_967_295
+    const sides = [{ ruleId: 1 }]
+    for (const add of [tv.addRule(1, { id }), tv.addPage(1, 1, { id }), tv.saveChannel(1, { id, sides })]) {
+      await expect(add).rejects.toMatchObject({ status: 400 })
+    }
+  })
 })

@@ -13,7 +13,7 @@ import {
   type TVSequenceRow,
 } from '../../db/schema/display'
 import { deleteRows, insertRow, insertRows, type RowValues, updateRows } from '../../db/statements'
-import { codedError, notFound } from '../../errors'
+import { badRequest, codedError, notFound } from '../../errors'
 import { decodeBase64 } from '../images'
 import { type Change, requireSeen } from '../operations/seen'
 import { codeOf, holderOf, tournamentCode } from '../tournaments/tournament-code'
@@ -85,6 +85,14 @@ async function nextId(db: Database, table: string, column: string, owner = '', t
   const sql = `SELECT MAX(${column}) AS id FROM ${table} ${own}`
   const [row] = await db.query<{ id: number | null }>(sql, owner ? [tournamentId] : [])
   return (row?.id ?? 0) + 1
+}
+
+const LARGEST_NUMBER = 2 ** 31
+
+/** A number that whoever adds something has given it. Those that follow the largest one need room, too. */
+function ownNumber(id?: number) {
+  if (id && id > LARGEST_NUMBER) throw badRequest('This number is too large')
+  return id
 }
 
 const channelRows = (db: Database, channelId?: number) =>
@@ -201,7 +209,7 @@ export function createTvStore(db: Database) {
       change(tournamentId, async (db) => {
         const stored = await db.query<TVRulesRow>('SELECT * FROM TVRules WHERE TVRTournament = ?', [tournamentId])
         if (stored.some(({ TVRId }) => TVRId === id)) return []
-        const TVRId = id || (await nextId(db, 'TVRules', 'TVRId', 'TVRTournament', tournamentId))
+        const TVRId = ownNumber(id) || (await nextId(db, 'TVRules', 'TVRId', 'TVRTournament', tournamentId))
         const row = { TVRId, TVRTournament: tournamentId, TVRName: nameIn(name, `Écran ${stored.length + 1}`) }
         return [insertRow('TVRules', rowOf(TVRules, { ...row, ...DEFAULT_COLORS, TV_Carattere: DEFAULT_FONT }))]
       }),
@@ -240,7 +248,7 @@ export function createTvStore(db: Database) {
           [tournamentId, ruleId],
         )
         const page = {
-          ...{ TVSId: id || (await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId)) },
+          ...{ TVSId: ownNumber(id) || (await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId)) },
           ...{ TVSTournament: tournamentId, TVSRule: ruleId, TVSContent, TVSCntSameTour: 1, TVSTime },
           ...{ TVSTable: isShown ? 'MM' : 'DB', TVSOrder: (last?.place ?? 0) + 1 },
         }
@@ -312,6 +320,7 @@ export function createTvStore(db: Database) {
           const TVOId = (input.id ?? 0) > 0 ? input.id! : await nextId(db, 'TVOut', 'TVOId')
           const stored = await channelRows(db, TVOId)
           const [channel] = channelsView(stored)
+          if (!channel) ownNumber(input.id)
           requireSeen<ChannelInput>(channel ?? {}, { ...input, was })
           const name = nameIn(input.name ?? channel?.name, `Canal ${TVOId}`)
           const TVOLastUpdate = currentSqlDateTime()
