@@ -41,7 +41,7 @@ const LOCK_SECONDS = 30
 const ANSWER_MILLISECONDS = 60_000
 
 /** A lock's name counts on the whole server and holds 64 characters. */
-const LOCK_NAME = "SHA1(CONCAT(DATABASE(), '/', ?))"
+const LOCK_NAME = "SHA1(CONCAT(CONVERT(DATABASE() USING utf8mb4), '/', ?))"
 
 /** What scores need beside Ianseo's tables. */
 export const OWN_TABLES = [createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra)]

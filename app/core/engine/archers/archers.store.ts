@@ -18,11 +18,14 @@ import { type ArcherQuery, listArchers, writeWords } from './archer-search'
 /** Held by whoever writes the licence base. */
 export const LICENCES_LOCK = 'licences'
 
+/** MariaDB would cut by itself what tells archers apart, and then find nobody by the whole of it. */
+const ROOM: Partial<Record<keyof ArcherInput, number>> = { code: 25, iocCode: 5 }
+
 /** The fields that were sent, without the blanks around them. */
 function readArcher(input: ArcherInput): ArcherInput {
   const names = Object.keys(ARCHER_COLUMNS) as (keyof ArcherInput)[]
   const given = names.filter((name) => input[name] !== undefined && input[name] !== null)
-  return Object.fromEntries(given.map((name) => [name, String(input[name]).trim()]))
+  return Object.fromEntries(given.map((name) => [name, String(input[name]).trim().slice(0, ROOM[name])]))
 }
 
 function rowOf(archer: ArcherInput): RowValues {

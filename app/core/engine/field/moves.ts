@@ -18,7 +18,7 @@ const invalidPlace = () => badRequest('Invalid place')
 
 /** The place that a move leads to; having none is one way to stand. */
 function destinationOf(session: SessionPlaces, move: Move): StoredPlace {
-  const [QuId, QuTarget, QuLetter] = [Number(move.QuId), Number(move.QuTarget), letterOf(move)]
+  const [QuId, QuTarget, QuLetter] = [Number(move.QuId) || 0, Number(move.QuTarget), letterOf(move)]
   if (QuTarget === 0) return { QuId, QuTarget, QuLetter: '' }
   const isPlace = Number.isInteger(QuTarget) && QuTarget > 0 && isPlaceIn(session, QuTarget, QuLetter)
   if (!isPlace) throw invalidPlace()

@@ -104,7 +104,7 @@ function changed(row: ScheduleRow, { was, ...change }: ScheduleChange): Schedule
     ...row,
     ...change,
     ...(change.target !== undefined && { target: padTarget(change.target) }),
-    ...(change.letter !== undefined && { letter: /[A-Z]/.exec(change.letter.toUpperCase())?.[0] ?? '' }),
+    ...(change.letter !== undefined && { letter: /[A-Z]/.exec((change.letter ?? '').toUpperCase())?.[0] ?? '' }),
     ...(change.len !== undefined && { len: notNegative(change.len) ?? 0 }),
   }
 }

@@ -3,6 +3,7 @@ import { type Fields, recordOf } from '../../records'
 import type { Operation, Taken } from './declare'
 import type { Field, Schema } from './fields'
 import { oncePerOperation } from './once-per-operation'
+import { shaped } from './shaped'
 
 const PLACE = /([#:])(\w+)/g
 const placesIn = oncePerOperation(({ path }) =>
@@ -35,12 +36,12 @@ export function readArguments(operation: Operation, params: Fields, sent: unknow
     if (isReal(name, number)) return number
     throw badRequest(refusal ?? `Invalid ${name.replace(/[A-Z]/g, (initial) => ` ${initial.toLowerCase()}`)}`)
   })
-  if (isField(takes)) return [...inPath, takes.read(sent)]
+  if (isField(takes)) return [...inPath, takes.read(shaped(sent, takes.schema))]
 
   const fields = Object.entries(takes)
   if (!fields.length) return inPath
   const given = recordOf(sent)
-  const read = fields.map(([name, field]) => [name, field.read(given[name])] as const)
+  const read = fields.map(([name, field]) => [name, field.read(shaped(given[name], field.schema, name))] as const)
   return [...inPath, Object.fromEntries(read.filter(([, value]) => value !== undefined))]
 }
 

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import type { Database } from '../../db/database'
 import { deviceOperations } from '../devices/devices.operations'
 import { leagueOperations } from '../league/league.operations'
 import { readArguments } from './arguments'
-import { type Operation, operationsOf, put } from './declare'
-import { text } from './fields'
+import { get, type Operation, operationsOf, put } from './declare'
+import { items, positive, text } from './fields'
+import { competitionsIn } from './subjects'
 
 interface Notes {
   rename(id: number, change: { name?: string }): void
@@ -30,4 +32,38 @@ test.each<[string, Operation, object, object]>([
   ],
 ])('other programs may send %s', (_, operation, sent, read) => {
   expect(readArguments(operation, { tournamentId: 1 }, sent).at(-1)).toEqual(read)
+})
+
+const LINE = {
+  type: 'object',
+  properties: { name: { type: 'string' }, ends: { type: 'array', items: { type: 'integer' } } },
+}
+const saveLines = put('/notes/#id/lines', { summary: 'Save lines', takes: { lines: items(LINE) } })
+
+test.each([
+  [
+    { name: 5, ends: ['1', null, 2], more: [[]] },
+    { name: '5', ends: ['1', null, 2], more: [[]] },
+  ],
+  [
+    { name: null, ends: null, was: { name: 5 } },
+    { name: null, was: { name: 5 } },
+  ],
+  [{ name: ['x'] }, 'Invalid name'],
+  [{ ends: 'x' }, 'Invalid ends'],
+  [{ ends: [{}] }, 'Invalid ends'],
+])('what stores read of %j is what they were promised', (line, read) => {
+  const readLines = () => readArguments(saveLines, { id: 1 }, { lines: [line, null] })
+  if (typeof read === 'string') expect(readLines).toThrow(read)
+  else expect(readLines()).toEqual([1, { lines: [read] }])
+})
+
+test('a number that no database holds counts as left out', () => {
+  const list = get('/notes', { summary: 'List notes', takes: { page: positive(), limit: positive() } })
+  expect(readArguments(list, {}, { page: '2', limit: '1e308' })).toEqual([{ page: 2 }])
+})
+
+test('competitions are found in lists within lists, however deep', async () => {
+  const deep = JSON.parse(`${'['.repeat(20_000)}{"tournamentId":7}${']'.repeat(20_000)}`)
+  expect(await competitionsIn({} as Database, { rows: deep })).toEqual([7])
 })

@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import { placeholders } from '../../db/statements'
 import { badRequest } from '../../errors'
-import { type Fields, isRecord, recordOf } from '../../records'
+import { type Fields, isGroup, recordOf } from '../../records'
 import { sentSchema } from './arguments'
 import { oncePerOperation } from './once-per-operation'
 
@@ -38,9 +38,13 @@ const idsIn = (records: readonly Fields[], fields: readonly string[]) =>
     Object.entries(record).flatMap(([name, value]) => (fields.includes(name) ? [readId(value)] : [])),
   )
 
-const recordsIn = (value: unknown): Fields[] => {
-  if (Array.isArray(value)) return value.flatMap(recordsIn)
-  return isRecord(value) && Object.keys(value).length ? [value] : []
+/** Lists may hold lists, as deep as whoever sends them likes. */
+function recordsIn(value: unknown): Fields[] {
+  const records: Fields[][] = []
+  for (let level = [value]; level.length; level = level.filter(Array.isArray).flat()) {
+    records.push(level.filter(isGroup).filter((record) => Object.keys(record).length))
+  }
+  return records.flat()
 }
 
 /** The records of a value: itself, what it wraps as `json`, and the items of the lists in either. */

@@ -8,7 +8,7 @@ const right = 'marwen.registrations'
 const refusal = 'Invalid tournamentId'
 
 const TEXT = { type: 'string' }
-const rows = items<OnlineRegistration>({
+const registrations = items<OnlineRegistration>({
   type: 'object',
   required: ['licenseNumber', 'sessionOrder', 'divisionCode', 'classCode'],
   properties: {
@@ -24,6 +24,12 @@ const rows = items<OnlineRegistration>({
     optedOutOfPublication: { type: 'boolean' },
   },
 })
+
+const UNKNOWN = { licenseNumber: '', divisionCode: '', classCode: '', familyName: '', givenName: '', clubName: '' }
+const rows: typeof registrations = {
+  ...registrations,
+  read: (given) => registrations.read(given).map((row) => ({ ...UNKNOWN, ...row })),
+}
 
 /** What the online registration service has accepted, as the page brings it from there. */
 export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStore>()({

@@ -1,5 +1,7 @@
 import { sqlDateTime } from '../../db/date-time'
+import { badRequest } from '../../errors'
 import { notNegative, positive } from '../../numbers'
+import { isGroup } from '../../records'
 import { computeDurationMinutes } from '../../times'
 
 /** What sessions and distances say alike: a distance that leaves something out takes it from its session. */
@@ -119,8 +121,15 @@ function readDistance(detail: DistanceDetail, index: number, session: SessionSch
   }
 }
 
+/** Nothing for a date that was never set. */
+function dateIn(given?: string) {
+  const date = textOf(10, given)
+  if (!date || date.startsWith('0000')) return ''
+  if (Number.isNaN(instantOf(`${date} 00:00`))) throw badRequest('Invalid date')
+  return date
+}
+
 function readSession(item: SessionScheduleItem, index: number): PlannedSession {
-  const date = textOf(10, item.date)
   const startTime = timeIn(item.startTime) ?? timeIn(item.startAt) ?? '09:00'
   const durationMinutes =
     positive(item.durationMinutes, item.duration) ??
@@ -129,13 +138,13 @@ function readSession(item: SessionScheduleItem, index: number): PlannedSession {
     180
   const session = { ...item, startTime, durationMinutes, comments: textOf(255, item.comments, item.options) }
   // A session without distances is its own first one.
-  const details = item.distanceDetails?.length ? item.distanceDetails : [session]
-  const distances = details.map((detail, index) => readDistance(detail, index, session))
+  const details = [item.distanceDetails ?? []].flat().filter(isGroup)
+  const distances = (details.length ? details : [session]).map((detail, index) => readDistance(detail, index, session))
 
   return {
     originalOrder: item.originalOrder,
     name: textOf(100, item.name) || `Session ${index + 1}`,
-    date: date.startsWith('0000') ? '' : date,
+    date: dateIn(item.date),
     location: textOf(255, item.location),
     targets: positive(item.targetsCount),
     archersPerTarget: positive(item.archersPerTarget),
