@@ -4,7 +4,7 @@ import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { compareText } from '../names'
 import { losesRank } from '../ranking/irm'
-import { byPoints, byScore } from '../ranking/ranking'
+import { byScore } from '../ranking/ranking'
 
 type Entrants = Pick<EventBracket, 'entrants'>
 
@@ -35,14 +35,14 @@ const keepsRank = ({ irm }: Standing) => !losesRank(irm)
 export const medallistsOf = (detail: Entrants) =>
   finalStandings(detail).filter((standing) => standing.rank <= 3 && keepsRank(standing))
 
-/**
- * Who would shoot off for the bracket shares a rank with others; as long as nobody draws it, golds part them. Where only
- * some distances count, the whole scores say nothing of that.
- */
-function partedRank(entrant: BracketEntrant, entrants: readonly BracketEntrant[]): number {
-  const tied = entrant.so > 0 ? entrants.filter(({ rank }) => rank === entrant.rank) : []
-  if (tied.some((other) => byPoints(other, entrant))) return entrant.rank
-  return entrant.rank + tied.filter((other) => byScore(other, entrant) < 0).length
+/** Whether the whole scores rank an event, rather than averages or some of the distances. */
+const ranksWholeScores = ({ EvRunning, EvLockResults, EvQualBestOfDistances }: EventBracket['event']) =>
+  !EvRunning && !EvLockResults && !EvQualBestOfDistances
+
+/** Who would shoot off for the bracket shares a rank with others; as long as nobody draws it, golds part them. */
+function partedRank(entrant: BracketEntrant, { event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): number {
+  if (entrant.so <= 0 || !ranksWholeScores(event)) return entrant.rank
+  return entrant.rank + entrants.filter((other) => other.rank === entrant.rank && byScore(other, entrant) < 0).length
 }
 
 /**
@@ -54,7 +54,7 @@ export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entran
   if (!isOpen) return finalStandings({ entrants }).filter(keepsRank)
   return entrants
     .filter(({ rank }) => rank)
-    .map((entrant) => standingOf(entrant, partedRank(entrant, entrants)))
+    .map((entrant) => standingOf(entrant, partedRank(entrant, { event, entrants })))
     .filter(keepsRank)
     .sort((a, b) => a.rank - b.rank)
 }
