@@ -1,6 +1,7 @@
 import type { ApiOf, Operation } from '../../../core/engine/operations/declare'
 import { type Api, operations } from '../../../core/engine/operations/domains'
 import { stores } from '../../../core/engine/operations/stores'
+import { recordOf } from '../../../core/records'
 import type { ApiRequest } from './request'
 import { type Route, route } from './routes'
 
@@ -8,6 +9,12 @@ import { type Route, route } from './routes'
 export type Answering<Domain extends keyof Api> = (request: ApiRequest) => Api[Domain]
 
 type Answer = (...args: readonly unknown[]) => unknown
+
+/** Of a whole competition, the log has its sessions and their distances alone: the people in it are none of its business. */
+function sessionsIn(answer: unknown) {
+  const { sessions = answer, distance_info: distanceInfo } = recordOf(answer)
+  return { sessions, distanceInfo }
+}
 
 /** The routes of operations whose functions `answering` gives each request. */
 export const routesFor = <Operations extends object>(
@@ -19,7 +26,7 @@ export const routesFor = <Operations extends object>(
       const { log } = operation
       if (log) request.log.debug(channelOf(operation), `${log}.request`, { ...request.params, ...request.body })
       const answer = await (answering(request) as Record<string, Answer>)[name]!(...args)
-      if (log) request.log.debug(channelOf(operation), `${log}.result`, { answer })
+      if (log) request.log.debug(channelOf(operation), `${log}.result`, sessionsIn(answer))
       return answer
     }),
   )

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { useDatabase } from '../../../../../tests/support/databases'
@@ -5,7 +7,8 @@ import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useWebServer } from '../../../../../tests/support/web-server'
 
 const db = useDatabase('sqlite')
-const { send } = useWebServer(db)
+const server = useWebServer(db)
+const { send } = server
 useOpenAccess(db)
 beforeEach(() => insertCompetition(db, createCompetition({ archers: 2 })))
 
@@ -23,4 +26,12 @@ test.each([
 test.each([{}, { sessions: 'none' }])('saves no session for %j', async (body) => {
   const error = { code: 'INTERNAL_ERROR', message: 'At least one session is required' }
   expect(await send('PUT', '/sessions/tournament/1', body)).toMatchObject({ status: 500, error })
+})
+
+test('whoever has the server log all gets the sessions of a competition there, and none of its people', async () => {
+  const paths = ['/tournaments/1/bundle', '/sessions/tournament/1']
+  for (const path of paths) await send('GET', path, undefined, { 'X-Marwen-Log-Level': '4' })
+  const log = readFileSync(join(server.folder, 'marwen.log'), 'utf8')
+  expect(log.match(/"SesName":"Départ 1"/g)).toHaveLength(2)
+  expect(log).not.toContain('EnDob')
 })
