@@ -92,8 +92,8 @@ const entryOf = ({ Id, Repository, Method, Args, UserName, CreatedAt, SentAt, Cr
 /** What people do next builds on these, such as the finals that are shot here. */
 const BUILT_UPON = ['brackets', 'finals', 'roundRobin', 'runArchery', 'teamBrackets']
 
-/** Refused changes of values that stand beside the web's own until somebody decides. */
-const APART = `json_extract(Data, '$.refusal.stored') IS NOT NULL
+/** Refused changes that only wait for a decision: the web has another value, or no longer has whom they are about. */
+const APART = `(json_extract(Data, '$.refusal.stored') IS NOT NULL OR json_extract(Data, '$.refusal.code') = 'NOT_FOUND')
   AND Repository NOT IN (${BUILT_UPON.map((domain) => `'${domain}'`)})`
 
 const COMPETITIONS = `

@@ -262,6 +262,13 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
   expect(await computer.sync.countWaiting()).toBe(1)
   await computer.sync.discardPending()
   expect([await computer.sync.countWaiting(), await scores(here)]).toEqual([0, [222, 112, 223]])
+
+  await network.turn('gone')
+  await results.set(1, { QuId: third!.QuId, QuD1Score: 225, was: { QuD1Score: 223 } })
+  await createRegistrationsStore(web).removeArcherFromSession(third!.QuId)
+  await comeHome()
+  expect((await computer.sync.conflicts()).items).toMatchObject([{ refusal: { code: 'NOT_FOUND' } }])
+  expect(await archersIn(here)).toEqual(await archersIn(web))
 })
 
 test('finals that were shot here stand, although a score was corrected on the web', async () => {
