@@ -68,7 +68,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('tab', { name: 'Entry control' }).click()
     await keyboard.type(`${first!.EnCode}\n`)
     await page.getByRole('alert').getByText('Access granted').waitFor()
-    await page.getByRole('combobox', { name: 'This gate leads to' }).selectOption('4 · Presse')
+    await page.getByRole('combobox', { name: 'This gate leads to' }).selectOption('4 · Press')
     // A barcode reader types wherever the focus is.
     await keyboard.type(`${first!.EnCode}\n`)
     await page.getByRole('alert').getByText('Access refused').waitFor()
