@@ -108,6 +108,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await question.getByRole('button', { name: 'Place everyone anew' }).click()
     await waiting.getByText('No unassigned archer').waitFor()
     expect(await page.getByTitle('Add target here').first().isVisible()).toBe(true)
+    // The board shows them before they are stored; whoever leaves until then is asked.
+    const waitingIds = () => withDatabase((db) => db.query('SELECT QuId FROM Qualifications WHERE QuTarget = 0'))
+    await expect.poll(waitingIds).toEqual([])
     await withDatabase((db) => createLocksStore(db).setLock(1, { phase: phaseNamed('tournamentData'), locked: true }))
     await page.reload()
     await waiting.getByText('No unassigned archer').waitFor()

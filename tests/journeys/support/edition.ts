@@ -58,14 +58,13 @@ export function useEdition(
   let address: string
 
   /** Works on the database behind the program's back. */
-  async function withDatabase(work: (db: Database) => Promise<unknown>) {
+  async function withDatabase<Answer>(work: (db: Database) => Promise<Answer>): Promise<Answer> {
     if (mariaDb) {
       const db = openMariaDb(mariaDb)
       return work(db).finally(() => db.close())
     }
     const handle = openSqliteFile(join(folder, 'marwen.sqlite'))
-    await work(createSqliteDatabase(() => handle))
-    handle.close()
+    return work(createSqliteDatabase(() => handle)).finally(() => handle.close())
   }
 
   beforeAll(async () => {
