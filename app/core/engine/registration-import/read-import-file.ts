@@ -1,6 +1,7 @@
 import { cellsIn, MOST_COLUMNS, nameIn } from '../../csv'
-import { type FileContent, textIn } from '../../files'
+import type { FileContent } from '../../files'
 import { recordOf } from '../../records'
+import { textIn } from '../../text-files'
 import { inTurns } from '../../turns'
 import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
 import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
