@@ -93,8 +93,11 @@ describe.each(DIALECTS)('the screens in the hall on %s', (dialect) => {
     await tv.addRule(1, {})
     const id = 4_294_967_295
     const sides = [{ ruleId: 1 }]
-    for (const add of [tv.addRule(1, { id }), tv.addPage(1, 1, { id }), tv.saveChannel(1, { id, sides })]) {
-      await expect(add).rejects.toMatchObject({ status: 400 })
-    }
+    const additions = [
+      () => tv.addRule(1, { id }),
+      () => tv.addPage(1, 1, { id }),
+      () => tv.saveChannel(1, { id, sides }),
+    ]
+    for (const add of additions) await expect(add()).rejects.toMatchObject({ status: 400 })
   })
 })
