@@ -102,6 +102,20 @@ test('a reading that answers late brings back nothing that a later one has repla
   expect(vm.state.tournament.ToName).toBe('Open')
 })
 
+test('shows what it has read only once no button is pressed that this could move', async () => {
+  const vm = (await openScreen())!
+  stored = { ...stored!, ToName: 'Gold Cup' }
+  const pressed = vi.spyOn(document, 'querySelector').mockReturnValue(document.body)
+
+  vm.refresh()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(vm.state.tournament.ToName).toBe('Cup')
+
+  pressed.mockRestore()
+  await vi.advanceTimersByTimeAsync(50)
+  expect(vm.state.tournament.ToName).toBe('Gold Cup')
+})
+
 test('a refused change gives way to what is stored', async () => {
   const vm = (await openScreen())!
   trouble = new Error('Refused')

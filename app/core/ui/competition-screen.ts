@@ -6,6 +6,7 @@ import { sendPageEvent } from '../page-events'
 import { recordOf } from '../records'
 import type { Save } from '../services/save'
 import { selectedTournamentOf } from '../services/session.service'
+import { whenReleased } from './dom'
 import { keepCurrent } from './keep-current'
 import { loadLocks } from './lock/lock-state'
 import type { ServiceLocator } from './services'
@@ -113,7 +114,10 @@ export async function followCompetition<Stored extends Read>(
 
   const numbered = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
     const number = ++readings
-    return { number, part: await withLocks(readPart)() }
+    const part = await withLocks(readPart)()
+    // Still part of the reading: it begins anew where the press saves something.
+    await whenReleased()
+    return { number, part }
   }
   /** Shows what has been read, but for what a later reading has answered before it. */
   function showRead({ number, part }: { number: number; part: Partial<Stored> }) {

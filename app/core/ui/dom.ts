@@ -5,6 +5,7 @@ import { patchChildren, settleChoices } from './patch'
 
 /** How soon it is looked again whether a button is still being pressed. */
 const PRESS_MILLISECONDS = 50
+const LONGEST_PRESS_MILLISECONDS = 500
 
 type EventOf<Name extends string> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event
 
@@ -91,6 +92,14 @@ export function drawAfterPress(root: HTMLElement, draw: () => void) {
   // No click need follow: what was tapped counts as pressed for a moment after its own.
   if (root.querySelector(':active')) setTimeout(drawAfterPress, PRESS_MILLISECONDS, root, draw)
   else draw()
+}
+
+/** Until nothing on the page is being pressed, so that what is drawn next moves no button away. Not for long: who drags goes on. */
+export async function whenReleased() {
+  const end = Date.now() + LONGEST_PRESS_MILLISECONDS
+  while (document.querySelector(':active') && Date.now() < end) {
+    await new Promise((after) => setTimeout(after, PRESS_MILLISECONDS))
+  }
 }
 
 /** The way from the root down to the element with focus, as positions among siblings; null when focus is elsewhere. */
