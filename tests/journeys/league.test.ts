@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
+import { createLeagueStore } from '../../app/core/engine/league/league.store'
 import { recomputeQualificationRanking } from '../../app/core/engine/ranking/qualification-ranking.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
@@ -55,8 +56,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const matches = page.getByRole('combobox', { name: /^Map .* to master team/ })
     await matches.first().selectOption({ index: 1 })
     await page.getByText('Team mappings saved.').waitFor()
+    // What a colleague stores meanwhile outlives the changes that are not stored yet.
+    await withDatabase(async (db) => {
+      const store = createLeagueStore(db)
+      const { settings } = await store.getSettings(1)
+      const stages = settings.stages.filter(({ tournamentId }) => tournamentId)
+      const categoryPointSettings = { OTHER: { bracketPointsGrid: [{ rank: 1, points: 1 }] } }
+      await store.saveSettings(1, { ...settings, leagueName: 'Division A', stages, categoryPointSettings })
+    })
     await page.getByRole('button', { name: 'Sync league' }).click()
     await page.getByText('League sync completed.').waitFor()
+    await page.getByRole('heading', { level: 1, name: 'Division A' }).waitFor()
     await page.getByRole('tab', { name: 'Standings' }).click()
     await page.getByRole('row', { name: /^1 Team .* 10$/ }).waitFor()
     await expectAccessible(page)

@@ -10,8 +10,8 @@ import type { Fields } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 
-/** Settings that are not stored yet outlive the screen, by competition. */
-const drafts = new Map<number, LeagueSettings>()
+/** What is changed of the settings and not stored yet outlives the screen, by competition. */
+const drafts = new Map<number, Partial<LeagueSettings>>()
 
 window.addEventListener('beforeunload', (event) => {
   if (drafts.size) event.preventDefault()
@@ -36,7 +36,13 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
   let isBusy = false
 
   /** The settings with all that is changed and not stored yet. */
-  const settings = () => drafts.get(tournamentId) ?? state.league.settings
+  const settings = (): LeagueSettings => ({ ...state.league.settings, ...drafts.get(tournamentId) })
+
+  /** The same, with what colleagues have stored meanwhile: all of it is sent. */
+  async function latestSettings() {
+    await refresh()
+    return settings() as unknown as Fields
+  }
 
   const legName = (name: string | number) => competition.i18n.t('league.setup.legName', { name }, 'Manche {name}')
 
@@ -71,7 +77,7 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
 
     /** Takes up a change; it is stored with the next save or synchronisation. */
     change(change: Partial<LeagueSettings>) {
-      drafts.set(tournamentId, { ...structuredClone(settings()), ...change })
+      drafts.set(tournamentId, { ...drafts.get(tournamentId), ...change })
       issues = []
       draw()
     },
@@ -90,7 +96,7 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
 
     save: () =>
       during(async () => {
-        await service.saveSettings(tournamentId, settings() as unknown as Fields)
+        await service.saveSettings(tournamentId, await latestSettings())
         drafts.delete(tournamentId)
         await refresh()
       }),
@@ -98,7 +104,7 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
     /** Turns results into points: those of all legs or of one, or only shows what would come of it. */
     synchronise: ({ leg, dryRun = false }: { leg?: number; dryRun?: boolean } = {}) =>
       during(async () => {
-        const request = { dryRun, settings: settings() as unknown as Fields }
+        const request = { dryRun, settings: await latestSettings() }
         const answer = leg
           ? await service.syncLeg(tournamentId, leg, request)
           : await service.syncQualification(tournamentId, request)
@@ -115,8 +121,6 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
         mappings: { [mappingKey]: qualificationId || null },
       })
       state.league.settings.manualMappings = mappings
-      const draft = drafts.get(tournamentId)
-      if (draft) draft.manualMappings = mappings
       draw()
     },
 
