@@ -6,7 +6,7 @@ import { sendPageEvent } from '../page-events'
 import { recordOf } from '../records'
 import type { Save } from '../services/save'
 import { selectedTournamentOf } from '../services/session.service'
-import { whenReleased } from './dom'
+import { untilReleased } from './dom'
 import { keepCurrent } from './keep-current'
 import { loadLocks } from './lock/lock-state'
 import type { ServiceLocator } from './services'
@@ -114,10 +114,7 @@ export async function followCompetition<Stored extends Read>(
 
   const numbered = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
     const number = ++readings
-    const part = await withLocks(readPart)()
-    // Still part of the reading: it begins anew where the press saves something.
-    await whenReleased()
-    return { number, part }
+    return { number, part: await withLocks(readPart)() }
   }
   /** Shows what has been read, but for what a later reading has answered before it. */
   function showRead({ number, part }: { number: number; part: Partial<Stored> }) {
@@ -127,7 +124,7 @@ export async function followCompetition<Stored extends Read>(
   }
 
   async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
-    const answer = await saveService.latest(numbered(readPart))
+    const answer = await saveService.latest(untilReleased(numbered(readPart)))
     if (answer) showRead(answer)
   }
 

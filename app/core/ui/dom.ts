@@ -94,13 +94,20 @@ export function drawAfterPress(root: HTMLElement, draw: () => void) {
   else draw()
 }
 
-/** Until nothing on the page is being pressed, so that what is drawn next moves no button away. Not for long: who drags goes on. */
-export async function whenReleased() {
-  const end = Date.now() + LONGEST_PRESS_MILLISECONDS
-  while (document.querySelector(':active') && Date.now() < end) {
-    await new Promise((after) => setTimeout(after, PRESS_MILLISECONDS))
+/**
+ * The same reading, which answers once nothing on the page is being pressed: what is then drawn moves no button away.
+ * Only for a moment, since whoever drags goes on.
+ */
+export const untilReleased =
+  <Data>(read: () => Promise<Data>) =>
+  async () => {
+    const data = await read()
+    const end = Date.now() + LONGEST_PRESS_MILLISECONDS
+    while (document.querySelector(':active') && Date.now() < end) {
+      await new Promise((after) => setTimeout(after, PRESS_MILLISECONDS))
+    }
+    return data
   }
-}
 
 /** The way from the root down to the element with focus, as positions among siblings; null when focus is elsewhere. */
 export function focusPath(root: Element): number[] | null {

@@ -1,6 +1,6 @@
 import { inTime } from '../in-time'
 import type { SaveService } from '../services/save.service'
-import { leavingOf } from './dom'
+import { leavingOf, untilReleased } from './dom'
 import { noteReading } from './outdated/readings'
 
 const PAUSE_MILLISECONDS = 10_000
@@ -38,7 +38,7 @@ export function keepCurrent<Data>(
   async function readAgain() {
     const late = setTimeout(note, QUIET_MILLISECONDS, new DOMException(NO_ANSWER, 'TimeoutError'))
     try {
-      const data = await inTime(saveService.latest(read), PATIENCE_MILLISECONDS, NO_ANSWER)
+      const data = await inTime(saveService.latest(untilReleased(read)), PATIENCE_MILLISECONDS, NO_ANSWER)
       // Nothing where own saves have overtaken it each time.
       if (data !== undefined) readAt = Date.now()
       note()
