@@ -67,6 +67,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Sync league' }).click()
     await page.getByText('League sync completed.').waitFor()
     await page.getByRole('heading', { level: 1, name: 'Division A' }).waitFor()
+
+    // A press of the button ends the typing, and is heard.
+    await page.getByRole('tab', { name: 'Configuration' }).click()
+    await page.getByRole('textbox', { name: 'League name' }).fill('Division B')
+    await page.getByRole('button', { name: 'Save settings' }).click()
+    await page.getByRole('heading', { level: 1, name: 'Division B' }).waitFor()
     await page.getByRole('tab', { name: 'Standings' }).click()
     await page.getByRole('row', { name: /^1 Team .* 10$/ }).waitFor()
     await expectAccessible(page)

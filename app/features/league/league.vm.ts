@@ -8,6 +8,7 @@ import {
 } from '../../core/engine/league/league-settings'
 import type { Fields } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { drawAfterPress } from '../../core/ui/dom'
 import type { ServiceLocator } from '../../core/ui/services'
 
 /** What is changed of the settings and not stored yet outlives the screen, by competition. */
@@ -38,12 +39,6 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
   /** The settings with all that is changed and not stored yet. */
   const settings = (): LeagueSettings => ({ ...state.league.settings, ...drafts.get(tournamentId) })
 
-  /** The same, with what colleagues have stored meanwhile: all of it is sent. */
-  async function latestSettings() {
-    await refresh()
-    return settings() as unknown as Fields
-  }
-
   const legName = (name: string | number) => competition.i18n.t('league.setup.legName', { name }, 'Manche {name}')
 
   /** Shows while it lasts that something is under way, and asks for nothing else meanwhile. */
@@ -56,6 +51,18 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
       isBusy = false
       draw()
     }
+  }
+
+  /** Sends the settings whole, and so with what colleagues have stored meanwhile. */
+  async function send<Answer>(request: (settings: Fields) => Promise<Answer>, { stores = true } = {}) {
+    await refresh()
+    const sent = drafts.get(tournamentId)
+    const answer = await request(settings() as unknown as Fields)
+    if (!stores) return answer
+    // What was changed while they were on their way waits for the next save.
+    if (drafts.get(tournamentId) === sent) drafts.delete(tournamentId)
+    await refresh()
+    return answer
   }
 
   return {
@@ -76,10 +83,12 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
     pointless: () => state.league.teams.filter(({ total }) => !total).map(({ teamName }) => teamName),
 
     /** Takes up a change; it is stored with the next save or synchronisation. */
-    change(change: Partial<LeagueSettings>) {
+    change(change: Partial<LeagueSettings>, { isTyped = false } = {}) {
       drafts.set(tournamentId, { ...drafts.get(tournamentId), ...change })
       issues = []
-      draw()
+      // A press of a button ends the typing, and the list of issues that goes would move it away.
+      if (isTyped) drawAfterPress(document.body, draw)
+      else draw()
     },
     forget() {
       drafts.delete(tournamentId)
@@ -94,26 +103,17 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
       return !issues.length
     },
 
-    save: () =>
-      during(async () => {
-        await service.saveSettings(tournamentId, await latestSettings())
-        drafts.delete(tournamentId)
-        await refresh()
-      }),
+    save: () => during(() => send((settings) => service.saveSettings(tournamentId, settings))),
 
     /** Turns results into points: those of all legs or of one, or only shows what would come of it. */
     synchronise: ({ leg, dryRun = false }: { leg?: number; dryRun?: boolean } = {}) =>
       during(async () => {
-        const request = { dryRun, settings: await latestSettings() }
-        const answer = leg
-          ? await service.syncLeg(tournamentId, leg, request)
-          : await service.syncQualification(tournamentId, request)
-        report = answer
-        if (!dryRun) {
-          drafts.delete(tournamentId)
-          await refresh()
-        }
-        return answer
+        const sync = (settings: Fields) =>
+          leg
+            ? service.syncLeg(tournamentId, leg, { dryRun, settings })
+            : service.syncQualification(tournamentId, { dryRun, settings })
+        report = await send(sync, { stores: !dryRun })
+        return report
       }),
 
     async match(mappingKey: string, qualificationId: number) {

@@ -192,7 +192,7 @@ export function renderSettings(vm: LeagueViewModel): Html {
       </section>
       ${renderCriteria(vm)}
       <div class="mw-row">
-        <button class="mw-btn mw-btn--primary" type="button" data-role="save" ${(vm.isBusy() || !vm.isChanged()) && html`disabled`}>${t('league.actions.saveSettings', 'Save settings')}</button>
+        <button class="mw-btn mw-btn--primary" type="button" data-role="save" ${vm.isBusy() && html`disabled`}>${t('league.actions.saveSettings', 'Save settings')}</button>
         ${vm.isChanged() && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="forget">${t('league.actions.forget', 'Drop the changes')}</button>`}
       </div>
     </fieldset>`
@@ -207,7 +207,7 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
   const { t } = i18n
 
   on(content, 'change', '[name=leagueName], [name=masterCode]', ({ name, value }) =>
-    vm.change({ [name]: value.trim() }),
+    vm.change({ [name]: value.trim() }, { isTyped: true }),
   )
 
   const indexOf = (element: Element) => Number(element.closest<HTMLElement>('[data-stage]')!.dataset.stage)
@@ -217,7 +217,7 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
     const stages = vm
       .settings()
       .stages.map((stage, index) => (index === indexOf(field) ? { ...stage, [name]: changed } : stage))
-    vm.change({ stages })
+    vm.change({ stages }, { isTyped: true })
   })
   on(content, 'click', '[data-role=add-stage]', () => {
     const { stages } = vm.settings()
@@ -229,10 +229,10 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
     vm.change({ stages: vm.settings().stages.filter((_, index) => index !== indexOf(button)) }),
   )
 
-  const changeCategories = (change: (categories: Record<string, CategoryGrids>) => void) => {
+  const changeCategories = (change: (categories: Record<string, CategoryGrids>) => void, isTyped = false) => {
     const categoryPointSettings = structuredClone(vm.settings().categoryPointSettings)
     change(categoryPointSettings)
-    vm.change({ categoryPointSettings })
+    vm.change({ categoryPointSettings }, { isTyped })
   }
   const gridOf = (element: Element, categories: Record<string, CategoryGrids>) => {
     const { category, grid } = element.closest<HTMLElement>('[data-grid]')!.dataset
@@ -280,7 +280,7 @@ export function bindSettings(content: HTMLElement, vm: LeagueViewModel) {
         const index = Number(field.dataset.index) + offset
         grid[index] = { ...(grid[index] ?? nextRank(grid)), points: Number(points) }
       }
-    })
+    }, true)
   on(content, 'change', '[name=points]', (field) => takePoints(field, field.value))
   on(content, 'paste', '[name=points]', (field, event) => {
     // A field would join the lines of a column to one number.
