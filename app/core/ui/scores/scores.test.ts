@@ -162,3 +162,17 @@ test('tells each number as it is typed, and goes on with it after another window
   press('ArrowLeft')
   expect([turn.mock.calls, current()]).toEqual([[[1], [-1]], 0])
 })
+
+test('a number that waited half typed belongs to the archer who is called, not to the one before', () => {
+  const typing = vi.fn()
+  open('- - - - - - - - -', {
+    keys: 5,
+    typing: ({ label }, text) => typing(label, text),
+    confirm() {
+      cells = cells.map((cell) => ({ ...cell, label: 'next archer' }))
+      entry.typed = '279'
+    },
+  })
+  press('Enter')
+  expect(typing.mock.calls).toEqual([['next archer', '279']])
+})

@@ -71,9 +71,11 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
         grid.enter(cell, value)
       },
     })
-    if (entry.typed !== null) grid.typing?.(cellAt(grid)!, entry.typed)
+    // By now the cells may be another archer's, with a number that waited half typed there.
+    const shown = describe()
+    if (entry.typed !== null) shown.typing?.(cellAt(shown)!, entry.typed)
     rows.add(entry.at?.row)
-    grid.redraw(rows)
+    shown.redraw(rows)
     note.remove()
     // Until then, others draw too: the page is laid out once for them all.
     requestAnimationFrame(showCurrent)
