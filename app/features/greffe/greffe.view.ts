@@ -116,7 +116,7 @@ function renderNobody(vm: GreffeViewModel): Html {
         strays.length > 0 &&
         html`
           <section class="mw-card">
-            <h2 class="mw-card__title">${t('greffe.strays.title', 'Payments that stand with nobody')}</h2>
+            <h2 class="mw-card__title">${t('greffe.strays.title', 'Payments without an archer')}</h2>
             <p class="mw-muted">${t('greffe.strays.hint', 'The archer was removed, or his licence was corrected since. Cancel the payment here, and record it anew with the right archer.')}</p>
             ${renderPayments(strays, vm, 'everybody')}
           </section>`

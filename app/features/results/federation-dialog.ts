@@ -107,14 +107,14 @@ function renderReport(report: FederationReport, unsaved: readonly Save[], i18n: 
     ${renderWarning(
       t(
         'results.ffta.unfinished',
-        'Arrows of these archers are not entered. Now they would go out with too few points:',
+        'Arrows of these archers are not entered. As it is, they would be reported with too few points:',
       ),
       fewNames(unfinished),
     )}
     ${renderWarning(
       t(
         'results.ffta.open',
-        'These events have matches to come. Now their archers would go out with the places of the qualification as final ones:',
+        'These events have matches to come. As it is, their archers would be reported with their qualification place as the final one:',
       ),
       openEvents.join(', '),
       t('results.ffta.openHint', 'Where no matches are shot, that is right.'),

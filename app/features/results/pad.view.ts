@@ -33,11 +33,11 @@ function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n'])
   if (from.session === to.session) {
     return missing
       ? t('results.pad.notice.serieOpen', texts, 'Now distance {to}. Scores still missing in distance {from}: {n}.')
-      : t('results.pad.notice.serieEnd', texts, 'Distance {from} is through. Now distance {to}.')
+      : t('results.pad.notice.serieEnd', texts, 'Distance {from} is complete. Next: distance {to}.')
   }
   return missing
     ? t('results.pad.notice.sessionOpen', sessions, 'Now session {to}. Scores still missing in session {from}: {n}.')
-    : t('results.pad.notice.sessionEnd', sessions, 'Session {from} is through. Now session {to}.')
+    : t('results.pad.notice.sessionEnd', sessions, 'Session {from} is complete. Next: session {to}.')
 }
 
 function renderHead(vm: ResultsViewModel, archer: ScoreRow): Html {

@@ -186,7 +186,7 @@ function renderTeams(vm: RoundRobinViewModel, setUp: SetUp, groups: readonly str
               ${playing.map((team, index) => renderTeam(vm, team, { seed: index + 1, last: playing.length }, groups))}
               ${others.map((team) => renderTeam(vm, team, { seed: 0, last: 0 }, groups))}
             </ul>`
-          : html`<p class="mw-muted">${t('roundRobin.setup.noTeams', 'No club has archers in this event yet: register them first (Inscriptions).')}</p>`
+          : html`<p class="mw-muted">${t('roundRobin.setup.noTeams', 'No club has archers in this event yet: register them first (Registrations).')}</p>`
       }
       <div class="mw-grid pools-preview">
         ${groups.map(

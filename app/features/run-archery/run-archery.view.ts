@@ -95,7 +95,7 @@ function renderContent(vm: RunArcheryViewModel): Html {
     return html`<section class="mw-card mw-empty"><p class="mw-empty__text">${t('runArchery.noEvents', 'No event in this competition.')}</p></section>`
   }
   return html`
-    ${tournament.type !== RUN_ARCHERY_TYPE && html`<p class="mw-alert mw-alert--warning">${t('runArchery.notRun', 'This competition was not created as a Run Archery competition. Create one from Tournament › New › Run Archery to get the sprint, 4 km, relay and Kids events.')}</p>`}
+    ${tournament.type !== RUN_ARCHERY_TYPE && html`<p class="mw-alert mw-alert--warning">${t('runArchery.notRun', 'This competition was not created as a Run Archery competition. Create one from Dashboard › Create tournament › Run Archery to get the sprint, 4 km, relay and Kids events.')}</p>`}
     <div class="race-columns ${['start', 'results'].includes(vm.view.tab) && 'has-table'}">
       ${renderEvents(events, vm)}
       <div class="mw-stack">

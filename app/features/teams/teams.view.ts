@@ -178,7 +178,7 @@ function renderContent(vm: TeamsViewModel): Html {
   if (!shown) {
     return emptyState({
       icon: renderIcon('teams'),
-      title: t('teams.noEvents', 'This competition has no team event (Competition › Events).'),
+      title: t('teams.noEvents', 'This competition has no team event (Tournament › Rules › Events).'),
       action: eventsLink(vm.i18n),
     })
   }
