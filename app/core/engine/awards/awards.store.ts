@@ -6,10 +6,12 @@ import { deleteRows, insertRow, updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
 import { type Fields, isRecord } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
+import { isOccupied } from '../ranking/occupied-events'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { parametersOf } from '../settings/parameters'
 import { buildTeamsView } from '../teams/team-formation'
 import { readTeams } from '../teams/teams.store'
+import { readNamedLists } from '../tournaments/tournament-bundle'
 import {
   type AwardOptions,
   type AwardsConfig,
@@ -67,8 +69,10 @@ const readAvailable = async (db: Database, tournamentId: number) => {
     [tournamentId],
   )
   const teams = buildTeamsView(await readTeams(db, tournamentId)).filter(({ isShot }) => isShot)
+  const { occupied_events: occupied } = await readNamedLists(db, tournamentId, 'occupied_events')
   const isShot = ({ event, team, archers }: (typeof events)[number]) =>
-    team ? teams.some(({ code }) => code === event) : archers > 0
+    (team ? teams.some(({ code }) => code === event) : archers > 0) ||
+    isOccupied(occupied, { EvCode: event, EvTeamEvent: team })
   const categories = await db.query<{ division: string; klass: string; divisionName: string; className: string }>(
     `SELECT DISTINCT EnDivision AS division, EnClass AS klass, COALESCE(DivDescription, EnDivision) AS divisionName,
        COALESCE(ClDescription, EnClass) AS className, DivViewOrder, ClViewOrder

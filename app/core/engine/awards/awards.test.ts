@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { rowOf } from '../../db/rows'
+import { Teams } from '../../db/schema/teams'
+import { insertRow } from '../../db/statements'
 import { createAwardsStore } from './awards.store'
 import { type AwardsConfig, type Ceremony, OPTIONS, parsePositions, TEXT_KEYS } from './ceremonies'
 import { buildCeremonyScript, type CeremonyResult } from './ceremony-script'
@@ -86,8 +89,13 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
     const rows = createCompetition({ tournamentId: 2, archers: 4, individualEvents: 2, teamEvents: 1 })
     await insertCompetition(db, rows)
     await db.execute("UPDATE Entries SET EnClass = 'S1F', EnCountry = EnId WHERE EnTournament = 2")
-    const { available } = await store.config(2)
-    expect(available.filter(({ finEvent, isShot }) => finEvent && isShot).map(({ event }) => event)).toEqual(['CLS1F'])
+    const shot = async () =>
+      (await store.config(2)).available.filter(({ finEvent, isShot }) => finEvent && isShot).map(({ event }) => event)
+    expect(await shot()).toEqual(['CLS1F'])
+    // A club that the organiser has placed needs no archers.
+    const team = rowOf(Teams, { TeTournament: 2, TeEvent: 'CLS1T', TeFinEvent: 1, TeCoId: 20_001, TeRank: 1 })
+    await db.transaction([insertRow('Teams', team)])
+    expect(await shot()).toEqual(['CLS1F', 'CLS1T'])
   })
 
   test('keep their presenters when another one leaves, and name nobody for who is gone', async () => {

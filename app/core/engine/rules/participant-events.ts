@@ -1,7 +1,9 @@
 import { compareCodes, groupBy } from '../../collections'
+import type { EventsRow } from '../../db/schema'
 import { categoryName } from '../names'
-import { buildTeamsView } from '../teams/team-formation'
+import { isOccupied } from '../ranking/occupied-events'
 import type { TournamentBundle } from '../tournaments/tournament.store'
+import { descendantsOf } from './classification-events'
 import { isSameCode } from './codes'
 import { linksOf } from './event-format'
 import type { RuleRequest } from './rule-edit'
@@ -18,16 +20,10 @@ interface AddedEvent {
 
 interface ParticipantEvents {
   add: AddedEvent[]
-  remove: RemovedEvent[]
-  removeTeams: RemovedEvent[]
+  remove: { code: string; name: string }[]
 }
 
-interface RemovedEvent {
-  code: string
-  name: string
-}
-
-type Rules = Pick<TournamentBundle, 'entries' | 'events' | 'event_class' | 'divisions' | 'classes'>
+type Rules = Pick<TournamentBundle, 'entries' | 'events' | 'event_class' | 'divisions' | 'classes' | 'occupied_events'>
 
 const CODE_WIDTH = 10
 
@@ -41,27 +37,15 @@ function freeCode(category: string, taken: ReadonlySet<string>): string {
 
 const pairOf = (division: string, archerClass: string) => `${division.trim()}|${archerClass.trim()}`.toUpperCase()
 
-/** The team events for which no club has a team; named teams may still come, where an event takes only those. */
-function emptyTeamEvents({ entries, events, event_class }: Rules): RemovedEvent[] {
-  const rows = {
-    tournamentId: 0,
-    events: events.filter(({ EvTeamEvent, EvCodeParent }) => EvTeamEvent && !EvCodeParent),
-    eventClasses: event_class,
-    entries: entries.map((entry) => ({ ...entry, QuScore: 0, QuGold: 0, QuXnine: 0, QuIrmType: 0 })),
-    countries: [],
-    namedTeams: [],
-  }
-  return buildTeamsView(rows)
-    .filter(({ isShot, groups, loose }) => !isShot && groups.length && !loose.some(({ reason }) => reason === 'noTeam'))
-    .map(({ code, name }) => ({ code, name }))
-}
-
-/**
- * The individual events that archers with the finals flag lack, those that none of them shoots, and the team events
- * without a team.
- */
-export function participantEvents(rules: Rules): ParticipantEvents {
-  const { entries, events, event_class, divisions, classes } = rules
+/** The individual events that archers with the finals flag lack, and those that nobody shoots or has shot. */
+export function participantEvents({
+  entries,
+  events,
+  event_class,
+  divisions,
+  classes,
+  occupied_events,
+}: Rules): ParticipantEvents {
   const individual = events.filter(({ EvTeamEvent }) => !EvTeamEvent)
   const links = event_class.filter(({ EcTeamEvent }) => !EcTeamEvent)
   const linked = new Set(links.map((link) => pairOf(link.EcDivision, link.EcClass)))
@@ -92,25 +76,19 @@ export function participantEvents(rules: Rules): ParticipantEvents {
     })
     .sort((a, b) => a.order[0] - b.order[0] || a.order[1] - b.order[1] || compareCodes(a.code, b.code))
 
+  const isShot = (event: EventsRow) =>
+    linksOf(event, links).some((link) => shooting.has(pairOf(link.EcDivision, link.EcClass))) ||
+    [event, ...descendantsOf(event, individual)].some((each) => isOccupied(occupied_events, each))
   const remove = individual
-    .filter((event) => {
-      const own = linksOf(event, links)
-      return (
-        !event.EvCodeParent && own.length && !own.some((link) => shooting.has(pairOf(link.EcDivision, link.EcClass)))
-      )
-    })
+    .filter((event) => !event.EvCodeParent && linksOf(event, links).length > 0 && !isShot(event))
     .map(({ EvCode, EvEventName }) => ({ code: EvCode, name: EvEventName || EvCode }))
     .sort((a, b) => compareCodes(a.code, b.code))
-  return { add: add.map(({ order, ...event }) => event), remove, removeTeams: emptyTeamEvents(rules) }
+  return { add: add.map(({ order, ...event }) => event), remove }
 }
 
 /** What makes the events follow the archers, one request an event; new ones stand behind those that are there. */
-export function participantRequests(
-  { add, remove, removeTeams }: ParticipantEvents,
-  events: Rules['events'],
-): RuleRequest[] {
+export function participantRequests({ add, remove }: ParticipantEvents, events: Rules['events']): RuleRequest[] {
   const last = Math.max(0, ...events.filter(({ EvTeamEvent }) => !EvTeamEvent).map(({ EvProgr }) => EvProgr))
-  const removing = (kind: string) => (event: RemovedEvent) => ({ action: 'delete', kind, id: event.code })
   return [
     ...add.map((event, index) => ({
       action: 'create',
@@ -118,8 +96,10 @@ export function participantRequests(
       id: event.code,
       fields: newEventFields(event, last + index + 1),
     })),
-    ...remove.map(removing('individual-event')),
-    ...removeTeams.map(removing('team-event')),
+    ...remove.map(({ code }) => ({
+      ...{ action: 'delete', kind: 'individual-event', id: code },
+      was: { shotMatches: 0 },
+    })),
   ]
 }
 

@@ -30,16 +30,17 @@ import type {
   TeamFinalsRow,
   TournamentDistancesRow,
 } from '../../db/schema'
+import { OCCUPIED_EVENTS, type OccupiedEvent } from '../ranking/occupied-events'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { PREFERENCES_MODULE } from './preferences'
 
-/** A list's statement, in which each ? stands for the competition. */
+/** The statements whose rows make up a list; each ? in them stands for the competition. */
 interface List<Row> {
-  sql: string
+  statements: readonly string[]
   /** Tells the type of the rows; no list has it. */
   row?: Row
 }
-const list = <Row>(sql: string): List<Row> => ({ sql })
+const list = <Row>(...statements: string[]): List<Row> => ({ statements })
 
 /** The tables that a rule set fills, by name. */
 const RULE_TABLES = {
@@ -82,6 +83,7 @@ const BUNDLE = {
   tie_breaks: list<QuTieBreakExtraRow>(`
     SELECT QuTieBreakExtra.* FROM Entries JOIN QuTieBreakExtra ON QuId = EnId WHERE EnTournament = ?`),
   settled_ranks: list<SettledRank>(SETTLED_RANKS),
+  occupied_events: list<OccupiedEvent>(...OCCUPIED_EVENTS),
   distance_info: list<DistanceInformationRow>(
     'SELECT * FROM DistanceInformation WHERE DiTournament = ? ORDER BY DiSession, DiDistance',
   ),
@@ -126,9 +128,16 @@ type RowsOf<Lists> = { [Key in keyof Lists]: Lists[Key] extends List<infer Row> 
 const readLists =
   <Lists extends Record<string, List<unknown>>>(lists: Lists) =>
   async (db: Database, tournamentId: number): Promise<RowsOf<Lists>> => {
-    const reads = Object.entries(lists).map(async ([key, { sql }]) => {
-      const params = [...sql.matchAll(/\?/g)].map(() => tournamentId)
-      return [key, await db.query(sql, params).catch(noneWhereMissing)]
+    const rowsOf = (sql: string) =>
+      db
+        .query(
+          sql,
+          [...sql.matchAll(/\?/g)].map(() => tournamentId),
+        )
+        .catch(noneWhereMissing)
+    const reads = Object.entries(lists).map(async ([key, { statements }]) => {
+      const [rows = [], ...more] = await Promise.all(statements.map(rowsOf))
+      return [key, rows.concat(...more)]
     })
     return Object.fromEntries(await Promise.all(reads))
   }

@@ -11,13 +11,13 @@ import type { TournamentViewModel } from '../tournament.vm'
 import { RULE_LISTS } from './rule-dialog'
 import { locateRawSet } from './set-locator'
 
-/** Shows which events the registered archers need and which nobody shoots, and brings them in line. */
+/** Shows which individual events the registered archers need and which nobody shoots, and brings them in line. */
 export async function followParticipants(vm: TournamentViewModel) {
   const { i18n, state, tournamentService, rulesService, toastService } = vm
   const { t } = i18n
   const tournamentId = state.tournament.ToId
-  const [{ entries = [] }] = await Promise.all([
-    tournamentService.getTournamentLists(tournamentId, 'entries'),
+  const [{ entries = [], occupied_events = [] }] = await Promise.all([
+    tournamentService.getTournamentLists(tournamentId, 'entries,occupied_events'),
     vm.refresh(...RULE_LISTS),
   ])
   // All events would go.
@@ -25,24 +25,22 @@ export async function followParticipants(vm: TournamentViewModel) {
     toastService.info(t('tournaments.cockpit.rules.participantEventsNobody', 'No archer is registered yet.'))
     return
   }
-  const { add, remove, removeTeams } = participantEvents({ ...state, entries })
-  if (!add.length && !remove.length && !removeTeams.length) {
+  const { add, remove } = participantEvents({ ...state, entries, occupied_events })
+  if (!add.length && !remove.length) {
     toastService.success(
-      t('tournaments.cockpit.rules.participantEventsNone', 'The events already match the participants.'),
+      t('tournaments.cockpit.rules.participantEventsNone', 'The individual events already match the participants.'),
     )
     return
   }
 
   let draw = () => {}
   let work: { done: number; total: number } | undefined
-  const listOf = (events: typeof remove) =>
-    html`<ul class="rules-plan">${events.map((event) => html`<li>${event.name} <span class="mw-muted">${event.code}</span></li>`)}</ul>`
   const archers = (count: number) => t('tournaments.cockpit.rules.archers', { count }, '{count} archer(s)')
   const counts = await openFormDialog({
     i18n,
     lock: vm.lock,
     title: t('tournaments.cockpit.rules.participantEvents', 'Follow the participants'),
-    values: { add: add.length > 0, remove: remove.length > 0, removeTeams: removeTeams.length > 0 },
+    values: { add: add.length > 0, remove: remove.length > 0 },
     fields: (form) => html`
       ${
         add.length > 0 &&
@@ -54,13 +52,7 @@ export async function followParticipants(vm: TournamentViewModel) {
         remove.length > 0 &&
         html`
           ${checkField(form, 'remove', t('tournaments.cockpit.rules.participantEventsRemove', 'Delete these events, which no archer shoots'))}
-          ${listOf(remove)}`
-      }
-      ${
-        removeTeams.length > 0 &&
-        html`
-          ${checkField(form, 'removeTeams', t('tournaments.cockpit.rules.participantEventsRemoveTeams', 'Delete these team events, for which no club has a team'))}
-          ${listOf(removeTeams)}`
+          <ul class="rules-plan">${remove.map((event) => html`<li>${event.name} <span class="mw-muted">${event.code}</span></li>`)}</ul>`
       }
       ${work && progress({ label: t('tournaments.cockpit.rules.participantEventsWork', 'Changing the events'), ...work })}`,
     listen: (_dialog, redraw) => {
@@ -68,11 +60,7 @@ export async function followParticipants(vm: TournamentViewModel) {
     },
     saveLabel: t('tournaments.cockpit.rules.apply', 'Apply'),
     async save(asked) {
-      const chosen = {
-        add: asked.add ? add : [],
-        remove: asked.remove ? remove : [],
-        removeTeams: asked.removeTeams ? removeTeams : [],
-      }
+      const chosen = { add: asked.add ? add : [], remove: asked.remove ? remove : [] }
       const requests = participantRequests(chosen, state.events)
       try {
         for (const [done, request] of requests.entries()) {
@@ -84,7 +72,7 @@ export async function followParticipants(vm: TournamentViewModel) {
         work = undefined
         await vm.refresh(...RULE_LISTS)
       }
-      return { added: chosen.add.length, removed: chosen.remove.length + chosen.removeTeams.length }
+      return { added: chosen.add.length, removed: chosen.remove.length }
     },
   })
   if (!counts) return
