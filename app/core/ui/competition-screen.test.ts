@@ -102,6 +102,19 @@ test('a reading that answers late brings back nothing that a later one has repla
   expect(vm.state.tournament.ToName).toBe('Open')
 })
 
+test('a reading that answers after a write brings back nothing from before it, and is made again', async () => {
+  const vm = (await openScreen())!
+  answerMilliseconds = 1_000
+  vm.refresh()
+  await vi.advanceTimersByTimeAsync(500)
+  stored = { ToCode: 'CUP', ToName: 'Open', ToWhere: 'Lyon' }
+  vm.show({ tournament: { ...stored, ToWhere: 'Nice' } })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(vm.state.tournament).toMatchObject({ ToName: 'Open', ToWhere: 'Nice' })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(vm.state.tournament.ToWhere).toBe('Lyon')
+})
+
 test('shows what it has read only once no button is pressed that this could move', async () => {
   const vm = (await openScreen())!
   stored = { ...stored!, ToName: 'Gold Cup' }

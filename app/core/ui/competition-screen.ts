@@ -100,8 +100,7 @@ export async function followCompetition<Stored extends Read>(
     if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) draw()
   }
 
-  /** Takes over what has been read, or what a write has answered. */
-  function show(part: Partial<Stored>) {
+  function take(part: Partial<Stored>) {
     if ('tournament' in part && !part.tournament) return sendPageEvent('marwen:route-retry')
     keepStored()
     stored = { ...stored, ...part }
@@ -109,23 +108,30 @@ export async function followCompetition<Stored extends Read>(
   }
 
   let readings = 0
-  /** Which reading each part of what is shown comes from. */
-  const shownFrom = new Map<string, number>()
+  /** The first reading that may replace each part of what is shown: all before it are older. */
+  const newerFrom = new Map<string, number>()
+
+  /** Takes over what a write has answered. A reading that is under way may lack it. */
+  function show(part: Partial<Stored>) {
+    for (const name of Object.keys(part)) newerFrom.set(name, readings + 1)
+    take(part)
+  }
 
   const numbered = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {
     const number = ++readings
     return { number, part: await withLocks(readPart)() }
   }
-  /** Shows what has been read, but for what a later reading has answered before it. */
-  function showRead({ number, part }: { number: number; part: Partial<Stored> }) {
-    const latest = Object.entries(part).filter(([name]) => number >= (shownFrom.get(name) ?? 0))
-    for (const [name] of latest) shownFrom.set(name, number)
-    show(Object.fromEntries(latest) as Partial<Stored>)
+  /** Takes over what is not older than what is shown, and answers whether that is all. */
+  function showRead({ number, part }: { number: number; part: Partial<Stored> }): boolean {
+    const news = Object.entries(part).filter(([name]) => number >= (newerFrom.get(name) ?? 0))
+    for (const [name] of news) newerFrom.set(name, number)
+    take(Object.fromEntries(news) as Partial<Stored>)
+    return news.length === Object.keys(part).length
   }
 
   async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
     const answer = await saveService.latest(untilReleased(numbered(readPart)))
-    if (answer) showRead(answer)
+    if (answer && !showRead(answer)) await refreshPart(readPart)
   }
 
   return {
