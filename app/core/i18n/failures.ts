@@ -1,5 +1,6 @@
 import { isCoded, messageOf } from '../errors'
 import { isUnanswered } from '../http/http-client'
+import { recordOf } from '../records'
 import type { Translator } from './i18n'
 
 const KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
@@ -7,12 +8,19 @@ const KEY = /^[a-z][a-zA-Z0-9]*(\.[a-zA-Z0-9_-]+)+$/
 /** A message that is the key of a text gives that text; any other stays as it is. */
 export const translated = (message: string, { t }: Translator) => (KEY.test(message) ? t(message) : message)
 
+/** What a text can say of what stands there: `{takenBack}` gives these names. */
+const toldOf = (stored: object | undefined) =>
+  Object.fromEntries(
+    Object.entries(recordOf(stored)).map(([name, value]) => [name, Array.isArray(value) ? value.join(', ') : value]),
+  )
+
 /** What to tell the user of a failure: the text for its reason or its code, else its own message. */
 export function failureText(error: unknown, i18n: Translator): string {
   if (isUnanswered(error))
     return i18n.t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.')
   const message = translated(messageOf(error), i18n)
-  return isCoded(error) ? i18n.t(`errors.${error.reason}`, i18n.t(`errors.${error.code}`, message)) : message
+  if (!isCoded(error)) return message
+  return i18n.t(`errors.${error.reason}`, i18n.t(`errors.${error.code}`, toldOf(error.stored), message))
 }
 
 /** Says below a field what somebody else has stored there since it was opened. */

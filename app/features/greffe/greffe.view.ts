@@ -293,7 +293,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     focus.back()
   })
   on<HTMLSelectElement>(detail, 'change', '[name=ianseoStatus]', ({ value }) => {
-    vm.setIanseoStatus(person(), Number(value))
+    vm.setIanseoStatus(person(), Number(value), detail)
     focus.back()
   })
   // What a note replaces is what its user has seen there, whatever was read while he typed.

@@ -13,10 +13,13 @@ import {
 import { formatCents, newRecordId, parseAmount, writeAmount } from '../../core/engine/greffe/money'
 import type { DeskConfig, Payment, PaymentMethod } from '../../core/engine/greffe/records'
 import { participantOperations } from '../../core/engine/registrations/participants.operations'
+import { isCoded } from '../../core/errors'
 import { languageOf } from '../../core/i18n/days'
+import { failureText } from '../../core/i18n/failures'
 import { normalizeSearchText, searchFor } from '../../core/search'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keptByCompetition } from '../../core/ui/kept'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { ServiceLocator } from '../../core/ui/services'
 import { syncPayments } from './online-sync'
 import { personName } from './texts'
@@ -238,10 +241,13 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       return follow(saving)
     },
 
-    setIanseoStatus(person: LedgerPerson, status: number) {
-      const saving = saveService.save('participants', 'setStatus', [tournamentId, { enIds: person.entryIds, status }], {
-        label: personName(person),
-      })
+    setIanseoStatus(person: LedgerPerson, status: number, shownIn: Element) {
+      const change = { enIds: person.entryIds, status }
+      const options = { label: personName(person), shownIn }
+      const saving = askTakenBack({ i18n, toastService, shownIn }, (takenBack) =>
+        saveService.save('participants', 'setStatus', [tournamentId, { ...change, takenBack }], options),
+      )
+      saving.catch((error) => isCoded(error, 'DROPPED') || toastService.error(failureText(error, i18n)))
       return follow(saving, t('greffe.ianseoStatusSaved', 'Status saved.'))
     },
 

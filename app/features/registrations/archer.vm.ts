@@ -5,6 +5,7 @@ import {
 } from '../../core/engine/registrations/participation-flags'
 import type { ArcherRegistrationCard, RegistrationChange } from '../../core/engine/registrations/registration'
 import { failureText } from '../../core/i18n/failures'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import { type Category, categoryOf, firstCategory, settleCategory } from './categories'
 import type { RegistrationsViewModel } from './registrations.vm'
 import { archerName, archersOn, fieldOf, formatPlace, NO_PLACE, type Place, placeOf, type Roster } from './roster'
@@ -27,7 +28,7 @@ const isSameCategory = (one: Category, other: Category) => CATEGORY_FIELDS.every
 
 /** An archer at the desk: one category, and with it each session of the competition. */
 export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRegistrationCard) {
-  const { i18n, saveService, tournamentId } = vm
+  const { i18n, saveService, toastService, tournamentId } = vm
   const { t } = i18n
   const { archerCode } = card.identity
   const nameOf = ({ firstName, lastName }: ArcherRegistrationCard['identity']) =>
@@ -112,9 +113,14 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
    * Sends changes of the archer, and shows what became of them. While nobody answers they wait, and the desk goes on
    * with the next archer.
    */
-  async function send(work: (options: SaveOptions) => Promise<unknown>, tell: (problem: string) => void) {
+  async function send(
+    work: (options: SaveOptions, takenBack: string[]) => Promise<unknown>,
+    tell: (problem: string) => void,
+  ) {
+    const options = { label: nameOf(card.identity), shownIn: drawer }
     async function finish() {
-      const problem = await work({ label: nameOf(card.identity), shownIn: drawer }).then(
+      const asking = { i18n, toastService, shownIn: drawer }
+      const problem = await askTakenBack(asking, (takenBack) => work(options, takenBack)).then(
         () => '',
         (error) => failureText(error, i18n),
       )
@@ -222,7 +228,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
           : { ...category, ...flags }),
       }
       await send(
-        (options) => saveRegistration(change, options),
+        (options, takenBack) => saveRegistration({ ...change, takenBack }, options),
         (problem) => {
           if (problem) changeDraft(session, { problem, isSaving: false })
           else drafts.delete(session)
@@ -238,7 +244,8 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       if (!entry) return
       const was = { [flag]: entry.participationFlags[flag] }
       await send(
-        (options) => saveRegistration({ session, qualificationId: entry.QuId, [flag]: Number(isSet), was }, options),
+        (options, takenBack) =>
+          saveRegistration({ session, qualificationId: entry.QuId, [flag]: Number(isSet), was, takenBack }, options),
         (problem) => changeDraft(session, { flags: undefined, problem }),
       )
     },
@@ -248,7 +255,8 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       const enIds = entries().map(({ QuId }) => QuId)
       state.status = status
       await send(
-        (options) => saveService.save('participants', 'setStatus', [tournamentId, { enIds, status }], options),
+        (options, takenBack) =>
+          saveService.save('participants', 'setStatus', [tournamentId, { enIds, status, takenBack }], options),
         (problem) => {
           Object.assign(state, { problem, status: undefined })
         },

@@ -1,15 +1,22 @@
+import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { RegistrationsViewModel } from './registrations.vm'
 import { archerName, type Registered } from './roster'
 
 /** Does what its user waits for, and shows what became of it. */
-async function run(vm: RegistrationsViewModel, { EnCode }: Registered, work: () => Promise<unknown>, done: string) {
+async function run(
+  vm: RegistrationsViewModel,
+  { EnCode }: Registered,
+  work: (takenBack: string[]) => Promise<unknown>,
+  done: string,
+) {
   try {
-    await work()
+    await askTakenBack(vm, work)
     vm.toastService.success(done)
   } catch (error) {
-    vm.toastService.error(failureText(error, vm.i18n))
+    if (!isCoded(error, 'DROPPED')) vm.toastService.error(failureText(error, vm.i18n))
   }
   await vm.refreshArcher(EnCode)
 }
@@ -40,7 +47,7 @@ export async function removeRegistration(vm: RegistrationsViewModel, row: Regist
   await run(
     vm,
     row,
-    () => registrationService.removeArcherFromSession(QuId, { was: { QuScore } }),
+    (takenBack) => registrationService.removeArcherFromSession(QuId, { was: { QuScore }, takenBack }),
     t('registrations.feedback.removed', 'Registration removed.'),
   )
 }
@@ -62,7 +69,8 @@ export async function fixFlags(vm: RegistrationsViewModel, row: Registered) {
   await run(
     vm,
     row,
-    () => registrationService.recalculateParticipationFlags({ tournamentId, qualificationId: row.QuId }),
+    (takenBack) =>
+      registrationService.recalculateParticipationFlags({ tournamentId, qualificationId: row.QuId, takenBack }),
     t('registrations.participation.fixed', 'Participation flags fixed.'),
   )
 }

@@ -1,5 +1,6 @@
 import { lengthsOf } from '../../core/db/schema/columns'
 import { Entries } from '../../core/db/schema/participants'
+import type { Api } from '../../core/engine/operations/domains'
 import { entryDetails } from '../../core/engine/registrations/entry-details'
 import type { ParticipantDetails } from '../../core/engine/registrations/participants'
 import { failureText } from '../../core/i18n/failures'
@@ -8,6 +9,7 @@ import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../..
 import { checkField, comboboxField, dayField, numberField, selectField, textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, submitButton, submitProblem } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { ArcherViewModel } from './archer.vm'
 import { type ClubValues, clubFields, clubIn, clubSource, nameClub } from './club-fields'
 import { sexChoices } from './new-archer'
@@ -71,16 +73,14 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     const pick = (from: Details) => Object.fromEntries(names.map((name) => [name, from[name]]))
     const [first, ...others] = archer.entries().map(({ QuId }) => QuId)
     const options = { label: archer.name, shownIn: archer.drawer() }
-    const saves = [
-      saveService.save(
-        'participants',
-        'saveDetails',
-        [tournamentId, first!, { ...pick(typed), was: pick(stored) }],
-        options,
-      ),
-      ...others.map((id) => saveService.save('participants', 'saveDetails', [tournamentId, id, pick(typed)], options)),
-    ]
-    const saving = Promise.all(saves)
+    const saveOf = (id: number, change: Parameters<Api['participants']['saveDetails']>[2]) =>
+      saveService.save('participants', 'saveDetails', [tournamentId, id, change], options)
+    const saving = askTakenBack({ i18n, toastService, shownIn: options.shownIn }, (takenBack) =>
+      Promise.all([
+        saveOf(first!, { ...pick(typed), was: pick(stored), takenBack }),
+        ...others.map((id) => saveOf(id, { ...pick(typed), takenBack })),
+      ]),
+    )
     if (await saveService.isStored(saving)) {
       toastService.success(t('registrations.ianseo.saved', 'Details saved.'))
       await archer.reload()

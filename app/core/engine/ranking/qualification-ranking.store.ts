@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow, TeamsRow } from '../../db/schema'
 import { BEURSAULT_TYPE } from '../beursault/beursault'
+import { requireKnownBrackets } from '../operations/known-brackets'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { DISTANCES } from './distances'
 import { type BracketSlot, isDrawn, SHOT } from './drawn-brackets'
@@ -65,37 +66,44 @@ export const rankingLock = (tournamentId: number) => `ranking/${tournamentId}`
 
 /**
  * Runs a write that could change a rank and ranks the whole competition again, both or neither. The lock comes before
- * the write's own first read: taken later, two writers would wait for each other.
+ * the write's own first read: taken later, two writers would wait for each other. With `known`, the drawn brackets that
+ * its user gives up, it is refused where it takes others back.
  */
 export const recomputeAfter = async <T>(
   db: Database,
   tournamentId: number,
   write: (db: Database) => Promise<T>,
-): Promise<T> => (await rankAfter(db, tournamentId, write)).result
+  known?: readonly string[],
+): Promise<T> => (await rankAfter(db, tournamentId, write, known)).result
 
 /** The same, for those who tell their user which brackets are no longer drawn since their ranking has changed. */
-export const rankAfter = <T>(db: Database, tournamentId: number, write: (db: Database) => Promise<T>) =>
+export const rankAfter = <T>(
+  db: Database,
+  tournamentId: number,
+  write: (db: Database) => Promise<T>,
+  known?: readonly string[],
+) =>
   db.exclusive(async (db) => {
+    const drawn = await readDrawn(db, tournamentId)
     const result = await write(db)
     const competition = await loadCompetition(db, tournamentId)
-    if (!competition) return { result, takenBack: [] }
-    await db.transaction(rerank(competition))
-    return { result, takenBack: await readTakenBack(db, competition) }
+    if (competition) await db.transaction(rerank(competition))
+    const left = new Set(drawn.length ? (await readDrawn(db, tournamentId)).map(keyOf) : [])
+    const takenBack = drawn.filter((event) => !left.has(keyOf(event))).map(({ name }) => name)
+    requireKnownBrackets(takenBack, known)
+    return { result, takenBack }
   }, rankingLock(tournamentId))
 
-/** The names of the events whose bracket was drawn before a re-ranking and is not any more. */
-async function readTakenBack(db: Database, { tournamentId, events }: StoredCompetition): Promise<string[]> {
-  const drawn = events.filter(isDrawn)
-  if (!drawn.length) return []
-  const left = await db.query<Pick<EventsRow, 'EvCode' | 'EvTeamEvent'>>(
-    'SELECT EvCode, EvTeamEvent FROM Events WHERE EvTournament = ? AND EvShootOff = 1',
+/** The events whose bracket is drawn. */
+const readDrawn = (db: Database, tournamentId: number) =>
+  db.query<{ code: string; team: number; name: string }>(
+    `SELECT EvCode AS code, EvTeamEvent AS team, COALESCE(NULLIF(EvEventName, ''), EvCode) AS name
+     FROM Events WHERE EvTournament = ? AND EvShootOff = 1 AND EvFinalFirstPhase <> 0
+     ORDER BY EvTeamEvent, EvProgr, EvCode`,
     [tournamentId],
   )
-  const isLeft = (event: EventsRow) =>
-    left.some(({ EvCode, EvTeamEvent }) => EvCode === event.EvCode && EvTeamEvent === event.EvTeamEvent)
-  return drawn.filter((event) => !isLeft(event)).map(({ EvCode, EvEventName }) => EvEventName || EvCode)
-}
+const keyOf = ({ code, team }: { code: string; team: number }) => `${team}/${code}`
 
 /** Brings the stored ranks of a competition in line with its scores. */
-export const recomputeQualificationRanking = (db: Database, tournamentId: number) =>
-  recomputeAfter(db, tournamentId, async () => {})
+export const recomputeQualificationRanking = (db: Database, tournamentId: number, known?: readonly string[]) =>
+  recomputeAfter(db, tournamentId, async () => {}, known)

@@ -125,8 +125,7 @@ export function createRegistrationImportStore(db: Database) {
             const normalized = normalizes ? await normalizeFlags(book, rows) : 0
             return { rows, sessionDirectives, ...directives, extras, normalized, checked: validated.rows }
           },
-          archersIn(parsed),
-          was,
+          { archerCodes: archersIn(parsed), was },
         )
         // Whoever is new has an id by now.
         await db.transaction(extraStatements(await readExtraFacts(db, tournamentId), extras))

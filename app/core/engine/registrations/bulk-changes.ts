@@ -2,6 +2,7 @@ import { compareCodes, groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
 import { archerName, placeLabel } from '../names'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { lettersOf } from '../sessions/session-places'
 import type { OPERATIONS } from './bulk-operations'
 import { refusal, requireStatus } from './participants'
@@ -34,7 +35,7 @@ export interface BulkParams {
   order?: readonly number[]
 }
 
-export interface BulkChange {
+export interface BulkChange extends KnownBrackets {
   op: string
   filter?: BulkFilter
   params?: BulkParams

@@ -29,7 +29,7 @@ export const createOnlineRegistrationsStore = (db: Database) => ({
         const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
         return takeOverOnline(book, rows, { day, agreed })
       },
-      codesOf(rows),
+      { archerCodes: codesOf(rows) },
     ),
 })
 export type OnlineRegistrationsStore = ReturnType<typeof createOnlineRegistrationsStore>

@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, items, record, text, was, whole } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import type { BulkFilter, BulkParams } from './bulk-changes'
 import { OPERATIONS } from './bulk-operations'
 import { entryDetails } from './entry-details'
@@ -42,6 +43,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       email: text(),
       localBib: text(),
       was: was<ParticipantDetails>(),
+      takenBack: TAKEN_BACK,
     },
   }),
 
@@ -56,6 +58,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       enIds: ids('Missing enIds'),
       status: whole('Missing status', STATUS),
       was: was<{ status: Record<number, number> }>('Each archer’s status by his id'),
+      takenBack: TAKEN_BACK,
     },
   }),
 
@@ -70,6 +73,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
         properties: { enId: { type: 'integer' }, value: { type: 'integer', enum: [0, 1] } },
       }),
       was: was<{ finals: Record<number, number> }>('Who took part, 0 or 1 by his id'),
+      takenBack: TAKEN_BACK,
     },
   }),
 
@@ -94,6 +98,7 @@ export const participantOperations = operationsOf<ParticipantsStore>()({
       params: record<BulkParams>(),
       preview: flag(),
       was: SEEN_ARCHERS,
+      takenBack: TAKEN_BACK,
     },
     linked: ({ preview }) => (preview ? 'here' : undefined),
   }),

@@ -5,6 +5,7 @@ import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../archers/licences'
 import { archerName, placeLabel } from '../names'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { isSameCode } from '../rules/codes'
@@ -135,14 +136,14 @@ function previewBulk(book: RegistrationBook, change: BulkChange) {
 
 export type BulkPreview = ReturnType<typeof previewBulk>
 
-interface StatusChange {
+interface StatusChange extends KnownBrackets {
   enIds: readonly number[]
   status: number
   /** The status that each of them had, by his id. */
   was?: { status?: Record<number, number> }
 }
 
-interface FinalsChange {
+interface FinalsChange extends KnownBrackets {
   changes: readonly { enId: number; value: number }[]
   /** Who took part before, by his id. */
   was?: { finals?: Record<number, number> }
@@ -158,8 +159,12 @@ export function createParticipantsStore(db: Database) {
   return {
     details: (tournamentId: number, enId: number) => readDetails(db, tournamentId, enId),
 
-    saveDetails: (tournamentId: number, enId: number, change: Change<DetailsChange>) =>
-      changeRegistrations(db, tournamentId, async (book, db) => {
+    async saveDetails(
+      tournamentId: number,
+      enId: number,
+      { takenBack, ...change }: Change<DetailsChange> & KnownBrackets,
+    ) {
+      const save = async (book: RegistrationBook, db: Database) => {
         requireSeen(await readDetails(db, tournamentId, enId), change)
         const registration = book.registrations.find(({ EnId }) => EnId === enId)
         if (!registration) throw notFound('Entry not found')
@@ -167,31 +172,36 @@ export function createParticipantsStore(db: Database) {
         const extras = await readExtras(db, enId)
         const facts = EXTRA_FACTS.filter((fact) => change[fact] !== undefined)
         await db.transaction(facts.map((fact) => extraStatement(db, enId, extras, fact, change[fact]!)))
-      }).then(() => readDetails(db, tournamentId, enId)),
+      }
+      await changeRegistrations(db, tournamentId, save, { takenBack })
+      return readDetails(db, tournamentId, enId)
+    },
 
-    async setStatus(tournamentId: number, { enIds, status, was }: StatusChange) {
+    async setStatus(tournamentId: number, { enIds, status, was, takenBack }: StatusChange) {
       requireStatus(status)
       const ids = new Set(enIds.map(Number).filter(Boolean))
       if (!ids.size) return { updated: 0 }
-      await changeRegistrations(db, tournamentId, ({ registrations }) => {
+      const change = ({ registrations }: RegistrationBook) => {
         const meant = registrations.filter(({ EnId }) => ids.has(EnId))
         const given = Object.fromEntries(meant.map(({ EnId }) => [EnId, status]))
         requireSeen({ status: statusesOf(meant) }, { status: given, was })
         for (const registration of meant) registration.EnStatus = status
-      })
+      }
+      await changeRegistrations(db, tournamentId, change, { takenBack })
       return { updated: ids.size }
     },
 
     /** Sets who takes part in the individual finals. */
-    async setFinals(tournamentId: number, { changes, was }: FinalsChange) {
+    async setFinals(tournamentId: number, { changes, was, takenBack }: FinalsChange) {
       const valid = changes.filter(({ enId, value }) => enId > 0 && (value === 0 || value === 1))
       const values = new Map(valid.map(({ enId, value }) => [enId, value]))
-      await changeRegistrations(db, tournamentId, ({ registrations }) => {
+      const change = ({ registrations }: RegistrationBook) => {
         requireSeen({ finals: finalistsOf(registrations) }, { finals: Object.fromEntries(values), was })
         for (const registration of registrations) {
           registration.EnIndFEvent = values.get(registration.EnId) ?? registration.EnIndFEvent
         }
-      })
+      }
+      await changeRegistrations(db, tournamentId, change, { takenBack })
       return { changes: valid.length }
     },
 
@@ -229,7 +239,7 @@ export function createParticipantsStore(db: Database) {
         for (const registration of selected) Object.assign(registration, after.get(registration.EnId))
         return { count: selected.length, changes: changed.length }
       }
-      return changeRegistrations(db, tournamentId, apply, [], change.was)
+      return changeRegistrations(db, tournamentId, apply, change)
     },
 
     /** Compares the archers with the licence base. */

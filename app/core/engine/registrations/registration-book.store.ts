@@ -78,18 +78,25 @@ function changedPlaces(before: ReadonlyMap<number, Registration>, registrations:
   })
 }
 
+interface ChangeOptions {
+  /** The archers who may be new, whose licences are read. */
+  archerCodes?: readonly string[]
+  /** With it, nothing is taken back that others have changed since. */
+  was?: SeenArchers
+  /** The drawn brackets that whoever asks gives up; without it, nobody is asked. */
+  takenBack?: readonly string[]
+}
+
 /**
  * Changes a competition's registrations: `change` gets them as they are stored, and may change all that is in the book.
  * All is written, or nothing, and nobody else registers, places or scores anybody meanwhile. Where somebody has shot,
- * the ranks follow. Name the archers who may be new, whose licences are read. With `was`, nothing is taken back that
- * others have changed since.
+ * the ranks follow.
  */
 export const changeRegistrations = <Result>(
   db: Database,
   tournamentId: number,
   change: (book: RegistrationBook, db: Database) => Result | Promise<Result>,
-  archerCodes: readonly string[] = [],
-  was?: SeenArchers,
+  { archerCodes, was, takenBack }: ChangeOptions = {},
 ): Promise<Result> =>
   db.exclusive(async (db) => {
     const [tournament] = await db.query<{ ToBlock: number; now: string }>(
@@ -116,6 +123,6 @@ export const changeRegistrations = <Result>(
     await requireNoStagedEnds(db, tournamentId, changedPlaces(before.registrations, book.registrations))
     const isRanked = await writeRegistrationBook(db, book, before, tournament.now)
     const follow = isRanked && [...before.registrations.values()].some(hasShot)
-    if (follow) await recomputeQualificationRanking(db, tournamentId)
+    if (follow) await recomputeQualificationRanking(db, tournamentId, takenBack)
     return result
   }, rankingLock(tournamentId))

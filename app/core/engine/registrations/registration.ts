@@ -1,4 +1,5 @@
 import type { EntriesRow, LookUpEntriesRow, QualificationsRow, SessionRow } from '../../db/schema'
+import type { KnownBrackets } from '../operations/known-brackets'
 import type { Change } from '../operations/seen'
 import type { ClassRule, DivisionRule, FaceRule } from './eligibility'
 import { entryDetails } from './entry-details'
@@ -101,7 +102,7 @@ export interface RegistrationInput extends Partial<Category & ParticipationFlags
   /** Unless this is false, the archer's first shoot of the category gets all flags of participation. */
   autoNormalizeParticipationFlags?: boolean
 }
-export type RegistrationChange = Change<RegistrationInput>
+export type RegistrationChange = Change<RegistrationInput> & KnownBrackets
 
 /** A place on the field. Without a target, the archer gives up the one that he has. */
 export interface Placement {

@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, patch, post, put } from '../operations/declare'
 import { flag, positive, record, text, was, whole } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import type { Placement, Registration, RegistrationChange } from './registration'
 import type { RegistrationsStore } from './registrations.store'
@@ -70,6 +71,7 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
             'Gives all flags to the first of the archer’s shoots in the category, and none but `indQual` to the others',
         },
         was: was().schema,
+        takenBack: TAKEN_BACK.schema,
       },
     }),
     aliases: ['POST /tournaments/#tournamentId/registrations'],
@@ -97,7 +99,11 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
     refusal: 'Invalid quId',
     right,
     locks,
-    takes: { autoNormalizeParticipationFlags: flag({ default: true }), was: was<Registration>() },
+    takes: {
+      autoNormalizeParticipationFlags: flag({ default: true }),
+      was: was<Registration>(),
+      takenBack: TAKEN_BACK,
+    },
     aliases: ['DELETE /tournaments/#tournamentId/registrations/#qualificationId'],
   }),
 
@@ -119,6 +125,7 @@ export const registrationOperations = operationsOf<RegistrationsStore>()({
       tournamentId: positive(),
       qualificationId: positive('Invalid qualificationId'),
       was: SEEN_ARCHERS,
+      takenBack: TAKEN_BACK,
     },
   }),
 })

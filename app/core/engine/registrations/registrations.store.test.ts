@@ -52,9 +52,15 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   test('a draw does not outlast the last of its seeds, with whom nobody else’s place changes', async () => {
     const brackets = createBracketStore(db)
     await brackets.detail(1, 'CLS1F')
-    const { entrants } = await brackets.shootOff(1, 'CLS1F')
+    const { entrants, event } = await brackets.shootOff(1, 'CLS1F')
     expect(entrants.map(({ rank }) => rank)).toEqual([1, 2, 3, 4])
-    await createRegistrationsStore(db).removeArcherFromSession(entrants[3]!.id)
+    const { setStatus } = createParticipantsStore(db)
+    const withdrawn = { enIds: [entrants[3]!.id], status: 6 }
+    await expect(setStatus(1, { ...withdrawn, takenBack: [] })).rejects.toMatchObject({
+      ...{ code: 'BRACKETS_TAKEN_BACK', stored: { takenBack: [event.EvEventName] } },
+    })
+    expect((await brackets.detail(1, 'CLS1F')).entrants).toEqual(entrants)
+    await setStatus(1, { ...withdrawn, takenBack: [event.EvEventName] })
     expect((await brackets.detail(1, 'CLS1F')).event.EvShootOff).toBe(0)
     expect(await db.query('SELECT FinAthlete FROM Finals WHERE FinAthlete > 0')).toEqual([])
   })

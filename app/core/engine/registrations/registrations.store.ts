@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
 import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
@@ -55,10 +56,16 @@ const readRoster = (db: Database, tournamentId: number, { brief, archerCode }: R
     archerCode ? [tournamentId, archerCode] : [tournamentId],
   )
 
-interface Removal {
+interface Removal extends KnownBrackets {
   autoNormalizeParticipationFlags?: boolean
   /** What was seen of it, such as the score: somebody may have shot meanwhile. */
   was?: Partial<Registration>
+}
+
+interface FlagsRepair extends KnownBrackets {
+  tournamentId?: number
+  qualificationId: number
+  was?: SeenArchers
 }
 
 const missing = 'registrations.errors.missingQualificationAssignment'
@@ -114,7 +121,7 @@ export function createRegistrationsStore(db: Database) {
       }),
 
     /** Registers an archer in a session and gives him a place, or changes his registration there. */
-    async upsertRegistration({ was, ...input }: RegistrationChange) {
+    async upsertRegistration({ was, takenBack, ...input }: RegistrationChange) {
       const { tournamentId, archerCode, qualificationId, autoNormalizeParticipationFlags = true } = input
       const { registration, normalized } = await changeRegistrations(
         db,
@@ -127,7 +134,7 @@ export function createRegistrationsStore(db: Database) {
           const normalized = autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
           return { registration, normalized }
         },
-        [archerCode],
+        { archerCodes: [archerCode], takenBack },
       )
       return { ok: true, entryId: registration.EnId, qualificationId: registration.EnId, normalized }
     },
@@ -150,10 +157,10 @@ export function createRegistrationsStore(db: Database) {
     /** Takes an archer out of a session, with what was shot there. */
     async removeArcherFromSession(
       qualificationId: number,
-      { autoNormalizeParticipationFlags = true, was }: Removal = {},
+      { autoNormalizeParticipationFlags = true, was, takenBack }: Removal = {},
     ) {
       const tournamentId = await tournamentOf(db, qualificationId)
-      const normalized = await changeRegistrations(db, tournamentId, async (book, db) => {
+      const remove = async (book: RegistrationBook, db: Database) => {
         const registration = book.registrations.find(({ EnId }) => EnId === qualificationId)
         // Somebody else has taken it away meanwhile.
         if (!registration) throw notFound(missing)
@@ -161,7 +168,8 @@ export function createRegistrationsStore(db: Database) {
         if (await isInPlayedBracket(db, qualificationId)) throw registrationError('inBracket')
         removeRegistration(book, registration)
         return autoNormalizeParticipationFlags ? normalizeParticipationFlags(book, registration) : 0
-      })
+      }
+      const normalized = await changeRegistrations(db, tournamentId, remove, { takenBack })
       return { ok: true, id: qualificationId, removed: true, normalized }
     },
 
@@ -184,12 +192,12 @@ export function createRegistrationsStore(db: Database) {
     },
 
     /** Gives the flags of participation to an archer's first shoot of a category. */
-    async recalculateParticipationFlags(asked: { tournamentId?: number; qualificationId: number; was?: SeenArchers }) {
-      const { qualificationId, was } = asked
+    async recalculateParticipationFlags(asked: FlagsRepair) {
+      const { qualificationId, was, takenBack } = asked
       const tournamentId = await tournamentOf(db, qualificationId, asked.tournamentId)
       const mend = (book: RegistrationBook) =>
         normalizeParticipationFlags(book, requireRegistration(book, qualificationId))
-      const normalized = await changeRegistrations(db, tournamentId, mend, [], was)
+      const normalized = await changeRegistrations(db, tournamentId, mend, { was, takenBack })
       return { ok: true, normalized }
     },
   }

@@ -129,7 +129,7 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
   const { t } = i18n
   const { key, domain, label, user, competition, refusal, choice, createdAt } = item
   const time = new Date(createdAt).toLocaleTimeString(i18n.getLocale(), { timeStyle: 'short' })
-  const reason = failureText(codedError(refusal.code, refusal.message, { reason: refusal.reason }), i18n)
+  const reason = failureText(codedError(refusal.code, refusal.message, { ...refusal }), i18n)
   const isDeleted = isDeletion(item.name) && refusal.code === 'CHANGED_MEANWHILE'
   const option = (value: 'web' | 'local', name: string) => html`
     <label class="mw-chip">

@@ -14,6 +14,7 @@ import type { Form } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
+import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import { flagLabels } from '../flags'
 import type { Participant, ParticipantsViewModel } from './participants.vm'
 import { refusalText } from './refusals'
@@ -228,7 +229,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
         throw new Error(t('participants.bulk.readFirst', 'Read what will change, then apply it.'))
       }
       try {
-        return await participantsService.bulk(tournamentId, change)
+        return await askTakenBack(vm, (takenBack) => participantsService.bulk(tournamentId, { ...change, takenBack }))
       } catch (error) {
         throw isRefusal(error) ? new Error(refusalText(error.code, error.details, i18n)) : error
       }

@@ -2,11 +2,13 @@ import checkedIcon from 'lucide-static/icons/circle-check.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { checkRegistrations } from '../../../core/engine/registrations/registration-checks'
+import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { find, on, redraw } from '../../../core/ui/dom'
 import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
+import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
 import { CHECKS, type Check, type Discrepancies, type Finding, findingsOf } from './findings'
@@ -148,10 +150,10 @@ export function checksView(vm: ParticipantsViewModel): ParticipantsView {
         isCorrecting = true
         draw()
         try {
-          await participantsService.setFinals(tournamentId, { changes })
+          await askTakenBack(vm, (takenBack) => participantsService.setFinals(tournamentId, { changes, takenBack }))
           toastService.success(t('participants.checks.corrected', 'The individual finals are corrected.'))
         } catch (error) {
-          toastService.error(failureText(error, i18n))
+          if (!isCoded(error, 'DROPPED')) toastService.error(failureText(error, i18n))
         }
         isCorrecting = false
         await vm.refresh()

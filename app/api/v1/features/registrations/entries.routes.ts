@@ -104,7 +104,7 @@ async function writeEntry({ db }: ApiRequest, { tournamentId, sessionOrder, lice
         ...category,
       })
     },
-    [licence],
+    { archerCodes: [licence] },
   )
   return { id: registration.EnId }
 }
