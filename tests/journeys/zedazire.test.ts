@@ -166,3 +166,60 @@ test('matches go from the phone to the next round, one of them by a shoot-off', 
     expect([next, final]).toEqual([{ n: 1 }, { n: 1 }])
   })
 })
+
+test('a match is scored by its arrows, corrected, cleared, and lost by whoever did not start', async () => {
+  await withDatabase(async (db) => {
+    await insertCompetition(db, createCompetition({ tournamentId: 4, archers: 40 }))
+    await createBracketStore(db).shootOff(4, 'CLS1F')
+  })
+  const page = await openPage(PHONE)
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await open(page, 4)
+  await enterCode(page, '16-0-CLS1F')
+
+  const dialog = page.getByRole('dialog')
+  const touch = async (...keys: string[]) => {
+    for (const key of keys) await dialog.getByRole('button', { name: key, exact: true }).tap()
+  }
+  const openMatch = async (name: string) => {
+    await page.getByRole('button', { name }).tap()
+    await dialog.getByRole('grid').waitFor()
+  }
+  const save = async () => {
+    await touch('Save')
+    await dialog.waitFor({ state: 'detached' })
+  }
+  const sides = () =>
+    withDatabase((db) =>
+      db.query(
+        `SELECT FinArrowstring AS arrows, FinSetScore AS points, FinWinLose AS won, FinIrmType AS irm FROM Finals
+         WHERE FinTournament = 4 AND FinMatchNo IN (16, 17) ORDER BY FinMatchNo`,
+      ),
+    )
+
+  await openMatch('Enter it end by end')
+  for (let end = 0; end < 3; end++) await touch('X', '10', '9', '8', '7', 'M')
+  await save()
+  const shot = { arrows: 'KLJKLJKLJ', points: 6, won: 1, irm: 0 }
+  await expect.poll(sides).toEqual([shot, { arrows: 'IHAIHAIHA', points: 0, won: 0, irm: 0 }])
+
+  await openMatch('See or correct its ends')
+  await dialog.getByRole('gridcell', { name: 'End 3, arrow 3, M' }).tap()
+  await touch('6')
+  await save()
+  await expect.poll(sides).toEqual([shot, { arrows: 'IHAIHAIHG', points: 0, won: 0, irm: 0 }])
+
+  await openMatch('See or correct its ends')
+  await touch('Clear match')
+  await dialog.last().getByRole('button', { name: 'Clear match' }).tap()
+  const nothing = { arrows: '', points: 0, won: 0, irm: 0 }
+  await expect.poll(sides).toEqual([nothing, nothing])
+
+  await openMatch('Enter it end by end')
+  await dialog.getByRole('combobox', { name: 'Status' }).first().selectOption('Did not start (DNS)')
+  await save()
+  await expect.poll(sides).toEqual([
+    { ...nothing, irm: 10 },
+    { ...nothing, won: 1 },
+  ])
+})

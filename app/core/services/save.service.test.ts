@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { requireSeen } from '../engine/operations/seen'
 import type { CreationFields } from '../engine/tournaments/creation'
-import { codedError } from '../errors'
+import { badRequest, codedError } from '../errors'
 import type { RepositoryFactory } from '../repositories/factory'
 import type { Save } from './save'
 import { createSaveService } from './save.service'
@@ -201,6 +201,18 @@ test('marked changes outlive their page, and the window asks before it closes on
   expect(next.list()).toMatchObject([{ label: 'Cup' }])
   await next.whenIdle()
   expect([stored.name, next.list()]).toEqual(['Kept', []])
+})
+
+test('what the server could not read goes again with the next page, as the server may be a newer one', async () => {
+  const page = openPage()
+  trouble = badRequest('Invalid name')
+  rename(page, 'Old', 'New')
+  await page.whenIdle()
+  expect(states(page)).toEqual(['refused'])
+  trouble = undefined
+  const next = openPage()
+  await next.whenIdle()
+  expect([stored.name, next.list()]).toEqual(['New', []])
 })
 
 test('a refusal that its own dialog shows is not listed, unless the dialog is gone', async () => {

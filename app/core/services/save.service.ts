@@ -46,6 +46,9 @@ const operationOf = ({ domain, name }: Save) => (operations[domain] as Record<st
 /** An older release may have had other operations. */
 const isDeclared = ({ domain, name }: Save) => name in (operations[domain] ?? {})
 
+/** The server could not read it; a newer one may. */
+const isMisread = ({ state, error }: Save) => state === 'refused' && isCoded(error, 'BAD_REQUEST')
+
 /** Typed for a database that is gone: nobody can send it, only read what it was. */
 export const isOutdated = ({ error }: Pick<Save, 'error'>) => isCoded(error, DATABASE_REPLACED)
 
@@ -242,7 +245,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
     async start() {
       lastUser = currentUser()
       await storage?.inherit((left) => {
-        const inherited = left.filter(isDeclared).map((save) => ({ ...save, outcomes: [] }))
+        const inherited = left.filter(isDeclared).map((save): Pending => {
+          const again = isMisread(save) && ({ state: 'waiting', error: undefined } as const)
+          return { ...save, ...again, outcomes: [] }
+        })
         const isElsewhere = ({ database = openedDatabase() }: Save) => database !== openedDatabase()
         saves.unshift(...inherited.map((save) => (isElsewhere(save) ? outdated(save) : save)))
         claim()

@@ -12,6 +12,7 @@ const INTEGER = { type: 'integer' }
 const TEXT = { type: 'string' }
 const FLAG = { type: 'boolean' }
 const PRINTED = { type: 'array', items: TEXT, description: 'All arrows as printed on the keys, such as X, 9 or M' }
+const LETTERS = { ...TEXT, description: 'With a `mode`, a letter each and a blank where none is entered' }
 const PLACED = {
   type: 'object',
   description: 'Letters of arrows by their places on the card, from 1; the others stay',
@@ -121,7 +122,10 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
         items: {
           type: 'object',
           required: ['matchNo'],
-          properties: { matchNo: INTEGER, setScore: INTEGER, score: INTEGER, arrows: PRINTED, arrowString: TEXT },
+          properties: {
+            ...{ matchNo: INTEGER, setScore: INTEGER, score: INTEGER, arrowString: TEXT },
+            arrows: { oneOf: [PRINTED, LETTERS] },
+          },
         },
       },
       shootoffWinnerMatchNo: { ...INTEGER, description: 'Who has won the shoot-off of a tie' },

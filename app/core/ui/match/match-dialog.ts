@@ -262,6 +262,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       i18n,
       title: t('finals.clearMatch', 'Clear match'),
       message: t('finals.confirmClear', 'Clear every score of this match?'),
+      confirmLabel: t('finals.clearMatch', 'Clear match'),
       danger: true,
     })
     if (isConfirmed) await save(clearedEntry(opened.match))
