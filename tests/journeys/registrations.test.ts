@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { rowOf } from '../../app/core/db/rows'
 import { LookUpEntries } from '../../app/core/db/schema/participants'
-import { insertRow } from '../../app/core/db/statements'
+import { insertRow, updateRows } from '../../app/core/db/statements'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
@@ -74,5 +74,22 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await card.getByText('Registered').first().waitFor()
     await page.keyboard.press('Escape')
     await page.getByRole('row', { name: 'LEROY Zoé' }).waitFor()
+
+    // One Enter too many registers nobody in another session.
+    await withDatabase((db) =>
+      db.transaction([
+        insertRow('Session', { ...createCompetition({ archers: 6, arrows: 0 }).Session[0]!, SesOrder: 2 }),
+        updateRows('Qualifications', { QuSession: 2 }, { QuSession: 1 }),
+      ]),
+    )
+    await page.reload()
+    await page.locator('[name=archer]').fill('leroy')
+    await page.getByRole('option', { name: 'LEROY Zoé' }).waitFor()
+    await page.keyboard.press('Enter')
+    await card.locator('[data-session="2"] [name=target]:focus').waitFor()
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Escape')
+    await card.waitFor({ state: 'detached' })
+    expect(await page.getByRole('rowheader', { name: 'LEROY Zoé' }).count()).toBe(1)
   })
 })

@@ -11,6 +11,7 @@ export const documentLabels = (t: Translate) => ({
   honours: t('beursault.honours', 'Honours'),
   classification: t('pdf.common.classification', 'Class'),
   session: t('pdf.common.session', 'Session'),
+  noSession: t('prints.common.noSession', 'Not in a session yet'),
   target: t('pdf.common.target', 'Target'),
   payment: t('pdf.common.payment', 'Payment'),
   checkIn: t('pdf.common.checkIn', 'Check-in'),

@@ -182,6 +182,25 @@ inBothEditions((create, db) => {
     })
   })
 
+  test('whose session was deleted is listed apart, and his next registration takes his entry up', async () => {
+    const all = () => db.query('SELECT EnId FROM Entries WHERE EnTournament = 7')
+    const before = await all()
+    const archerCode = await codeOf(FIRST)
+    await create('session').replaceTournamentSessions(7, { sessions: [{ originalOrder: 2 }] })
+    const [session, lost] = await registration().getRegistrations(7, { brief: true })
+    expect([session!.archers.length, lost!.session, lost!.archers.length]).toEqual([0, 0, 24])
+    const unplaced = { QuSession: 0, QuTarget: 0, QuLetter: '' }
+    expect(await create('participants').verificationRows(7)).toContainEqual(expect.objectContaining(unplaced))
+
+    await register({ archerCode, session: 1, targetNo: 21, targetLetter: 'A' })
+    const others = { op: 'move-session', params: { session: 1 }, filter: { enIds: [FIRST + 1, FIRST + 2] } }
+    await create('participants').bulk(7, others)
+    const roster = await registration().getRegistrations(7)
+    expect(roster.map(({ archers }) => archers.length)).toEqual([3, 21])
+    expect(await placesIn(1)).toEqual({ [FIRST]: '10021A' })
+    expect(await all()).toEqual(before)
+  })
+
   describe('a place', () => {
     const clear = { QuSession: 1 }
 

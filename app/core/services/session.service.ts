@@ -26,6 +26,7 @@ export function createSessionService({
       return state
     },
 
+    listSessions: repository.listSessions,
     replaceTournamentSessions: repository.replaceTournamentSessions,
     saveSessionLayout: repository.saveSessionLayout,
     saveSessionFop: repository.saveSessionFop,

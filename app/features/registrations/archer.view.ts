@@ -23,7 +23,7 @@ import { fixFlags, removeRegistration } from './changes'
 import { createDetails } from './details'
 import { flagMatrix } from './flags'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { archerName, formatPlace } from './roster'
+import { archerName, formatPlace, sessionLabel } from './roster'
 
 interface Choice {
   value: string | number
@@ -93,7 +93,7 @@ function renderSession(shown: ArcherSession, archer: ArcherViewModel, mayWrite: 
   const { session, name, entry, stored, flags, isMoved, isChanged, isSaving, problem } = shown
   const { i18n, state } = archer
   const { t } = i18n
-  const label = t('registrations.sessionLabel', { n: session }, 'Session {n}')
+  const label = sessionLabel(session, i18n)
   const ownName = ownSessionName(session, name, label)
   const next = formatCategory(state.category)
   const isComplete = state.category.divisionCode && state.category.ageClassCode && state.category.classCode
@@ -185,6 +185,14 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
       <p class="mw-muted">${[licenceOf(archerCode), club, birthDate && writeDay(birthDate, i18n.getLocale())].filter(Boolean).join(' · ')}</p>
       ${mayWrite && renderCategory(archer)}
       ${isRegistered && renderStatus(archer, mayWrite)}
+      ${
+        archer.isLost() &&
+        html`
+          <div class="mw-alert mw-alert--warning">
+            ${icon(warningIcon)}
+            <p>${t('registrations.lostOne', 'Registered, but in no session any more: register him in another one.')}</p>
+          </div>`
+      }
       ${sessions.map((session) => renderSession(session, archer, mayWrite))}
       ${!sessions.length && html`<p class="mw-muted">${t('registrations.noSessions', 'No sessions found in the current tournament.')}</p>`}
       <label class="mw-check registrations-publication">
@@ -198,7 +206,10 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
     </div>`
 }
 
-/** Shows one archer, registered or not, with all sessions of the competition, and begins in the given one. */
+/**
+ * Shows one archer, registered or not, with all sessions of the competition. Whoever is registered is shown in a session
+ * of his own, the others in the given one.
+ */
 export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void, session = 0) {
   if (!archerCode.trim()) {
     const { t } = vm.i18n
@@ -218,15 +229,22 @@ export function openArcherCard(
   onClose: () => void,
   session = 0,
 ) {
-  const startIn = session ? `form[data-session="${session}"]` : 'form:not(.is-registered)'
   const archer = createArcherViewModel(vm, card)
+  let current = session
+  /** One Enter too many must register nobody a second time. */
+  function placeToStart(drawer: HTMLElement) {
+    const own = archer.sessions().filter(({ entry }) => entry)
+    const start = own.find(({ session }) => session === current)?.session ?? own[0]?.session ?? current
+    const form = start ? `form[data-session="${start}"]` : 'form'
+    return drawer.querySelector<HTMLElement>(`${form} [name=target]`)
+  }
   const details = createDetails(vm, archer)
   const { element, draw } = openDrawer({
     i18n: vm.i18n,
     title: () => archer.name,
     content: () => renderArcher(vm, archer, details.render()),
     // On a phone, the keyboard would cover what there is to see first.
-    initialFocus: matchMedia('(hover: hover)').matches ? `${startIn} [name=target]` : undefined,
+    initialFocus: matchMedia('(hover: hover)').matches ? placeToStart : undefined,
     hasUnsaved: archer.hasUnsaved,
     onClose() {
       // "Next archer" does not register anybody, which a tired hand finds out too late.
@@ -257,7 +275,8 @@ export function openArcherCard(
   on(element, 'change', '[data-role=publication]', ({ checked }) => archer.setPublicationOptOut(checked))
   on<HTMLFormElement, 'submit'>(element, 'submit', 'form[data-session]', (form, event) => {
     event.preventDefault()
-    return archer.submit(sessionOf(form))
+    current = sessionOf(form)
+    return archer.submit(current)
   })
   on<HTMLElement, 'click'>(element, 'click', '[data-role=remove]', (button, { detail }) => {
     // The second half of a double click was meant for what stood here before, which registers.

@@ -4,11 +4,22 @@ import {
   type ParticipationFlags,
 } from '../../core/engine/registrations/participation-flags'
 import type { ArcherRegistrationCard, RegistrationChange } from '../../core/engine/registrations/registration'
+import { isWithoutSession } from '../../core/engine/registrations/roster'
 import { failureText } from '../../core/i18n/failures'
 import { askTakenBack } from '../../core/ui/scores/taken-back'
 import { type Category, categoryOf, firstCategory, settleCategory } from './categories'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { archerName, archersOn, fieldOf, formatPlace, NO_PLACE, type Place, placeOf, type Roster } from './roster'
+import {
+  archerName,
+  archersOn,
+  fieldOf,
+  formatPlace,
+  NO_PLACE,
+  type Place,
+  placeOf,
+  type Registered,
+  type Roster,
+} from './roster'
 
 /** What is typed for a session and not stored yet, and how its save goes. */
 interface Draft {
@@ -47,6 +58,9 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   let drawer: Element
   let draw = () => {}
 
+  /** Whether the session of a registration was deleted. */
+  const isLost = (entry: Registered) => isWithoutSession(vm.state.targets, entry)
+
   const draftOf = (session: number) => drafts.get(session) ?? {}
   const entries = () => vm.registrationsOf(archerCode)
 
@@ -58,8 +72,11 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   /** A first shoot of the category counts for everything; a further one must not count twice. */
   function flagsFor({ divisionCode, ageClassCode, classCode }: Category) {
     const earlier = entries().filter(
-      ({ EnDivision, EnAgeClass, EnClass }) =>
-        EnDivision === divisionCode && EnAgeClass === ageClassCode && EnClass === classCode,
+      (entry) =>
+        !isLost(entry) &&
+        entry.EnDivision === divisionCode &&
+        entry.EnAgeClass === ageClassCode &&
+        entry.EnClass === classCode,
     )
     return expectedParticipationFlagsForShoot(earlier.length + 1)
   }
@@ -90,7 +107,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   }
   type ArcherSession = ReturnType<typeof sessionOf>
 
-  const sessions = (): ArcherSession[] => vm.state.roster.map(sessionOf)
+  const sessions = (): ArcherSession[] => vm.state.roster.filter(({ session }) => session).map(sessionOf)
   const sessionNamed = (session: number) => sessions().find((each) => each.session === session)!
 
   /** What is wrong with a typed place; nothing when it can be given. */
@@ -152,6 +169,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
     state,
     entries,
     sessions,
+    isLost: () => entries().some(isLost),
 
     drawer: () => drawer,
     /** Draws the archer with `listener` from now on, also after changes that others have made. */

@@ -3,7 +3,7 @@ import { failureText } from '../../core/i18n/failures'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { archerName, type Registered } from './roster'
+import { archerName, type Registered, sessionLabel } from './roster'
 
 /** Does what its user waits for, and shows what became of it. */
 async function run(
@@ -26,7 +26,7 @@ export async function removeRegistration(vm: RegistrationsViewModel, row: Regist
   const { i18n, registrationService } = vm
   const { t } = i18n
   const { QuId, QuScore, QuSession } = row
-  const who = `${archerName(row)}, ${t('registrations.sessionLabel', { n: QuSession }, 'Session {n}')}.`
+  const who = `${archerName(row)}, ${sessionLabel(QuSession, i18n)}.`
   const loss =
     QuScore > 0 &&
     t(

@@ -26,36 +26,46 @@ import { askForNewArcher } from './new-archer'
 import { exportParticipantsCsv } from './participants-export'
 import { printedLists } from './printed-lists'
 import { createRegistrationsViewModel, newArcherIn, type RegistrationsViewModel } from './registrations.vm'
+import { sessionLabel } from './roster'
 import { createSessionTable } from './session-table'
 
 export const createViewModel = createRegistrationsViewModel
 
 /** What the desk has filtered and folded away; it finds that again when it comes back. */
-const kept = { session: 0, query: '', folded: new Set<number>() }
+const kept = { session: undefined as number | undefined, query: '', folded: new Set<number>() }
 
-function renderSessions({ state: { roster }, i18n: { t } }: RegistrationsViewModel): Html {
-  const label = (n: number) => t('registrations.sessionLabel', { n }, 'Session {n}')
+function renderSessions({ state: { roster }, i18n }: RegistrationsViewModel): Html {
+  const { t } = i18n
+  const label = (n: number) => sessionLabel(n, i18n)
   const nameOf = (session: number, name: string) => ownSessionName(session, name, label(session))
-  const chip = (session: number, label: string, name: string, count: number) => html`
-    <button class="mw-chip" type="button" data-chip="${session}" aria-pressed="${String(kept.session === session)}" title="${name}">${label} <span class="mw-muted">${count}</span></button>`
+  const chip = (session: number | undefined, label: string, name: string, count: number) => html`
+    <button class="mw-chip" type="button" data-chip="${session ?? ''}" aria-pressed="${String(kept.session === session)}" title="${name}">${label} <span class="mw-muted">${count}</span></button>`
   const all = sum(roster.map(({ archers }) => archers.length))
+  // Whoever has lost his session needs another one.
+  const lostFirst = roster.toSorted((one, other) => Number(one.session > 0) - Number(other.session > 0))
   return html`
     ${
       roster.length > 1 &&
       html`
         <div class="mw-row registrations-sessions" role="group" aria-label="${t('registrations.filters.label', 'Filters')}">
-          ${chip(0, t('registrations.allSessions', 'All sessions'), '', all)}
-          ${roster.map(({ session, name, archers }) => chip(session, label(session), nameOf(session, name), archers.length))}
+          ${chip(undefined, t('registrations.allSessions', 'All sessions'), '', all)}
+          ${lostFirst.map(({ session, name, archers }) => chip(session, label(session), nameOf(session, name), archers.length))}
         </div>`
     }
-    ${roster.map(({ session, name }) => {
+    ${lostFirst.map(({ session, name }) => {
       const isFolded = kept.folded.has(session)
       return html`
-        <section class="mw-card mw-card--flush registrations-panel" data-key="panel-${session}" ${kept.session && kept.session !== session && html`hidden`}>
+        <section class="mw-card mw-card--flush registrations-panel" data-key="panel-${session}" ${![undefined, session].includes(kept.session) && html`hidden`}>
           <h3>
             <button class="registrations-panel__head" type="button" data-fold="${session}" aria-expanded="${String(!isFolded)}">${[label(session), nameOf(session, name)].filter(Boolean).join(' · ')}</button>
           </h3>
-          <div ${isFolded && html`hidden`}><div data-role="session-${session}" data-kept></div></div>
+          <div ${isFolded && html`hidden`}>
+            ${
+              !session &&
+              html`<p class="mw-muted registrations-lost">${t('registrations.lost', 'Their session was deleted. Open somebody to register him in another one, or move several at once:')} <a href="#/participants">${t('participants.title', 'Participant tools')}</a></p>`
+            }
+            <div data-role="session-${session}" data-kept></div>
+          </div>
         </section>`
     })}
     ${
@@ -124,7 +134,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   /** A search shows the sessions in which it finds somebody, and says once that there is none. */
   function showFound() {
     const isSearch = kept.query.trim() !== ''
-    const listed = [...tables].filter(([session]) => !kept.session || session === kept.session)
+    const listed = [...tables].filter(([session]) => [undefined, session].includes(kept.session))
     for (const [, { place, table }] of listed) {
       place.closest<HTMLElement>('.registrations-panel')!.hidden = isSearch && !table.count()
     }
@@ -139,7 +149,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   function draw() {
     const { registrations, clubBadges: badges } = vm!.state
     // Another competition may lack the session that was chosen.
-    if (!registrations.some(({ session }) => session === kept.session)) kept.session = 0
+    if (!registrations.some(({ session }) => session === kept.session)) kept.session = undefined
     redraw(find(container, 'sessions'), renderSessions(vm!))
     for (const archers of registrations) {
       const { session } = archers
@@ -181,7 +191,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
     openClubBadge(vm, { clubCode, clubName: row?.clubName || row?.clubShortName || '' })
   })
   on(container, 'click', '[data-chip]', ({ dataset }) => {
-    kept.session = Number(dataset.chip)
+    kept.session = dataset.chip ? Number(dataset.chip) : undefined
     draw()
   })
   on(container, 'click', '[data-fold]', ({ dataset }) => {
@@ -212,7 +222,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
         label: vm.i18n.t('registration.actions.syncClubBadges', 'Sync club badges'),
         icon: badgeIcon,
         hidden: !vm.hasClubLogos || !vm.may(clubBadgeOperations.syncClubBadges),
-        handler: () => openClubBadgeSync(vm, kept.session),
+        handler: () => openClubBadgeSync(vm, kept.session ?? 0),
       },
       {
         id: 'export-csv',
@@ -220,7 +230,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
         icon: downloadIcon,
         handler: () => exportParticipantsCsv(vm),
       },
-      printedLists(vm, kept.session),
+      printedLists(vm, kept.session ?? 0),
     ],
   })
   inscriptions.start(container)

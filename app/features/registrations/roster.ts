@@ -4,8 +4,13 @@ import { annotateParticipationRegistrations } from '../../core/engine/registrati
 import type { RosterRow, SessionPlaces, SessionRegistrations } from '../../core/engine/registrations/registration'
 import { compareRosterRows } from '../../core/engine/registrations/roster'
 import { lettersOf } from '../../core/engine/sessions/session-places'
+import type { Translator } from '../../core/i18n/i18n'
 
 export { archerName }
+
+/** "Session 2"; 0 stands for none. */
+export const sessionLabel = (n: number, { t }: Translator) =>
+  n ? t('registrations.sessionLabel', { n }, 'Session {n}') : t('participants.noSession', 'No session')
 
 /** What is typed or chosen of a place, and stored of it. */
 export interface Place {
@@ -23,18 +28,21 @@ export const formatPlace = ({ target, letter }: Place) => writePlace(target, let
 
 const isSameArcher = (code: string, other: string) => folded(code) === folded(other)
 
-/** The sessions with one archer's registrations as they were just read. */
+/** The sessions with one archer's registrations as they were just read. Those who are in none come and go. */
 export function withArcher(
   sessions: readonly SessionRegistrations[],
   code: string,
   read: readonly SessionRegistrations[],
 ): SessionRegistrations[] {
-  return sessions.map((session) => {
+  const isNew = ({ session }: SessionRegistrations) => !session && !sessions.some((other) => !other.session)
+  const all = [...sessions, ...read.filter(isNew).map((session) => ({ ...session, archers: [] }))]
+  const changed = all.map((session) => {
     const own = read.find((other) => other.session === session.session)?.archers ?? []
     const others = session.archers.filter(({ EnCode }) => !isSameArcher(EnCode, code))
     if (!own.length && others.length === session.archers.length) return session
     return { ...session, archers: [...others, ...own].sort(compareRosterRows) }
   })
+  return changed.filter(({ session, archers }) => session || archers.length)
 }
 
 /** The sessions as they were just read; one in which nothing has changed stays the same object. */

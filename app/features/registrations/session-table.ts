@@ -15,7 +15,7 @@ import { lastColumns } from './archer-columns'
 import { categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import type { RegistrationsViewModel } from './registrations.vm'
-import { archerName, formatPlace, placeOf, type Registered } from './roster'
+import { archerName, formatPlace, placeOf, type Registered, sessionLabel } from './roster'
 
 interface SessionTable {
   session: number
@@ -52,7 +52,7 @@ export function createSessionTable(
 
   return createTable(place, () => ({
     i18n,
-    label: t('registrations.sessionLabel', { n: session }, 'Session {n}'),
+    label: sessionLabel(session, i18n),
     state: table,
     rows: state.roster.find((each) => each.session === session)?.archers ?? [],
     idOf: ({ QuId }) => QuId,
@@ -107,7 +107,9 @@ export function createSessionTable(
             },
             {
               id: 'remove',
-              label: t('registrations.removeFromSession', 'Remove from session'),
+              label: session
+                ? t('registrations.removeFromSession', 'Remove from session')
+                : t('registrations.unregister', 'Unregister'),
               icon: binIcon,
               danger: true,
               disabled,

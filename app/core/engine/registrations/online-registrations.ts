@@ -12,6 +12,7 @@ import {
   registrationsOf,
   setPublicationOptOut,
 } from './registration-book'
+import { isWithoutSession } from './roster'
 
 /** Somebody whom the online registration service has accepted for a session, in the competition's own codes. */
 export interface OnlineRegistration {
@@ -84,7 +85,7 @@ function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistra
   for (const isMeant of SIGNS) {
     for (const row of rows) {
       if (found.has(row)) continue
-      const own = registrationsOf(book, row.licenseNumber)
+      const own = registrationsOf(book, row.licenseNumber).filter((each) => !isWithoutSession(book.sessions, each))
       const registration = own.find((each) => !taken.has(each) && isMeant(each, row))
       if (!registration) continue
       found.set(row, registration)

@@ -17,7 +17,7 @@ import { type CheckedEntry, compareWithLicences } from './licence-checks'
 import { type DetailsChange, isRefusal, type ParticipantClub, refusal, requireStatus } from './participants'
 import type { Registration } from './registration'
 import { findOrAddClub, type RegistrationBook } from './registration-book'
-import { changeRegistrations, readRegistrationBook } from './registration-book.store'
+import { changeRegistrations, PLACES, readRegistrationBook, WITH_PLACES } from './registration-book.store'
 import type { CheckedRegistration } from './registration-checks'
 import { normalizeDisplayText } from './stored-texts'
 
@@ -109,7 +109,7 @@ function clubRecords(clubs: readonly ListedClub[]): ParticipantClub[] {
 }
 
 /** The club of each entry, where the competition has it. */
-const WITH_CLUB = 'Entries LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament'
+const ITS_CLUB = 'LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament'
 
 const MOST_SHOWN = 200
 
@@ -246,7 +246,7 @@ export function createParticipantsStore(db: Database) {
     async discrepancies(tournamentId: number) {
       const entries = await db.query<CheckedEntry>(
         `SELECT EnId, EnCode, EnFirstName, EnName, EnSex, EnDivision, EnClass, EnStatus, COALESCE(CoCode, '') AS CoCode
-         FROM ${WITH_CLUB} WHERE EnTournament = ? AND EnAthlete = 1 AND TRIM(EnCode) <> '' ORDER BY EnId`,
+         FROM Entries ${ITS_CLUB} WHERE EnTournament = ? AND EnAthlete = 1 AND TRIM(EnCode) <> '' ORDER BY EnId`,
         [tournamentId],
       )
       if (!entries.length) return compareWithLicences([], [], { baseSize: 0 })
@@ -263,8 +263,8 @@ export function createParticipantsStore(db: Database) {
     verificationRows: (tournamentId: number) =>
       db.query<CheckedRegistration>(
         `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete,
-           COALESCE(CoCode, '') AS CoCode, QuSession, QuTarget, QuLetter
-         FROM ${WITH_CLUB} JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?`,
+           COALESCE(CoCode, '') AS CoCode, ${PLACES}
+         FROM ${WITH_PLACES} ${ITS_CLUB} WHERE EnTournament = ?`,
         [tournamentId],
       ),
   }

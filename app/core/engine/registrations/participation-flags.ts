@@ -54,11 +54,11 @@ const ORDER = [
   ['entryId', 'EnId'],
 ] as const
 
-/** For `sort`: the order in which an archer shoots. */
+/** For `sort`: the order in which an archer shoots. Who is in no session may never do so. */
 export function compareParticipationRegistrations(one: object, other: object): number {
   for (const names of ORDER) {
     const numberIn = (row: object) =>
-      Number(names.map((name) => (row as Fields)[name]).find((value) => value != null) ?? 0)
+      Number(names.map((name) => (row as Fields)[name]).find((value) => value != null)) || Number.POSITIVE_INFINITY
     const difference = numberIn(one) - numberIn(other)
     if (difference) return difference
   }

@@ -27,7 +27,14 @@ import {
   requireSession,
   setPublicationOptOut,
 } from './registration-book'
+import { isWithoutSession } from './roster'
 import { normalizeDisplayText } from './stored-texts'
+
+/** Somebody's registration that has lost its session: his next one takes it up, or he would be registered twice. */
+function lostOf(book: RegistrationBook, archerCode: string, division: string, archerClass: string) {
+  const lost = registrationsOf(book, archerCode).filter((one) => one.EnAthlete && isWithoutSession(book.sessions, one))
+  return lost.find((one) => isSameCode(one.EnDivision, division) && isSameCode(one.EnClass, archerClass)) ?? lost[0]
+}
 
 /** The one registration that an archer has in a session and a category. */
 const shootOf = (book: RegistrationBook, archerCode: string, session: number, division: string, archerClass: string) =>
@@ -135,7 +142,8 @@ export function register(book: RegistrationBook, input: RegistrationInput): Regi
   }
   const known = qualificationId
     ? requireRegistration(book, qualificationId)
-    : shootOf(book, archerCode, session, divisionCode!, classCode!)
+    : (shootOf(book, archerCode, session, divisionCode!, classCode!) ??
+      lostOf(book, archerCode, divisionCode!, classCode!))
   if (known) change(book, known, input)
   else requireSession(book, session)
   const registration = known ?? add(book, input)

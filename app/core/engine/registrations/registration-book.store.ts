@@ -1,6 +1,8 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
+import { rowOf } from '../../db/rows'
+import { Qualifications } from '../../db/schema/qualification'
 import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
 import { LOCK_BITS } from '../locks/lock-bits'
@@ -40,15 +42,22 @@ export async function readCategoryRules(db: Database, tournamentId: number): Pro
   }
 }
 
+const UNPLACED = rowOf(Qualifications, {})
+
+/** Where entries stand in the qualification. Whoever was in a session that was deleted has no row there any more. */
+export const WITH_PLACES = 'Entries LEFT JOIN Qualifications ON QuId = EnId'
+export const PLACES = [...PLACE_COLUMNS, ...SCORE_COLUMNS]
+  .map((column) => `COALESCE(${column}, ${UNPLACED[column] === '' ? "''" : 0}) AS ${column}`)
+  .join(', ')
+
 /** A competition's registrations as they are stored, with the licences of those who may be registered now. */
 export async function readRegistrationBook(
   db: Database,
   tournamentId: number,
   archerCodes: readonly string[] = [],
 ): Promise<RegistrationBook> {
-  const columns = [...ENTRY_COLUMNS, ...PLACE_COLUMNS, ...SCORE_COLUMNS].join(', ')
   const registrations = await db.query<Registration>(
-    `SELECT ${columns} FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? ORDER BY EnId`,
+    `SELECT ${ENTRY_COLUMNS.join(', ')}, ${PLACES} FROM ${WITH_PLACES} WHERE EnTournament = ? ORDER BY EnId`,
     [tournamentId],
   )
   return {

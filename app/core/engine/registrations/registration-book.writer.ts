@@ -6,7 +6,7 @@ import { rowOf } from '../../db/rows'
 import { type Table, ZERO_DATE_TIME } from '../../db/schema'
 import { Countries, Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
-import { deleteRows, insertRows, type RowValues, updateRows } from '../../db/statements'
+import { deleteRows, insertRows, placeholders, type RowValues, updateRows } from '../../db/statements'
 import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { AT_ONCE, inTurns, othersTurn } from '../../turns'
@@ -76,12 +76,7 @@ function updatesOf(registration: Registration, changes: RowValues, now: string):
 const fitted = (table: Table, row: object) => valuesIn(table, Object.keys(table), row as Fields)
 
 /** Inserts what is new: with the defaults of all other columns, as far as this database has them. */
-export async function insertions(
-  db: Database,
-  name: string,
-  table: Table,
-  rows: readonly object[],
-): Promise<Statement[]> {
+async function insertions(db: Database, name: string, table: Table, rows: readonly object[]): Promise<Statement[]> {
   const [first] = rows
   if (!first) return []
   const given = Object.keys(table).filter((column) => column in first)
@@ -96,6 +91,14 @@ export async function insertions(
     statements.push(...insertRows(name, written, columns))
   }
   return statements
+}
+
+/** The rows that the qualification lacks for these entries. */
+async function missingAmong(db: Database, entries: readonly number[]) {
+  const sql = `SELECT QuId FROM Qualifications WHERE QuId IN (${placeholders(entries)})`
+  const stored = entries.length ? await db.query<{ QuId: number }>(sql, entries) : []
+  const known = new Set(stored.map(({ QuId }) => QuId))
+  return entries.filter((id) => !known.has(id)).map((QuId) => ({ QuId }))
 }
 
 /** Removes what is nothing without its archer. */
@@ -137,6 +140,8 @@ export async function writeRegistrationBook(
   const removed = new Set(before.registrations.keys())
   const added: Registration[] = []
   const updates: Statement[] = []
+  /** Who was in no session, and may have no row there. */
+  const joining: number[] = []
   let isRanked = false
   for (const registration of book.registrations) {
     const id = registration.EnId
@@ -151,6 +156,7 @@ export async function writeRegistrationBook(
     )
     if (!changes.length) continue
     updates.push(...updatesOf(registration, Object.fromEntries(changes), now))
+    if (!stored.QuSession && registration.QuSession) joining.push(id)
     isRanked ||= changes.some(([column]) => RANKED.includes(column))
   }
   const choices = book.registrations
@@ -185,9 +191,10 @@ export async function writeRegistrationBook(
     )),
     ...(await insertions(db, 'Entries', Entries, rows)),
     ...(await insertions(db, 'Qualifications', Qualifications, rows)),
+    ...(await insertions(db, 'Qualifications', Qualifications, await missingAmong(db, joining))),
     ...updates,
     ...choices,
   ]
   if (statements.length) await db.transaction(statements)
-  return isRanked || added.length > 0 || removed.size > 0
+  return isRanked || added.length > 0 || removed.size > 0 || joining.length > 0
 }

@@ -18,6 +18,7 @@ const FLAG = { type: 'integer', enum: [0, 1] }
 export const registrationOperations = operationsOf<RegistrationsStore>()({
   getRegistrations: get('/registrations/sessions/#tournamentId', {
     summary: 'List the archers of each session of a competition',
+    description: 'Those whose session was deleted come last, as session 0.',
     refusal: 'Invalid tournamentId',
     right,
     takes: {

@@ -14,13 +14,11 @@ import { isInPlayedBracket } from './played-brackets'
 import { register } from './registering'
 import {
   ENTRY_COLUMNS,
-  PLACE_COLUMNS,
   type PlacementAnswer,
   type PlacementChange,
   type Registration,
   type RegistrationChange,
   type RosterRow,
-  SCORE_COLUMNS,
 } from './registration'
 import type { RegistrationBook } from './registration-book'
 import {
@@ -29,7 +27,13 @@ import {
   removeRegistration,
   requireRegistration,
 } from './registration-book'
-import { changeRegistrations, readCategoryRules, readSessionPlaces } from './registration-book.store'
+import {
+  changeRegistrations,
+  PLACES,
+  readCategoryRules,
+  readSessionPlaces,
+  WITH_PLACES,
+} from './registration-book.store'
 import { rosterOf } from './roster'
 import type { SeenArchers } from './seen-archers'
 
@@ -40,16 +44,16 @@ interface RosterQuestion {
   archerCode?: string
 }
 
-const BRIEF = [...ENTRY_COLUMNS, ...PLACE_COLUMNS, ...SCORE_COLUMNS, 'QuId'].join(', ')
+const BRIEF = ENTRY_COLUMNS.join(', ')
 /** Other programs know the club by the names of the licence base, too. */
 const WHOLE = `Entries.*, Qualifications.*, COALESCE(CoCode, '') AS LueCountry, COALESCE(CoName, '') AS LueCoShort,
   COALESCE(CoNameComplete, '') AS LueCoDescr`
 
 const readRoster = (db: Database, tournamentId: number, { brief, archerCode }: RosterQuestion) =>
   db.query<RosterRow>(
-    `SELECT ${brief ? BRIEF : WHOLE}, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubShortName,
+    `SELECT ${brief ? BRIEF : WHOLE}, ${PLACES}, EnId AS QuId, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubShortName,
        COALESCE(CoNameComplete, '') AS clubName, COALESCE(TfName, '') AS targetFaceLabel
-     FROM Entries JOIN Qualifications ON QuId = EnId
+     FROM ${WITH_PLACES}
        LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
        LEFT JOIN TargetFaces ON TfId = EnTargetFace AND TfTournament = EnTournament
      WHERE EnTournament = ? ${archerCode ? 'AND EnCode = ?' : ''} ORDER BY QuSession, EnId`,

@@ -42,15 +42,17 @@ interface ScheduleChange {
 }
 
 type FirstDistance = Pick<DistanceInformationRow, 'DiDay' | 'DiStart' | 'DiWarmStart' | 'DiDuration' | 'DiOptions'>
-/** A session with the schedule of its first distance, which may be missing. */
+/** A session with the schedule of its first distance, which may be missing, and the number of its archers. */
 type ShootingSession = Omit<SessionRow, 'SesEvents'> & {
   [Column in keyof FirstDistance]: FirstDistance[Column] | null
-}
+} & { archers: number }
 
 const LIST = `
   SELECT SesTournament, SesOrder, SesType, SesName, SesTar4Session, SesAth4Target, SesFirstTarget, SesFollow, SesStatus,
     SesDtStart, SesDtEnd, SesOdfCode, SesOdfPeriod, SesOdfVenue, SesOdfLocation, SesLocation,
-    DiDay, DiStart, DiWarmStart, DiDuration, DiOptions
+    DiDay, DiStart, DiWarmStart, DiDuration, DiOptions,
+    (SELECT COUNT(*) FROM Entries JOIN Qualifications ON QuId = EnId
+     WHERE EnTournament = SesTournament AND QuSession = SesOrder) AS archers
   FROM Session LEFT JOIN DistanceInformation
     ON DiTournament = SesTournament AND DiSession = SesOrder AND DiDistance = 1 AND DiType = SesType
   WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`

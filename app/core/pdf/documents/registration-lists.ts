@@ -188,7 +188,9 @@ export function buildRegistrationEquipmentControlDocument(context: RegistrationP
 /** One for each session that has archers; a single one needs no name. */
 export function buildSessionColumns(rows: readonly RegistrationReportRow[], labels: DocumentLabels): Column[] {
   const names = new Map(
-    rows.map(({ sessionNumber, sessionName }) => [sessionNumber, ownNameOf(sessionNumber, sessionName, labels)]),
+    rows
+      .filter(({ sessionNumber }) => sessionNumber)
+      .map(({ sessionNumber, sessionName }) => [sessionNumber, ownNameOf(sessionNumber, sessionName, labels)]),
   )
   const width = names.size > 6 ? 26 : 34
   return [...names]

@@ -11,13 +11,19 @@ export const safeText = (value: string | number | null | undefined, fallback = '
 export const ownNameOf = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
   ownSessionName(session, name, `${labels.session} ${session}`)
 
-/** "Session 2 · Morning". */
-export const buildSessionLabel = (session: number, name: string, labels: Pick<DocumentLabels, 'session'>) =>
-  [`${labels.session} ${session}`, ownNameOf(session, name, labels)].filter(Boolean).join(' · ')
+/** "Session 2 · Morning"; session 0 has whoever is in none. */
+export const buildSessionLabel = (
+  session: number,
+  name: string,
+  labels: Pick<DocumentLabels, 'session' | 'noSession'>,
+) =>
+  session
+    ? [`${labels.session} ${session}`, ownNameOf(session, name, labels)].filter(Boolean).join(' · ')
+    : labels.noSession
 
 export const getSessionLabel = (
   session: Pick<SessionRow, 'SesOrder' | 'SesName'> | undefined,
-  labels: Pick<DocumentLabels, 'session' | 'allSessions'>,
+  labels: Pick<DocumentLabels, 'session' | 'noSession' | 'allSessions'>,
 ) => (session ? buildSessionLabel(session.SesOrder, session.SesName, labels) : labels.allSessions)
 
 /** Family name first; the licence of who has no name. */

@@ -3,14 +3,14 @@ import { find, redraw } from '../dom'
 import { type Html, html } from '../html'
 import { confirmDrop } from './dialogs'
 import { renderFrame } from './frame'
-import { createModalController, createModalRoot } from './modal'
+import { createModalController, createModalRoot, type ModalOptions } from './modal'
 
 interface DrawerOptions {
   i18n: Translator
   title: string | (() => string)
   content: () => Html
   /** Where whoever opens it by keyboard goes on; the drawer itself without one. */
-  initialFocus?: string
+  initialFocus?: ModalOptions['initialFocus']
   /** Whether something was chosen in it that is not saved: nobody loses that without being asked. */
   hasUnsaved?: () => boolean
   onClose?: () => void

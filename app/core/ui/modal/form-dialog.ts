@@ -36,7 +36,7 @@ interface FormDialogOptions<Values extends object, Saved> extends Pick<FormHandl
   /** A failure is shown in the dialog, which stays open with all that was typed. */
   save: (values: Values) => Saved | Promise<Saved>
   /** Deletes what the dialog is about, once the user has confirmed it. */
-  remove?: { title: string; message: string; run: () => Promise<unknown> }
+  remove?: { title: string; message: string | (() => Promise<string>); run: () => Promise<unknown> }
   /** Stays open after a save, for another one. */
   isLasting?: boolean
   /** Whether the user has changed something that no field holds, which closing would lose. */
@@ -146,7 +146,8 @@ export function openFormDialog<Values extends object, Saved>(
     async function removeIt({ title, message, run }: NonNullable<typeof remove>) {
       if (form.isSaving) return
       const confirmLabel = t('common.delete', 'Delete')
-      if (!(await openConfirmDialog({ i18n, title, message, confirmLabel, danger: true }))) return
+      const loss = typeof message === 'string' ? message : await message()
+      if (!(await openConfirmDialog({ i18n, title, message: loss, confirmLabel, danger: true }))) return
       Object.assign(form, { problem: '', isSaving: true })
       draw()
       try {

@@ -5,7 +5,6 @@ import { OPERATIONS } from '../../../core/engine/registrations/bulk-operations'
 import { isRefusal } from '../../../core/engine/registrations/participants'
 import type { BulkPreview } from '../../../core/engine/registrations/participants.store'
 import { PARTICIPATION_FLAG_FIELDS } from '../../../core/engine/registrations/participation-columns'
-import type { Registration } from '../../../core/engine/registrations/registration'
 import { statusLabels } from '../../../core/engine/registrations/status-labels'
 import { failureText } from '../../../core/i18n/failures'
 import { on } from '../../../core/ui/dom'
@@ -16,7 +15,8 @@ import { icon } from '../../../core/ui/icons/icons'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import { flagLabels } from '../flags'
-import type { Participant, ParticipantsViewModel } from './participants.vm'
+import { type Registered, sessionLabel } from '../roster'
+import type { ParticipantsViewModel } from './participants.vm'
 import { refusalText } from './refusals'
 
 const NOTHING_CHOSEN = {
@@ -55,7 +55,7 @@ const changeOf = (values: Values, enIds: number[]): BulkChange => ({
 })
 
 /** Changes those who are ticked, once the user has seen what becomes of them; answers whether he did. */
-export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly Participant[]): Promise<boolean> {
+export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly Registered[]): Promise<boolean> {
   // The store takes an empty list for everybody.
   if (!ticked.length) return false
   const { i18n, participantsService, saveService, toastService, tournamentId, state } = vm
@@ -68,9 +68,6 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
   let preview: BulkPreview | undefined
   let problem = ''
   let draw = () => {}
-
-  const sessionLabel = (n: number) =>
-    n ? t('registrations.sessionLabel', { n }, 'Session {n}') : t('participants.noSession', 'No session')
 
   async function ask(values: Values) {
     const change = changeOf(values, enIds)
@@ -95,11 +92,12 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
 
   /** Where everybody would stand, by entry. */
   function placesAfter(change: BulkChange): Map<number, string> {
-    // Whoever is in no session has no score either, which is all that is not known of him.
-    const competition = { registrations: vm.participants() as Registration[], sessions: state.targets }
+    const competition = { registrations: vm.participants(), sessions: state.targets }
     try {
       const changed = planBulkChange(competition, selectArchers(competition, change.filter), change)
-      return new Map(changed.map((one) => [one.EnId, `${sessionLabel(one.QuSession)} · ${placeLabel(one) || '—'}`]))
+      return new Map(
+        changed.map((one) => [one.EnId, `${sessionLabel(one.QuSession, i18n)} · ${placeLabel(one) || '—'}`]),
+      )
     } catch (error) {
       if (isRefusal(error)) return new Map()
       throw error
@@ -137,7 +135,7 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
             ({ enId, name, category, session, target }) => html`
               <tr>
                 <th scope="row">${name}<span class="mw-muted"> ${category}</span></th>
-                <td data-label="${now}">${sessionLabel(session)} · ${target || '—'}</td>
+                <td data-label="${now}">${sessionLabel(session, i18n)} · ${target || '—'}</td>
                 ${isMove && html`<td data-label="${then}">${after.get(enId) ?? t('participants.bulk.stays', 'Stays')}</td>`}
               </tr>`,
           )}
@@ -147,10 +145,14 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
   }
 
   const choose = { value: '', label: t('participants.bulk.choose', 'Choose…') }
-  const sessions = state.roster.map(({ session, name }) => ({
-    value: String(session),
-    label: [sessionLabel(session), ownSessionName(session, name, sessionLabel(session))].filter(Boolean).join(' · '),
-  }))
+  const sessions = state.roster
+    .filter(({ session }) => session)
+    .map(({ session, name }) => ({
+      value: String(session),
+      label: [sessionLabel(session, i18n), ownSessionName(session, name, sessionLabel(session, i18n))]
+        .filter(Boolean)
+        .join(' · '),
+    }))
   const operations = {
     participation: t('participants.bulk.participation', 'Change what they count for'),
     'move-session': t('participants.bulk.moveSession', 'Move to another session'),

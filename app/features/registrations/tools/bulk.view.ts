@@ -12,15 +12,16 @@ import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
 import { lastColumns } from '../archer-columns'
 import { formatCategory } from '../categories'
+import { type Registered, sessionLabel } from '../roster'
 import { openBulkDialog } from './bulk-dialog'
-import type { Participant, ParticipantsViewModel } from './participants.vm'
+import type { ParticipantsViewModel } from './participants.vm'
 import type { ParticipantsView } from './view'
 
 /** What a row must have to be listed; an empty text leaves nobody out. */
 const NO_FILTER = { session: '', division: '', class: '', from: '', to: '' }
 type Filter = typeof NO_FILTER
 
-const isListed = (filter: Filter, { QuSession, EnDivision, EnClass, QuTarget }: Participant) =>
+const isListed = (filter: Filter, { QuSession, EnDivision, EnClass, QuTarget }: Registered) =>
   (!filter.session || QuSession === Number(filter.session)) &&
   (!filter.division || EnDivision === filter.division) &&
   (!filter.class || EnClass === filter.class) &&
@@ -34,12 +35,10 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
   const state = createTableState()
   const filter = { ...NO_FILTER }
   const statuses = statusLabels(i18n)
-  const sessionLabel = (n: number) =>
-    n ? t('registrations.sessionLabel', { n }, 'Session {n}') : t('participants.noSession', 'No session')
 
   function renderFilters(): Html {
     const people = vm.participants()
-    const select = (name: keyof Filter, all: string, read: (one: Participant) => string | number) => {
+    const select = (name: keyof Filter, all: string, read: (one: Registered) => string | number) => {
       const values = [...new Set(people.map(read))].filter((value) => value !== '')
       const { compare } = new Intl.Collator('fr', { numeric: true })
       return html`
@@ -49,7 +48,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             .sort((a, b) => compare(String(a), String(b)))
             .map(
               (value) =>
-                html`<option value="${value}" ${String(value) === filter[name] && html`selected`}>${typeof value === 'number' ? sessionLabel(value) : value}</option>`,
+                html`<option value="${value}" ${String(value) === filter[name] && html`selected`}>${typeof value === 'number' ? sessionLabel(value, i18n) : value}</option>`,
             )}
         </select>`
     }
@@ -78,7 +77,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
     },
 
     bind(root) {
-      const table = createTable<Participant>(find(root, 'people'), () => ({
+      const table = createTable<Registered>(find(root, 'people'), () => ({
         i18n,
         label: t('registrations.registeredArchers', 'Registered archers'),
         state,
@@ -98,7 +97,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
           {
             id: 'session',
             label: t('participants.session', 'Session'),
-            value: ({ QuSession }) => sessionLabel(QuSession),
+            value: ({ QuSession }) => sessionLabel(QuSession, i18n),
             width: 8,
           },
           {

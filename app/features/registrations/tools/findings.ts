@@ -5,6 +5,7 @@ import { type CheckedRegistration, checkRegistrations } from '../../../core/engi
 import { statusLabels } from '../../../core/engine/registrations/status-labels'
 import type { I18n } from '../../../core/i18n/i18n'
 import { writeDay } from '../../../core/i18n/typed'
+import { sessionLabel } from '../roster'
 
 export type Discrepancies = Awaited<ReturnType<ParticipantsStore['discrepancies']>>
 
@@ -41,12 +42,7 @@ export function findingsOf(
     expected,
   })
   const place = (entry: CheckedRegistration) =>
-    [
-      entry.QuSession
-        ? t('registrations.sessionLabel', { n: entry.QuSession }, 'Session {n}')
-        : t('participants.noSession', 'No session'),
-      placeLabel(entry) || '—',
-    ].join(' · ')
+    [sessionLabel(entry.QuSession, i18n), placeLabel(entry) || '—'].join(' · ')
   const inFinals = (value: number) =>
     value
       ? t('participants.checks.inFinals', 'Counts for the finals')

@@ -6,11 +6,6 @@ import { openArcher } from '../archer.view'
 import { createRegistrationsViewModel } from '../registrations.vm'
 import type { Registered } from '../roster'
 
-/** Somebody who shoots. Of those whom no session lists, only this much is known. */
-export type Participant = Partial<Registered> &
-  Pick<Registered, 'EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAgeClass'> &
-  Pick<Registered, 'QuSession' | 'QuTarget' | 'QuLetter' | 'EnAthlete' | 'clubCode'>
-
 /** The registrations as the desk knows them, and beside them what the checks look at. */
 export async function createParticipantsViewModel(locator: ServiceLocator) {
   const vm = await createRegistrationsViewModel(locator)
@@ -42,14 +37,7 @@ export async function createParticipantsViewModel(locator: ServiceLocator) {
     entries: () => entries,
 
     /** All who shoot, also those who are in none of the competition's sessions. */
-    participants(): Participant[] {
-      const listed = state.roster.flatMap(({ archers }) => archers)
-      const sessions = new Set(state.roster.map(({ session }) => session))
-      const unlisted = entries.filter(({ QuSession }) => !sessions.has(QuSession))
-      return [...unlisted.map((entry) => ({ ...entry, clubCode: entry.CoCode })), ...listed].filter(
-        ({ EnAthlete }) => EnAthlete === 1,
-      )
-    },
+    participants: () => state.roster.flatMap(({ archers }) => archers).filter(({ EnAthlete }) => EnAthlete === 1),
 
     /** Calls the listener when there is something else to show, but not for what is typed on an archer's card. */
     onChange(element: Element, listener: () => void) {
@@ -75,7 +63,7 @@ export async function createParticipantsViewModel(locator: ServiceLocator) {
     },
 
     /** Shows an archer's card, where everything about him can be changed. */
-    open: ({ EnCode }: Pick<Participant, 'EnCode'>) => openArcher(vm, EnCode, refresh),
+    open: ({ EnCode }: Pick<Registered, 'EnCode'>) => openArcher(vm, EnCode, refresh),
   }
 }
 export type ParticipantsViewModel = NonNullable<Awaited<ReturnType<typeof createParticipantsViewModel>>>

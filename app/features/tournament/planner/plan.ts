@@ -128,6 +128,11 @@ export function createPlan(vm: TournamentViewModel) {
     suggestSession: (date: Day, startTime: string) =>
       createSuggestedSession(readSessions(), setting(), date, startTime),
 
+    async countArchers({ originalOrder }: SessionDraft) {
+      const sessions = await sessionService.listSessions(tournamentId)
+      return sessions.find(({ SesOrder }) => SesOrder === originalOrder)?.archers ?? 0
+    },
+
     /** A session that is being edited, as its user has seen it stored; nothing for a new one. */
     editSession(opened?: SessionDraft) {
       const known = readSessions()

@@ -110,7 +110,8 @@ export function planningView(vm: TournamentViewModel): TournamentView {
 
   async function removeBlock({ session, line }: PlannerBlock, root: HTMLElement) {
     const confirmLabel = t('common.delete', 'Delete')
-    if (!(await openConfirmDialog({ i18n, ...removalTexts(t), confirmLabel, danger: true }))) return
+    const { title, message } = removalTexts(t, session && (() => plan.countArchers(session)))
+    if (!(await openConfirmDialog({ i18n, title, message: await message(), confirmLabel, danger: true }))) return
     await (session ? plan.editSession(session) : plan.editLine(line)).remove()
     toastService.success(t('tournaments.feedback.schedulerDeleted', 'Schedule entry deleted.'))
     // The button that opened the menu is gone.

@@ -227,6 +227,6 @@ export async function openSessionDialog(
       vm.toastService.success(t('tournaments.feedback.sessionSaved', 'Session saved.'))
       return true
     },
-    remove: isNew ? undefined : { ...removalTexts(t), run: edited.remove },
+    remove: isNew ? undefined : { ...removalTexts(t, () => plan.countArchers(session)), run: edited.remove },
   })
 }

@@ -1,15 +1,11 @@
-import type { Database } from '../../../../core/db/database'
-import { Qualifications } from '../../../../core/db/schema/qualification'
 import { placeholders } from '../../../../core/db/statements'
 import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { del, get, patch, post } from '../../../../core/engine/operations/declare'
 import { positive, text, whole } from '../../../../core/engine/operations/fields'
-import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
 import { NO_PLACE, placeIn } from '../../../../core/engine/registrations/placing'
 import { moveTo } from '../../../../core/engine/registrations/registering'
 import { type RegistrationBook, requireRegistration } from '../../../../core/engine/registrations/registration-book'
 import { changeRegistrations } from '../../../../core/engine/registrations/registration-book.store'
-import { insertions } from '../../../../core/engine/registrations/registration-book.writer'
 import { badRequest } from '../../../../core/errors'
 import { competitionOf } from '../../access/competitions'
 import type { ApiRequest } from '../../lib/request'
@@ -47,16 +43,6 @@ interface Placing extends Lane {
   licence?: string
 }
 
-/** Other programs may have left an entry without its qualification. */
-async function completeEntry(db: Database, tournamentId: number, { entryId = 0, licence = '' }: Placing) {
-  const entries = await db.query<{ QuId: number }>(
-    `SELECT EnId AS QuId FROM Entries LEFT JOIN Qualifications ON QuId = EnId
-     WHERE EnTournament = ? AND ${entryId ? 'EnId' : 'EnCode'} = ? AND QuId IS NULL`,
-    [tournamentId, entryId || licence],
-  )
-  await db.transaction(await insertions(db, 'Qualifications', Qualifications, entries))
-}
-
 /** Of an archer's registrations, the one in that session, else the only one. */
 function findEntry({ registrations }: RegistrationBook, { session, entryId, licence }: Placing) {
   const found = registrations.filter(({ EnId, EnCode }) => (entryId ? EnId === entryId : EnCode === licence))
@@ -72,14 +58,11 @@ async function placeEntry(request: ApiRequest, placing: Placing) {
   if (!entryId && !licence) throw new Error('Missing entry')
   const tournamentId = await competitionOf(request)
   if (!tournamentId) throw new Error('Entry not found')
-  const id = await request.db.exclusive(async (db) => {
-    await completeEntry(db, tournamentId, placing)
-    return changeRegistrations(db, tournamentId, (book) => {
-      const entry = findEntry(book, placing)
-      moveTo(book, entry, { session })
-      return Object.assign(entry, laneIn(session, placing)).EnId
-    })
-  }, rankingLock(tournamentId))
+  const id = await changeRegistrations(request.db, tournamentId, (book) => {
+    const entry = findEntry(book, placing)
+    moveTo(book, entry, { session })
+    return Object.assign(entry, laneIn(session, placing)).EnId
+  })
   return { id }
 }
 

@@ -56,11 +56,8 @@ export const buildDayReport = (
 
 export const nothingYet = (t: Translate) => t('prints.common.empty', 'Nothing to print yet.')
 
-/** "Session 2 · Morning"; session 0 has whoever is in none. */
 export const sessionTitle = (sessions: readonly { order: number; name: string }[], order: number, t: Translate) =>
-  order
-    ? buildSessionLabel(order, sessions.find((session) => session.order === order)?.name ?? '', documentLabels(t))
-    : t('prints.common.noSession', 'Not in a session yet')
+  buildSessionLabel(order, sessions.find((session) => session.order === order)?.name ?? '', documentLabels(t))
 
 export const noStandings = (t: Translate) =>
   t('prints.finals.noStandings', 'No final standings yet: the medal matches are not finished.')
