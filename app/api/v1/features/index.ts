@@ -1,6 +1,5 @@
 import { createBadgesStore } from '../../../core/engine/badges/badges.store'
 import { type Api, operations } from '../../../core/engine/operations/domains'
-import { createResultsStore, webResults } from '../../../core/engine/results/results.store'
 import { guardAccess } from '../access/guard'
 import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
@@ -12,7 +11,7 @@ import { auth } from './auth/auth.routes'
 import { profile } from './auth/profile'
 import { backups } from './backups/backups.routes'
 import { companion } from './companion/companion.routes'
-import { answerZedazire } from './companion/scoring'
+import { answerResults, answerZedazire } from './companion/scoring'
 import { answerDisplay } from './display/channels'
 import { remoteDatabase } from './dumps/remote-database.routes'
 import { answerFieldPlan } from './field-plan/field-plan'
@@ -50,7 +49,7 @@ const own: { [Domain in keyof Api]?: Answering<Domain> } = {
   league: answerLeague,
   publication: answerPublication,
   registration: answerRegistrations,
-  results: ({ db }) => createResultsStore(db, webResults),
+  results: answerResults,
   rules: answerRules,
   settings: answerSettings,
   tournament: answerTournaments,

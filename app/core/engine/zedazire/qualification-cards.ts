@@ -64,8 +64,11 @@ export async function loadCards(db: Database, tournamentId: number): Promise<Car
   return { rows, layouts }
 }
 
-const isScored = (row: CardRow, distance: Distance) =>
-  row[`QuD${distance}Score`] > 0 || row[`QuD${distance}Arrowstring`].trim() !== ''
+/** Whether anything stands on a distance of the card. */
+export const isScored = (
+  row: Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Arrowstring'}`>,
+  distance: Distance,
+) => row[`QuD${distance}Score`] > 0 || row[`QuD${distance}Arrowstring`].trim() !== ''
 
 /** How many distances an archer shoots: those of his session, else as many as have a score. */
 export function expectedDistances(row: CardRow, layouts: readonly LayoutRow[]): number {

@@ -35,6 +35,7 @@ import {
   entryContext,
   filterCards,
   isQualificationPending,
+  isScored,
   liveItem,
   loadCards,
   readQualificationContexts,
@@ -117,7 +118,12 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
     })
     if (Array.isArray(arrows)) {
       const sent = await encodeArrows(db, row.QuId, distance, arrows)
-      const shot = told ? keepUntouched(row[`QuD${distance}Arrowstring`], sent, told) : sent
+      const stored = row[`QuD${distance}Arrowstring`]
+      const kept = told ? keepUntouched(stored, sent, told) : sent
+      // Whoever changes nothing takes back no sum that was typed meanwhile.
+      if (told && kept.trimEnd() === stored.trimEnd() && isScored(row, distance)) return {}
+      // Without any arrow, there is no correction to keep.
+      const shot = stored.trim() ? kept : sent
       return changeDistance(row, distance, normalizeArrowString(shot, ends * perEnd), letters)
     }
     // Whoever confirms a card names what he sees there, and changes nothing.

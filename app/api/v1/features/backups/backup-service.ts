@@ -17,6 +17,7 @@ import { versionOf } from '../../../../core/node/release'
 import type { Databases } from '../../config/databases'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
+import { outdateTold } from '../companion/told-cards'
 import { syncOfficials } from '../roles/officials'
 import { writeCopy } from './copied-rows'
 import { restoreMirror } from './restore'
@@ -119,6 +120,7 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
       )
     })
     for (const id of ids) await syncOfficials(db, id)
+    outdateTold(request)
   })
   return { ok: true, restoredFrom: entry.id }
 }

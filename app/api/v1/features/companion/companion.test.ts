@@ -153,6 +153,47 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await arrows()).toEqual([...shown, '', '', '', ''])
     })
 
+    test.each([
+      ['cleared', () => ask('owner', 'POST /results/3', { QuId: FIRST, QuD1Score: null })],
+      [
+        'cleared and begun anew',
+        async () => {
+          await ask('owner', 'POST /results/3', { QuId: FIRST, QuD1Score: null })
+          await ask('owner', 'POST /results/3/arrow-string', { QuId: FIRST, serie: 1, arrows: { 1: 'K', 13: 'J' } })
+        },
+      ],
+      ['cleared by another program', () => createResultsStore(db).set(3, { QuId: FIRST, QuD1Score: null })],
+    ])('all arrows of a phone are stored again on a card that was %s meanwhile', async (_how, clear) => {
+      const phone = await phoneOf('scorer')
+      const shot = ['9', '9', '9', '8', '8', '8', '7', '7', '7', '6', '6', '6']
+      await phone.score(3, FIRST, 1, shot)
+      await clear()
+      await phone.score(3, FIRST, 1, [...shot, '5'])
+      const [{ distances }] = await phone.cards(3, { quId: FIRST })
+      expect(distances[0].arrows.slice(0, 13)).toEqual([...shot, '5'])
+    })
+
+    test('all arrows of a phone are stored again once a copy from before them was put back', async () => {
+      const phone = await phoneOf('scorer')
+      const shot = ['9', '9', '9', '8', '8', '8']
+      await phone.score(3, FIRST, 1, [...shot, ...Array(30).fill('')])
+      const { id } = await ask('owner', 'POST /backups', { tournamentId: 3 })
+      await phone.score(3, FIRST, 1, [...shot, ...shot])
+      await ask('owner', `POST /backups/${id}/restore`)
+      await phone.score(3, FIRST, 1, [...shot, ...shot, '7'])
+      const [{ distances }] = await phone.cards(3, { quId: FIRST })
+      expect(distances[0].arrows.slice(0, 13)).toEqual([...shot, ...shot, '7'])
+    })
+
+    test('a phone that sends back its old card leaves a sum that was typed instead of its arrows', async () => {
+      const phone = await phoneOf('scorer')
+      await phone.score(3, FIRST, 1, ['9', '9', '9'])
+      await createResultsStore(db).set(3, { QuId: FIRST, QuD1Score: null })
+      await createResultsStore(db).set(3, { QuId: FIRST, QuD1Score: 111 })
+      await phone.score(3, FIRST, 1, ['9', '9', '9'])
+      expect((await phone.cards(3, { quId: FIRST }))[0].distances[0].score).toBe(111)
+    })
+
     test('the mark takes a role that may compare cards', async () => {
       const scorer = await phoneOf('scorer')
       const scoring = { modules: { 'marwen.zedazire': 2 }, actions: [] }

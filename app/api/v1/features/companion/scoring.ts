@@ -1,9 +1,10 @@
 import type { Database } from '../../../../core/db/database'
-import type { TargetsRow } from '../../../../core/db/schema'
+import type { QualificationsRow, TargetsRow } from '../../../../core/db/schema'
 import { updateRows } from '../../../../core/db/statements'
 import { DISTANCES, type Distance } from '../../../../core/engine/ranking/distances'
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
 import { readCard } from '../../../../core/engine/results/card.store'
+import { createResultsStore, webResults } from '../../../../core/engine/results/results.store'
 import { isSameCode } from '../../../../core/engine/rules/codes'
 import { letterOf, resolveTargetFaceLetters } from '../../../../core/engine/scoring/arrows'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
@@ -12,6 +13,7 @@ import {
   type CardRow,
   type DistanceCard,
   filterCards,
+  isScored,
   loadCards,
   readQualificationContexts,
 } from '../../../../core/engine/zedazire/qualification-cards'
@@ -23,7 +25,7 @@ import type { Fields } from '../../../../core/records'
 import type { Answering } from '../../lib/domains'
 import type { ApiRequest } from '../../lib/request'
 import { licenceOf, personOf, readClubNames } from './people'
-import { rememberTold, toldOf } from './told-cards'
+import { outdateTold, rememberTold, toldOf } from './told-cards'
 
 /** As many as stand on a target, with room for an archer who shoots in several sessions. */
 const MOST_CARDS = 12
@@ -149,6 +151,23 @@ export async function markCompared(
   return scoringContext(request, tournamentId, { quId })
 }
 
+/** A phone may show arrows on a distance that somebody has cleared by mistake, and send them back with the next ones. */
+function noteCleared(request: ApiRequest, row: QualificationsRow) {
+  for (const distance of DISTANCES) if (!isScored(row, distance)) outdateTold(request, row.QuId, distance)
+}
+
+export const answerResults: Answering<'results'> = (request) => {
+  const store = createResultsStore(request.db, webResults)
+  const noting =
+    <Change, Stored extends QualificationsRow>(write: (tournamentId: number, change: Change) => Promise<Stored>) =>
+    async (tournamentId: number, change: Change) => {
+      const answer = await write(tournamentId, change)
+      noteCleared(request, answer)
+      return answer
+    }
+  return { ...store, set: noting(store.set), setArrowString: noting(store.setArrowString) }
+}
+
 /** The companion app sends a distance as a whole, with all that it was told of it: only what differs was typed there. */
 export const answerZedazire: Answering<'zedazire'> = (request) => {
   const store = createZedazireStore(request.db, webZedazire)
@@ -158,6 +177,7 @@ export const answerZedazire: Answering<'zedazire'> = (request) => {
       const { QuId, distance } = cardNamed(score)
       const answer = await store.writeQualificationScore({ ...score, told: toldOf(request, QuId, distance) })
       for (const card of 'distances' in answer ? answer.distances : []) {
+        if (!card.score && !card.arrowString.trim()) outdateTold(request, QuId, card.distance)
         rememberTold(request, QuId, card.distance, printedArrows(card.arrowString, card.ends * card.arrowsPerEnd))
       }
       return answer

@@ -7,10 +7,14 @@ import { deviceTokenOf } from '../../lib/device-token'
 import type { ApiRequest } from '../../lib/request'
 import { sha256 } from '../auth/passwords'
 
-type Asking = Pick<ApiRequest, 'headers' | 'databases' | 'log'>
+type Serving = Pick<ApiRequest, 'databases' | 'log'>
+type Asking = Serving & Pick<ApiRequest, 'headers'>
 
 /** How many distances are remembered, over all phones. Those told longest ago go first. */
 const MOST = 20_000
+
+/** Stands for all that a phone was told of a card which is no longer that one: no arrow that it sends is like this. */
+const OUTDATED = '-'
 
 /** The arrows that each phone was last told of a distance, as printed. Phones show their cards on while a server restarts. */
 function openFile(folder: string) {
@@ -22,12 +26,13 @@ function openFile(folder: string) {
     find: handle.prepare<[string], { Arrows: string }>('SELECT Arrows FROM Told WHERE Card = ?'),
     write: handle.prepare('REPLACE INTO Told VALUES (?, ?)'),
     forget: handle.prepare(`DELETE FROM Told WHERE rowid <= last_insert_rowid() - ${MOST}`),
+    outdate: handle.prepare(`UPDATE Told SET Arrows = '${OUTDATED}' WHERE Card GLOB ? AND Arrows <> '${OUTDATED}'`),
   }
 }
 const opened = new WeakMap<Databases, ReturnType<typeof openFile>>()
 
 /** Scores are stored without it, too, such as on a full disk. */
-function inFile<T>({ databases, log }: Asking, work: (told: ReturnType<typeof openFile>) => T): T | undefined {
+function inFile<T>({ databases, log }: Serving, work: (told: ReturnType<typeof openFile>) => T): T | undefined {
   try {
     const told = opened.get(databases) ?? openFile(databases.folder)
     opened.set(databases, told)
@@ -40,7 +45,7 @@ function inFile<T>({ databases, log }: Asking, work: (told: ReturnType<typeof op
 
 function keyOf({ headers }: Asking, card: number, distance: number) {
   const token = deviceTokenOf(headers)
-  return token && [sha256(token), card, distance].join()
+  return token && [card, distance, sha256(token)].join()
 }
 
 /** What the phone that asks was last told of a distance of a card. */
@@ -56,4 +61,12 @@ export function rememberTold(request: Asking, card: number, distance: number, ar
     write.run(key, arrows.join())
     forget.run()
   })
+}
+
+/**
+ * Ends what phones were told, of one distance of a card or of all cards. A phone that sends a card back keeps what a
+ * colleague has corrected there, but where a card was cleared or taken back as a whole, all that it sends is news.
+ */
+export function outdateTold(request: Serving, card?: number, distance?: number) {
+  inFile(request, ({ outdate }) => outdate.run(card ? `${card},${distance},*` : '*'))
 }

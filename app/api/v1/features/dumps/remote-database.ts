@@ -5,6 +5,7 @@ import { changeConfig, type TenantConnection } from '../../config/config'
 import { databaseOf } from '../../config/databases'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
+import { outdateTold } from '../companion/told-cards'
 import { accountOf } from '../setup/connection'
 import { isTrial } from '../setup/database-choice'
 import { moveTo } from '../setup/move'
@@ -170,6 +171,7 @@ export async function restoreRemote(request: ApiRequest) {
   const keep = async (db: Database) => wayIn && bringWayIn(db, wayIn)
   try {
     const { statements } = await replaceContent(request.databases, connection, file.path, { dropsAll: true, keep })
+    outdateTold(request)
     return { restoredStatements: statements, tenantKey, databaseName: describe(tenantKey, connection).database }
   } catch (error) {
     throw refused('REMOTE_DB_RESTORE_FAILED', `Remote DB restore failed: ${messageOf(error)}`, 500)

@@ -4,6 +4,7 @@ import { badRequest, codedError, messageOf } from '../../../../core/errors'
 import type { TenantConnection } from '../../config/config'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
+import { outdateTold } from '../companion/told-cards'
 import { bringWayIn, readWayIn } from '../setup/way-in'
 import { writeDump } from './dump-writer'
 import { dumpTime, isEmptyDump, replaceContent } from './replacement'
@@ -48,6 +49,7 @@ export async function importDatabase(request: ApiRequest) {
   const keep = (db: Database) => bringWayIn(db, wayIn)
   try {
     const { safetyBackup } = await replaceContent(databases, ownConnection(request), file.path, { keep })
+    outdateTold(request)
     return { ok: true, safetyBackup }
   } catch (error) {
     throw codedError('IMPORT_FAILED', messageOf(error), { status: 500 })
