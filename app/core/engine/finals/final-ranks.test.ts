@@ -66,6 +66,17 @@ test('the French rule orders the quarter-finals by sets and total', () => {
   expect(finalRanks(state)).toEqual([0, 0, 0, 0, 7, 6, 5, 7])
 })
 
+test('under the French rule, equals share a place where one has no total, but not with who did not start', () => {
+  const state = drawnBracketOf(4, 8, { locRule: 'FR' })
+  enterSides(state, 8, [{ arrows: 'LLLLLLLLL' }, { arrows: 'JJJJJJJJJ' }])
+  enterSides(state, 10, [{ arrows: 'LLLLLLLLL' }, { arrows: 'IIIIIIIII' }])
+  enterSides(state, 12, [{ score: 6 }, { score: 0 }], 'result')
+  enterSides(state, 14, [{ irm: 10 }, { score: 0 }], 'result')
+  expect(finalRanks(state).toSorted()).toEqual([0, 0, 0, 0, 5, 5, 5, 8])
+  enterSides(state, 12, [{ score: 6 }, { score: 2 }], 'result')
+  expect(finalRanks(state).toSorted()).toEqual([0, 0, 0, 0, 5, 6, 7, 8])
+})
+
 test('the first quarter-finals decided leave their losers the last places, the disqualified the very last', () => {
   const state = drawnBracketOf(4, 8, { locRule: 'FR' })
   for (const matchNo of [8, 10]) enterSides(state, matchNo, [{ score: 6 }, { score: 2 }], 'result')

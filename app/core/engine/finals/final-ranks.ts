@@ -1,3 +1,4 @@
+import { losesRank } from '../ranking/irm'
 import { competitionRanks } from '../ranking/ranking'
 import { arrowValue } from '../scoring/arrows'
 import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, treeOf, winnerOf } from './bracket'
@@ -39,10 +40,14 @@ function frenchRanks(state: FinalsState, phase: number, losers: readonly MatchRo
   if (phase > 4) return new Map(losers.map((loser) => [loser, goldRank(state) + aheadOf(state, phase)]))
 
   const score = (side: MatchRow) => (event.EvMatchMode ? side.FinSetScore : side.FinScore)
-  const ordered = losers
-    .filter((side) => side.FinAthlete)
-    .toSorted((a, b) => score(b) - score(a) || b.FinScore - a.FinScore)
-  const ranks = competitionRanks(ordered, (a, b) => score(a) === score(b) && a.FinScore === b.FinScore)
+  const isOut = (side: MatchRow) => Number(losesRank(side.FinIrmType))
+  const hasTotal = (side: MatchRow) => side.FinScore || side.FinSetPoints || side.FinArrowstring.trim()
+  // Where of equals one was entered by set points alone, the totals of the others say nothing.
+  const unknown = new Set(losers.filter((side) => !isOut(side) && !hasTotal(side)).map(score))
+  const total = (side: MatchRow) => (unknown.has(score(side)) ? 0 : side.FinScore)
+  const order = (a: MatchRow, b: MatchRow) => score(b) - score(a) || isOut(a) - isOut(b) || total(b) - total(a)
+  const ordered = losers.filter((side) => side.FinAthlete).toSorted(order)
+  const ranks = competitionRanks(ordered, (a, b) => order(a, b) === 0)
   const places = !team && hasPools(event) ? 4 : 8
   const ahead = Math.max(4, places - losers.length)
   return new Map(
