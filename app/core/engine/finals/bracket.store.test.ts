@@ -210,6 +210,7 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     const event = competition.Events.find(({ EvTeamEvent }) => EvTeamEvent)!
     const below = classificationEvents(event, 8, [])
     competition.Events.push(...below)
+    for (const row of competition.Qualifications) Object.assign(row, { QuScore: 600, QuGold: 9, QuXnine: 3 })
     await insertCompetition(db, competition)
     const teams = createBracketStore(db, { team: true })
     const knownBelow = () => db.query('SELECT * FROM Teams WHERE TeEvent = ?', [below[0]!.EvCode])
@@ -233,7 +234,8 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
     )
     expect(entrants[0]!.archers!.filter(({ counted }) => counted)).toHaveLength(3)
     expect(await knownBelow()).toHaveLength(4)
-    await teams.reset(2, event.EvCode)
+    // Their shoot-off may be what was typed wrongly.
+    expect((await teams.reset(2, event.EvCode)).pendingTies).toEqual(pendingTies)
     expect(await knownBelow()).toEqual([])
   })
 })

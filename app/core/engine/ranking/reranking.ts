@@ -173,8 +173,10 @@ function rebuildTeams(competition: StoredCompetition): Statement[] {
   })
 }
 
+/** A team before its shoot-off. */
+const NOT_SHOT_OFF = { TeTieBreak: '', TeTbDecoded: '', TeTbClosest: 0 }
 /** A team of a changed event, before anything is shot off or played. */
-const UNDECIDED = { TeTieBreak: '', TeTbDecoded: '', TeTbClosest: 0, TeIrmType: 0, TeIrmTypeFinal: 0 }
+const UNDECIDED = { ...NOT_SHOT_OFF, TeIrmType: 0, TeIrmTypeFinal: 0 }
 
 /** In Division 1 the organiser gives the teams their places, before anybody has shot. */
 const isPlacedByHand = (team: TeamsRow) => team.TeRank !== 0 && team.TeScore === 0
@@ -220,9 +222,10 @@ function rankedTeams(event: EventsRow, teams: readonly BuiltTeam[], stored: read
     const { TeRank } = team
     const old = before.get(keyOf(team))
     if (isChanged || !old) return join(team, UNDECIDED, { TeRankFinal: hasFinals ? 0 : TeRank })
-    // In the bracket, a shoot-off may have decided the stored rank.
-    const rank = old.TeSO ? old.TeRank : TeRank
-    return join(team, { TeRank: rank, TeRankFinal: hasFinals ? old.TeRankFinal : rank })
+    if (!hasFinals) return join(team, { TeRankFinal: TeRank })
+    const { TeRankFinal } = old
+    // Whoever takes a draw back may have mistyped the shoot-off that decided its ranks.
+    return join(team, isDrawn(event) && old.TeSO ? { TeRank: old.TeRank, TeRankFinal } : { ...NOT_SHOT_OFF, TeRankFinal })
   })
   return { isChanged, rows }
 }
