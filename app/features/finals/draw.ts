@@ -2,6 +2,7 @@ import { windowOf } from '../../core/engine/finals/bracket'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { suggestedSize } from '../../core/engine/finals/bracket-sizes'
 import { displayName } from '../../core/engine/finals/entrant-names'
+import { arrowsParams } from '../../core/engine/finals/match'
 import { on } from '../../core/ui/dom'
 import { drawNotes } from './draw-notes'
 import type { FinalsViewModel } from './finals.vm'
@@ -41,6 +42,8 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
   }
 
   async function drawBracket() {
+    const unread = screen.querySelector<HTMLElement>('.finals-tied__arrows[aria-invalid=true]')
+    if (unread) return unread.focus()
     const title = t('finals.draw', 'Draw the bracket')
     const names = undecided(detail())
     const messages = drawNotes(detail(), vm.i18n)
@@ -79,11 +82,14 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
     return { id: Number(tied), draft }
   }
   on(screen, 'input', '.finals-tied__arrows', (field) => {
-    field.ariaInvalid = readArrows(field.value, detail().keypad) === undefined ? 'true' : null
+    field.ariaInvalid = null
   })
   on(screen, 'change', '.finals-tied__arrows', (field) => {
     const { id, draft } = tied(field)
-    setArrows(draft, id, readArrows(field.value, detail().keypad) ?? '')
+    const { event, keypad } = detail()
+    const arrows = readArrows(field.value, keypad, arrowsParams(event, 64).so)
+    draft.unread[id] = arrows === undefined ? field.value : ''
+    setArrows(draft, id, arrows ?? '')
     vm.draw()
   })
   on(screen, 'change', '[data-role=closest]', (box) => {

@@ -56,12 +56,16 @@ test('a draft outlives each refresh, until others are tied', () => {
 })
 
 test.each([
-  ['10 9 x', 'LJK', '10 9 X'],
-  ['0', 'A', 'M'],
-  [' ', '', ''],
-  ['10, 11', undefined, undefined],
-])('reads the arrows %j', (text, letters, shown) => {
+  ['10 9 x', 1, 'LJK', '10 9 X'],
+  ['0', 1, 'A', 'M'],
+  [' ', 1, '', ''],
+  ['10, 11', 1, undefined, undefined],
+  ['99', 1, undefined, undefined],
+  ['1098', 3, 'LJI', '10 9 8'],
+  ['x100 999', 3, 'KLAJJJ', 'X 10 M 9 9 9'],
+  ['28', 3, undefined, undefined],
+])('reads %j as ends of %i', (text, so, letters, shown) => {
   const keypad = targetKeypad()
-  expect(readArrows(text, keypad)).toBe(letters)
+  expect(readArrows(text, keypad, so)).toBe(letters)
   if (letters !== undefined) expect(writeArrows(letters, keypad)).toBe(shown)
 })

@@ -9,6 +9,8 @@ export interface TieDraft {
   /** The arrows of each shoot-off as letters, and who was closest to the centre. */
   arrows: Record<number, string>
   closest: number[]
+  /** What was typed and is no such arrow, until somebody mends it. */
+  unread: Record<number, string>
   /** Whether somebody has ordered them by hand. */
   isMoved: boolean
 }
@@ -19,18 +21,27 @@ export type TieDrafts = Map<number, TieDraft>
 export function draftOf(drafts: TieDrafts, { rank, ids }: PendingTie): TieDraft {
   const known = drafts.get(rank)
   if (known?.order.length === ids.length && ids.every((id) => known.order.includes(id))) return known
-  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], isMoved: false }
+  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], unread: {}, isMoved: false }
   drafts.set(rank, draft)
   return draft
 }
 
-/** Arrows as people write them, "10 9 X", as letters; nothing where one of them is no value of the target. */
-export function readArrows(text: string, keypad: readonly Key[]): string | undefined {
+/**
+ * Arrows as people write them, "10 9 X", as letters; nothing where one of them is no value of the target. A whole end of
+ * `so` arrows may stand together, "109X" as in matches; a total does not pass for one.
+ */
+export function readArrows(text: string, keypad: readonly Key[], so: number): string | undefined {
+  const letterOf = (value: string) => keypad.find(({ label }) => label === (value === '0' ? 'M' : value))?.letter
+  const labels = keypad.map(({ label }) => label).toSorted((a, b) => b.length - a.length)
+  const value = new RegExp([...labels, '.'].join('|'), 'g')
   const letters = text
     .toUpperCase()
     .split(/[\s,;/]+/)
     .filter(Boolean)
-    .map((value) => keypad.find(({ label }) => label === (value === '0' ? 'M' : value))?.letter)
+    .flatMap((typed) => {
+      const end = typed.match(value)!
+      return end.length === so ? end.map(letterOf) : letterOf(typed)
+    })
   return letters.every((letter) => letter !== undefined) ? letters.join('') : undefined
 }
 

@@ -93,7 +93,7 @@ function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, 
           ? html`<span class="mw-pill">${t('finals.tbd', 'to be decided')}</span>`
           : html`<span class="mw-pill ${isIn ? 'mw-pill--success' : 'mw-pill--warning'}">${isIn ? t('finals.tie.in', 'qualified') : t('finals.tie.out', 'eliminated')}</span>`
       }
-      <input class="mw-input finals-tied__arrows" name="arrows-${id}" value="${writeArrows(draft.arrows[id] ?? '', detail.keypad)}" maxlength="${most}" autocomplete="off" autocapitalize="characters"
+      <input class="mw-input finals-tied__arrows" name="arrows-${id}" value="${draft.unread[id] || writeArrows(draft.arrows[id] ?? '', detail.keypad)}" ${draft.unread[id] && html`aria-invalid="true"`} maxlength="${most}" autocomplete="off" autocapitalize="characters"
         data-lock-write aria-label="${t('finals.tie.arrow', 'Shoot-off arrow')}: ${name}" placeholder="${example}" ${fixed}>
       <label class="mw-check">
         <input type="checkbox" name="closest-${id}" data-role="closest" data-lock-write ${draft.closest.includes(id) && html`checked`} ${fixed}>

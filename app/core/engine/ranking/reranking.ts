@@ -225,7 +225,10 @@ function rankedTeams(event: EventsRow, teams: readonly BuiltTeam[], stored: read
     if (!hasFinals) return join(team, { TeRankFinal: TeRank })
     const { TeRankFinal } = old
     // Whoever takes a draw back may have mistyped the shoot-off that decided its ranks.
-    return join(team, isDrawn(event) && old.TeSO ? { TeRank: old.TeRank, TeRankFinal } : { ...NOT_SHOT_OFF, TeRankFinal })
+    return join(
+      team,
+      isDrawn(event) && old.TeSO ? { TeRank: old.TeRank, TeRankFinal } : { ...NOT_SHOT_OFF, TeRankFinal },
+    )
   })
   return { isChanged, rows }
 }
