@@ -6,6 +6,7 @@ import { phaseNamed } from '../../../core/engine/locks/locks'
 import { on } from '../../../core/ui/dom'
 import { problemOf } from '../../../core/ui/form/check-fields'
 import { dayInput, timeInput } from '../../../core/ui/form/fields'
+import type { Form } from '../../../core/ui/form/form'
 import { valueIn } from '../../../core/ui/form/read-fields'
 import { type Html, html } from '../../../core/ui/html'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
@@ -31,6 +32,7 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
   }
   if (lineup) begin(lineup)
   let dialog: Element
+  let form: Form<object>
 
   /** Who may take the place of an archer: in a mixed team, only those of his category. */
   function candidatesFor({ members, candidates }: Lineup) {
@@ -84,8 +86,13 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
         </section>`
     }`
 
-  function listen(element: HTMLElement, draw: () => void) {
+  function listen(element: HTMLElement, show: () => void) {
     dialog = element
+    /** Why the last substitution was refused says nothing of the next one. */
+    const draw = () => {
+      form.problem = ''
+      show()
+    }
     on<HTMLSelectElement>(element, 'change', '[data-role=team]', async ({ value }) => {
       team = teams.find(({ id }) => id === Number(value))
       lineup = undefined
@@ -117,15 +124,18 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
     isLasting: true,
     isChanged: () => change.in > 0,
     listen,
-    fields: () => html`
-      <p class="mw-muted">${t('finals.setup.lineupsHelp', 'A substitution takes effect from the time given; it is kept in the history.')}</p>
-      <label class="mw-field">
-        <span class="mw-field__label">${t('finals.setup.team', 'Team')}</span>
-        <select class="mw-input" data-role="team">
-          ${teams.map((one) => html`<option value="${one.id}" ${one === team && html`selected`}>${one.rank}. ${displayName(one)} — ${membersLine(vm.entrant(one.id))}</option>`)}
-        </select>
-      </label>
-      ${lineup && renderLineup(lineup)}`,
+    fields: (drawn) => {
+      form = drawn
+      return html`
+        <p class="mw-muted">${t('finals.setup.lineupsHelp', 'A substitution takes effect from the time given; it is kept in the history.')}</p>
+        <label class="mw-field">
+          <span class="mw-field__label">${t('finals.setup.team', 'Team')}</span>
+          <select class="mw-input" data-role="team">
+            ${teams.map((one) => html`<option value="${one.id}" ${one === team && html`selected`}>${one.rank}. ${displayName(one)} — ${membersLine(vm.entrant(one.id))}</option>`)}
+          </select>
+        </label>
+      ${lineup && renderLineup(lineup)}`
+    },
     saveLabel: t('finals.setup.substitute', 'Substitute'),
     async save() {
       if (!team || !change.in) throw new Error(t('finals.setup.chooseIn', 'Choose who comes in.'))
