@@ -1,7 +1,7 @@
 import type { Translate } from '../../i18n/i18n'
 import { windowOf } from '../finals/bracket'
+import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEvent } from './bracket-matches'
-import { eventRanking } from './standings'
 import type { startListBySession } from './start-list'
 
 /** What an archer wears on the back. */
@@ -31,7 +31,16 @@ export const finalistBackNumbers = (events: readonly Pick<BracketEvent, 'name' |
     .filter(({ parent, detail }) => !parent && detail.event.EvFinalFirstPhase)
     .flatMap(({ name: line, team, detail }) => {
       const { first, last } = windowOf(detail.event)
-      return eventRanking(detail)
-        .filter(({ rank }) => first <= rank && rank <= last)
-        .map(({ rank, name, club }): BackNumber => ({ number: String(rank), name, club: team ? '' : club, line }))
+      return detail.entrants
+        .filter(({ rank, place }) => place && first <= rank && rank <= last)
+        .map(
+          (entrant): BackNumber => ({
+            ...{
+              number: String(entrant.rank),
+              name: displayName(entrant),
+              club: team ? '' : entrantClub(entrant),
+              line,
+            },
+          }),
+        )
     })

@@ -5,6 +5,7 @@ import type { FinalsState } from '../finals/bracket'
 import type { EventBracket } from '../finals/bracket-detail'
 import type { BracketEntrant } from '../finals/entrants'
 import { targetKeypad } from '../finals/keypad'
+import { withPlaces } from '../finals/places'
 import { phaseName } from '../finals/round-names'
 import { pendingTies } from '../finals/seeding'
 import { type BracketEvent, bracketMatches, bracketRounds, type ScheduleRow } from './bracket-matches'
@@ -18,17 +19,20 @@ import { tieGroups } from './ties'
 
 const { t } = english
 
+type Entrant = Omit<BracketEntrant, 'place'>
+
 /** Archer 101 is "ARCHER 1", of the first club, like every third. */
-const entrantsOf = ({ individuals }: FinalsState): BracketEntrant[] =>
+const entrantsOf = ({ individuals }: FinalsState) =>
   [...individuals].map(([id, row]) => ({
     ...{ id, rank: row.IndRank, so: row.IndSO, finalRank: row.IndRankFinal, irm: 0, irmFinal: 0, tiebreak: '' },
     ...{ code: `L${id}`, familyName: 'Archer', givenName: String(id - 100), withdrawn: false },
     ...{ clubCode: `C${id % 3}`, club: `Club ${id % 3}`, score: 700 - id, gold: 0, xnine: 0, hits: 72 },
   }))
 
-function detailOf(state: FinalsState, change: (entrant: BracketEntrant) => Partial<BracketEntrant> = () => ({})) {
+function detailOf(state: FinalsState, change: (entrant: Entrant) => Partial<Entrant> = () => ({})) {
   const { team, event, finals, individuals } = state
-  const entrants = entrantsOf(state).map((entrant) => ({ ...entrant, ...change(entrant) }))
+  const changed = entrantsOf(state).map((entrant): Entrant => ({ ...entrant, ...change(entrant) }))
+  const entrants = withPlaces(changed, event.EvShootOff === 1)
   const ties = event.EvShootOff ? [] : pendingTies(event, individuals)
   const detail: EventBracket = {
     ...{ team, event, entrants, pendingTies: ties },
@@ -102,7 +106,7 @@ test('the podium names final ranks alone once its bracket is drawn, without who 
   playRound(state, 2)
   playRound(state, 1)
   expect(names(detailOf(state))).toEqual(['3 ARCHER 3', '4 ARCHER 4'])
-  expect(names(detailOf(state, ({ id }) => ({ irmFinal: id === 103 ? 15 : 5 })))).toEqual(['4 ARCHER 4'])
+  expect(names(detailOf(state, ({ id }) => ({ irmFinal: id === 103 ? 15 : 5 })))).toEqual(['3 ARCHER 4'])
 })
 
 test('golds part on the podium who would shoot off for a bracket that nobody draws', () => {
@@ -146,11 +150,11 @@ test('an event is ranked by its qualification, whoever has no rank last, and tea
   expect(finalStandings(detail)).toEqual([])
 })
 
-test('whoever is disqualified after the draw has no place any more, and nobody takes it', () => {
+test('whoever is disqualified after the draw has no place any more, and those behind him move up', () => {
   const detail = detailOf(played(2, 4), ({ id }) => ({ irm: id === 102 ? 15 : 0 }))
   const placesIn = (standings: { rank: number; name: string }[]) => standings.map(({ rank, name }) => `${rank} ${name}`)
-  expect(placesIn(finalStandings(detail))).toEqual(['1 ARCHER 1', '3 ARCHER 3', '4 ARCHER 4'])
-  expect(placesIn(eventRanking(detail))).toEqual(['1 ARCHER 1', '3 ARCHER 3', '4 ARCHER 4', '0 ARCHER 2'])
+  expect(placesIn(finalStandings(detail))).toEqual(['1 ARCHER 1', '2 ARCHER 3', '3 ARCHER 4'])
+  expect(placesIn(eventRanking(detail))).toEqual(['1 ARCHER 1', '2 ARCHER 3', '3 ARCHER 4', '0 ARCHER 2'])
 })
 
 test('ties to settle name whoever stands in them', () => {

@@ -32,7 +32,7 @@ export function selectionRanking(
 ) {
   const matches = groupBy(finals, ({ FinAthlete }) => FinAthlete)
   const archers = entrants
-    .filter((entrant) => entrant.rank)
+    .filter(({ place }) => place)
     .map((entrant) => {
       const arrows = (matches.get(entrant.id) ?? [])
         .map(({ FinArrowstring, FinTiebreak }) => FinArrowstring + FinTiebreak)
@@ -40,12 +40,12 @@ export function selectionRanking(
         .replaceAll(/\s/g, '')
       return { entrant, average: arrows ? arrowValue(arrows) / arrows.length : undefined }
     })
-  const qualRanks = placesBy(archers, ({ entrant }) => entrant.rank)
+  const qualRanks = placesBy(archers, ({ entrant }) => entrant.place)
   const averageRanks = placesBy(
     archers.filter(({ average }) => average !== undefined),
     ({ average }) => -average!,
   )
-  const finalPlaces = placesBy(archers, ({ entrant }) => entrant.finalRank || NO_FINAL_RANK + entrant.rank)
+  const finalPlaces = placesBy(archers, ({ entrant }) => entrant.finalRank || NO_FINAL_RANK + entrant.place)
 
   const rows = archers
     .map((archer) => {

@@ -3,7 +3,6 @@ import { finalRanking } from '../finals/bracket-rounds'
 import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { compareText } from '../names'
-import { losesRank } from '../ranking/irm'
 import { byScore } from '../ranking/ranking'
 
 type Entrants = Pick<EventBracket, 'entrants'>
@@ -15,25 +14,17 @@ const standingOf = (entrant: BracketEntrant, rank: number) => ({
   club: entrantClub(entrant),
   clubCode: entrant.clubCode,
   clubName: entrant.club,
-  /** The rank in the qualification. */
-  seed: entrant.rank,
-  /** Ianseo's code of an invalid result, 0 for a valid one. */
-  irm: entrant.irmFinal || entrant.irm,
+  /** The place in the qualification. */
+  place: entrant.place,
 })
 export type Standing = ReturnType<typeof standingOf>
 
-/** Who is disqualified after the draw keeps his slots in the bracket, but no place. */
-const isRanked = ({ irm }: BracketEntrant) => !losesRank(irm)
-
 /** Whoever has a final rank, the winner first. */
 export const finalStandings = ({ entrants }: Entrants): Standing[] =>
-  finalRanking(entrants.filter(isRanked)).map((entrant) => standingOf(entrant, entrant.finalRank))
-
-const keepsRank = ({ irm }: Standing) => !losesRank(irm)
+  finalRanking(entrants).map((entrant) => standingOf(entrant, entrant.finalRank))
 
 /** The final ranks 1 to 3 that bring a medal. */
-export const medallistsOf = (detail: Entrants) =>
-  finalStandings(detail).filter((standing) => standing.rank <= 3 && keepsRank(standing))
+export const medallistsOf = (detail: Entrants) => finalStandings(detail).filter(({ rank }) => rank <= 3)
 
 /** Whether the whole scores rank an event, rather than averages or some of the distances. */
 const ranksWholeScores = ({ EvRunning, EvLockResults, EvQualBestOfDistances }: EventBracket['event']) =>
@@ -41,8 +32,8 @@ const ranksWholeScores = ({ EvRunning, EvLockResults, EvQualBestOfDistances }: E
 
 /** Who would shoot off for the bracket shares a rank with others; as long as nobody draws it, golds part them. */
 function partedRank(entrant: BracketEntrant, { event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): number {
-  if (entrant.so <= 0 || !ranksWholeScores(event)) return entrant.rank
-  return entrant.rank + entrants.filter((other) => other.rank === entrant.rank && byScore(other, entrant) < 0).length
+  if (entrant.so <= 0 || !ranksWholeScores(event)) return entrant.place
+  return entrant.place + entrants.filter((other) => other.place === entrant.place && byScore(other, entrant) < 0).length
 }
 
 /**
@@ -51,11 +42,10 @@ function partedRank(entrant: BracketEntrant, { event, entrants }: Pick<EventBrac
  */
 export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): Standing[] {
   const isOpen = event.EvFinalFirstPhase !== 0 && event.EvShootOff !== 1
-  if (!isOpen) return finalStandings({ entrants }).filter(keepsRank)
+  if (!isOpen) return finalStandings({ entrants })
   return entrants
-    .filter(({ rank }) => rank)
+    .filter(({ place }) => place)
     .map((entrant) => standingOf(entrant, partedRank(entrant, { event, entrants })))
-    .filter(keepsRank)
     .sort((a, b) => a.rank - b.rank)
 }
 
@@ -73,7 +63,7 @@ export const teamArcherRows = ({ archers = [] }: Pick<BracketEntrant, 'archers'>
 export const eventRanking = ({ entrants }: Entrants) =>
   entrants
     .map((entrant) => ({
-      rank: isRanked(entrant) ? entrant.rank : 0,
+      rank: entrant.place,
       name: displayName(entrant),
       club: entrantClub(entrant),
       clubCode: entrant.clubCode,

@@ -4,10 +4,10 @@ import { finalsBoard, qualificationBoards } from '../day/announcer'
 import type { MatchSide } from '../day/bracket-matches'
 import type { CompetitionDay } from '../day/day'
 import { medalTable } from '../day/medals'
-import { eventRanking, finalStandings, type Standing } from '../day/standings'
+import { eventRanking, finalStandings } from '../day/standings'
 import { startListBySession } from '../day/start-list'
 import { phaseName } from '../finals/round-names'
-import { irmMark, losesRank } from '../ranking/irm'
+import { irmMark } from '../ranking/irm'
 import { isPageType, type PageType } from './page-types'
 import { type CompetitionPage, isOfTeams } from './screens'
 
@@ -126,15 +126,13 @@ function medals(_page: Page, { events }: Day, t: Translate): Group[] {
   ]
 }
 
-const placeOf = ({ rank, irm }: Standing) => (losesRank(irm) ? irmMark(irm) : rank)
-
 function finalRankings(page: Page, day: Day, t: Translate, isTeam: boolean): Group[] {
   const { rank, name, club, team } = labelsOf(t)
   return mainEvents(day, page, isTeam).map((event) => ({
     title: event.name,
     subtitle: t('tv.page.RANK', 'Final ranking'),
     columns: [rank, isTeam ? team : name, club],
-    rows: finalStandings(event.detail).map((standing) => [placeOf(standing), standing.name, standing.club]),
+    rows: finalStandings(event.detail).map(({ rank, name, club }) => [rank, name, club]),
   }))
 }
 

@@ -6,6 +6,7 @@ import { isSameCode } from '../rules/codes'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { openPlaces } from './bracket-rounds'
 import { isLevel } from './bracket-state'
+import { withPlaces } from './places'
 import { countRegistered } from './registered'
 import { pendingTies } from './seeding'
 
@@ -35,19 +36,19 @@ export interface BracketSummary {
 
 const KINDS = [
   {
-    ranked: `SELECT IndEvent AS event, IndId AS id, IndRank, IndSO, IndRankFinal, IndIrmTypeFinal
+    ranked: `SELECT IndEvent AS event, IndId AS id, IndRank, IndSO, IndRankFinal, IndIrmType, IndIrmTypeFinal
       FROM Individuals WHERE IndTournament = ?`,
     won: 'SELECT DISTINCT FinEvent AS event FROM Finals WHERE FinTournament = ? AND FinMatchNo < 2 AND FinWinLose = 1',
   },
   {
     ranked: `SELECT TeEvent AS event, TeCoId * 1000 + TeSubTeam AS id, TeRank AS IndRank, TeSO AS IndSO,
-        TeRankFinal AS IndRankFinal, TeIrmTypeFinal AS IndIrmTypeFinal
+        TeRankFinal AS IndRankFinal, TeIrmType AS IndIrmType, TeIrmTypeFinal AS IndIrmTypeFinal
       FROM Teams WHERE TeTournament = ? AND TeFinEvent = 1`,
     won: 'SELECT DISTINCT TfEvent AS event FROM TeamFinals WHERE TfTournament = ? AND TfMatchNo < 2 AND TfWinLose = 1',
   },
 ]
 
-type EntrantRow = Pick<IndividualsRow, 'IndRank' | 'IndSO' | 'IndRankFinal' | 'IndIrmTypeFinal'> & {
+type EntrantRow = Pick<IndividualsRow, 'IndRank' | 'IndSO' | 'IndRankFinal' | 'IndIrmType' | 'IndIrmTypeFinal'> & {
   event: string
   id: number
 }
@@ -88,8 +89,8 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
     const ranked = members.filter(({ IndRank }) => IndRank).length
     const isWon = won.some((row) => row.event === event.EvCode)
     const status = statusOf(event, ranked, ties, isWon)
-    const places = members.map(({ IndRank, IndRankFinal, IndIrmTypeFinal }) => ({
-      ...{ rank: IndRank, finalRank: IndRankFinal, irmFinal: IndIrmTypeFinal },
+    const places = members.map(({ IndRank, IndRankFinal, IndIrmType, IndIrmTypeFinal }) => ({
+      ...{ rank: IndRank, finalRank: IndRankFinal, irm: IndIrmType, irmFinal: IndIrmTypeFinal, withdrawn: false },
     }))
     return {
       code: event.EvCode,
@@ -105,7 +106,7 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
       ranked,
       pendingTies: ties,
       status,
-      openPlaces: status === 'done' ? openPlaces(places) : '',
+      openPlaces: status === 'done' ? openPlaces(withPlaces(places, true)) : '',
     }
   })
 }

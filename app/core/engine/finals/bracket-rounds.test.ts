@@ -66,9 +66,9 @@ test.each([
   [[1, 2, 0, 0, 5, 5, 7, 0], '3–4, 8'],
   [[1, 2, 3, 4, 0], '5'],
 ])('with the final ranks %j, the places left are %j', (ranks, places) => {
-  const entrants = ranks.map((finalRank, index) => ({ rank: index + 1, finalRank, irmFinal: 0 }))
+  const entrants = ranks.map((finalRank, index) => ({ rank: index + 1, place: index + 1, finalRank, irmFinal: 0 }))
   expect(openPlaces(entrants)).toBe(places)
-  expect(openPlaces([...entrants, { rank: 9, finalRank: 0, irmFinal: 15 }])).toBe(places)
+  expect(openPlaces([...entrants, { rank: 9, place: 9, finalRank: 0, irmFinal: 15 }])).toBe(places)
 })
 
 test('names that begin alike are told apart by their ends', () => {

@@ -53,9 +53,11 @@ export const finalRanking = <Entrant extends Pick<BracketEntrant, 'rank' | 'fina
 ) => entrants.filter(({ finalRank }) => finalRank).toSorted((a, b) => a.finalRank - b.finalRank || a.rank - b.rank)
 
 /** The places that nobody has yet, while others have theirs: "3–4, 13–16". */
-export function openPlaces(entrants: readonly Pick<BracketEntrant, 'rank' | 'finalRank' | 'irmFinal'>[]): string {
+export function openPlaces(
+  entrants: readonly Pick<BracketEntrant, 'rank' | 'place' | 'finalRank' | 'irmFinal'>[],
+): string {
   const ranking = finalRanking(entrants)
-  const left = entrants.filter(({ rank, finalRank, irmFinal }) => rank && !finalRank && !irmFinal).length
+  const left = entrants.filter(({ place, finalRank, irmFinal }) => place && !finalRank && !irmFinal).length
   if (!left) return ''
   // Who shares a place takes those behind it.
   const taken = new Set(

@@ -7,6 +7,7 @@ import { teamKey } from '../ranking/team-key'
 import { teamArchers } from '../ranking/teams'
 import type { FinalsEvent } from './bracket'
 import { readByEvent } from './event-rows'
+import { type Places, type Ranked, withPlaces } from './places'
 
 interface Person {
   /** The entry. */
@@ -25,16 +26,10 @@ interface TeamArcher extends Person {
 }
 
 /** An archer or a team of an event, with its qualification. */
-export interface BracketEntrant {
+export interface BracketEntrant extends Ranked, Places {
   /** The entry, or the team's key. */
   id: number
-  /** In the qualification; once the bracket is drawn, the seed. */
-  rank: number
   so: number
-  /** 0 for whoever is still in the bracket. */
-  finalRank: number
-  irm: number
-  irmFinal: number
   /** The shoot-off of the qualification, as shown. */
   tiebreak: string
   code: string
@@ -44,8 +39,6 @@ export interface BracketEntrant {
   gold: number
   xnine: number
   hits: number
-  /** Whether the event has lost this one since the draw; the name stays where it stands. */
-  withdrawn: boolean
 
   /** Of an archer. */
   familyName?: string
@@ -149,7 +142,7 @@ interface Entrants {
   counted?: Map<number, Totals>
 }
 
-type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn'> & { clubId: number; subTeam: number }
+type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn' | 'place'> & { clubId: number; subTeam: number }
 
 async function readTeams(db: Database, tournamentId: number, events: readonly FinalsEvent[], withArchers: boolean) {
   const teams = await readByEvent<TeamRow>(db, TEAMS, tournamentId, events)
@@ -157,18 +150,18 @@ async function readTeams(db: Database, tournamentId: number, events: readonly Fi
   const archersIn = withArchers ? await readTeamArchers(db, tournamentId, events) : undefined
   return (event: FinalsEvent): Entrants => {
     const [membersOf, archersOf] = [membersIn(event), archersIn?.(event)]
-    const entrants = teams(event).map(({ event, clubId, ...team }): BracketEntrant => {
+    const entrants = teams(event).map(({ event, clubId, ...team }) => {
       const id = teamKey(clubId, team.subTeam)
       return {
         ...{ id, code: team.clubCode, ...team, withdrawn: false, members: membersOf(id) },
         ...(archersOf && { archers: archersOf(id) }),
       }
     })
-    return { entrants }
+    return { entrants: withPlaces(entrants, event.EvShootOff === 1) }
   }
 }
 
-type ArcherRow = Omit<BracketEntrant, 'withdrawn'> &
+type ArcherRow = Omit<BracketEntrant, 'withdrawn' | 'place'> &
   Pick<IndividualsRow, 'IndScore' | 'IndGold' | 'IndXnine' | 'IndHits'> & { withdrawn: number }
 
 async function readArchers(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
@@ -176,13 +169,13 @@ async function readArchers(db: Database, tournamentId: number, events: readonly 
   return (event: FinalsEvent): Entrants => {
     const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
     const counted = new Map<number, Totals>()
-    const entrants = archers(event).map((row): BracketEntrant => {
+    const entrants = archers(event).map((row) => {
       const { event, IndScore, IndGold, IndXnine, IndHits, withdrawn, ...archer } = row
       const some = { score: IndScore, gold: IndGold, xnine: IndXnine, hits: IndHits }
       counted.set(archer.id, countsSomeDistances ? some : archer)
       return { ...archer, withdrawn: withdrawn === 1 }
     })
-    return { entrants, counted }
+    return { entrants: withPlaces(entrants, event.EvShootOff === 1), counted }
   }
 }
 

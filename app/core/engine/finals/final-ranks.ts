@@ -1,10 +1,10 @@
 import { losesRank } from '../ranking/irm'
 import { competitionRanks } from '../ranking/ranking'
 import { arrowValue } from '../scoring/arrows'
-import { type FinalsState, IRM, type Match, type MatchRow, matchesOf, treeOf, winnerOf } from './bracket'
+import { type FinalsState, IRM, type Match, type MatchRow, matchAt, matchesOf, treeOf, winnerOf } from './bracket'
 import { arrowsParams, isAnnounced, type MatchFormat } from './match'
 import { hasPools, namePhase, numMatchesByPhase, STANDARD_PHASES, savedInPhase, valueFirstPhase } from './phases'
-import { isAwaited } from './progression'
+import { isAwaited, playsOn } from './progression'
 
 const FIELD_CATEGORIES = [4, 8]
 
@@ -85,11 +85,20 @@ function commonRanks(state: FinalsState, phase: number, losers: readonly MatchRo
   return new Map(ordered.map(({ side }, index) => [side, first + ranks[index]! - 1]))
 }
 
-/** The places of those who leave the bracket in a round; none where they play on, for bronze or further down. */
+/** Where the losers of a round play on, whoever is out does not, and is the last of them; he never wins bronze so. */
+function ranksOfOut(state: FinalsState, phase: number, losers: readonly MatchRow[]): Map<MatchRow, number> {
+  const mayStand = (side: MatchRow) => side.FinAthlete !== 0 || isAwaited(state, side.FinMatchNo)
+  const places = matchesOf(state, phase).filter((match) => match.every(mayStand)).length
+  const last = Math.max(4, goldRank(state) + aheadOf(state, phase) + places - 1)
+  const isOut = (loser: MatchRow) => !playsOn(loser) || !winnerOf(matchAt(state, loser.FinMatchNo)!)
+  return new Map(losers.filter(isOut).map((loser) => [loser, last]))
+}
+
+/** The places of those who leave the bracket in a round; who plays on, for bronze or further down, has none yet. */
 function rankPhase(state: FinalsState, phase: number, losers: readonly MatchRow[]): Map<MatchRow, number> {
   if (phase < 2) return new Map(losers.map((loser) => [loser, goldRank(state) + 2 * phase + 1]))
   const playOn = state.below.some(({ event }) => 2 * valueFirstPhase(event.EvFinalFirstPhase) === phase)
-  if (phase === 2 || playOn) return new Map()
+  if (phase === 2 || playOn) return ranksOfOut(state, phase, losers)
   const isFrench = state.locRule.toUpperCase() === 'FR'
   return (isFrench ? frenchRanks : commonRanks)(state, phase, losers)
 }

@@ -111,7 +111,7 @@ test('who is disqualified in a semi-final wins no bronze by a bye, until that is
   const state = drawnBracketOf(2, 3)
   enterSides(state, 6, [{ ...LOSS, irm: 15 }, WIN])
   expect(athletes(state, 1, 3)).toEqual([102, 0])
-  expect(finalRanks(state)).toEqual([0, 0, 0])
+  expect(finalRanks(state)).toEqual([0, 0, 4])
   enterSides(state, 6, [{ ...LOSS, irm: 0 }, WIN])
   expect(matchAt(state, 2)).toMatchObject([{ FinAthlete: 0 }, { FinAthlete: 103, FinTie: BYE }])
   expect(finalRanks(state)).toEqual([0, 0, 3])

@@ -46,7 +46,7 @@ function isSwapped(state: FinalsState, matchNo: number): boolean {
 }
 
 /** Whoever is disqualified shoots no further match. */
-const playsOn = ({ FinIrmType }: MatchRow) => FinIrmType < IRM.disqualified
+export const playsOn = ({ FinIrmType }: MatchRow) => FinIrmType < IRM.disqualified
 
 /** Whether somebody may still come into an empty slot. */
 export function isAwaited(state: FinalsState, matchNo: number): boolean {

@@ -23,7 +23,7 @@ function eventPart({ name, team, standings }: Event, t: Translate) {
         width: team ? '*' : 170,
         cell: ({ club }) => valueCell(club, { muted: true }),
       },
-      { header: t('prints.col.seed', 'Qualif.'), width: 44, cell: ({ seed }) => valueCell(seed || '', centred) },
+      { header: t('prints.col.seed', 'Qualif.'), width: 44, cell: ({ place }) => valueCell(place || '', centred) },
     ],
     standings,
   )
