@@ -15,7 +15,7 @@ const FIELDS = {
   clubCode: { type: 'string', maxLength: 10 },
   clubName: { type: 'string', maxLength: 80 },
   clubShortName: { type: 'string', maxLength: 30 },
-}
+} as const
 
 /** The licensed archers that all competitions share. */
 export const archerOperations = operationsOf<ArchersStore>()({

@@ -1,6 +1,6 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, put } from '../operations/declare'
-import { integer, items, positive, record, text, WAS, was, whole } from '../operations/fields'
+import { INTEGER, integer, items, positive, record, TEXT, text, WAS, was, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'
 import type { Move } from './board'
 import type { FieldPlanStore } from './field-plan.store'
@@ -10,8 +10,7 @@ const refusal = 'Invalid tournament id'
 const right = 'marwen.field'
 const { participant, tournamentData } = LOCK_BITS
 
-const INTEGER = { type: 'integer' }
-const PLACE = { QuTarget: { ...INTEGER, description: '0 takes the place away' }, QuLetter: { type: 'string' } }
+const PLACE = { QuTarget: { ...INTEGER, description: '0 takes the place away' }, QuLetter: TEXT }
 
 /** Who stands where on the field, which places are kept free, and how many faces hang there. */
 export const fieldPlanOperations = operationsOf<FieldPlanStore>()({

@@ -1,17 +1,15 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, type Operation, operationsOf, post, put } from '../operations/declare'
-import { flag, kind, record, whole } from '../operations/fields'
+import { flag, INTEGER, items, kind, record, TEXT, whole } from '../operations/fields'
 import type { BracketStore } from './bracket.store'
 import { readEntry, readMode, readSides } from './entered-side'
 import { ENTRY_MODES } from './entry-modes'
 import { finalsSetupOperations, lineupOperations } from './finals-setup.operations'
+import type { EnteredSide } from './match-entry'
 import type { Tiebreak } from './seeding'
 
 const right = 'marwen.finals'
 const locks = LOCK_BITS.individualFinals
-
-const INTEGER = { type: 'integer' }
-const TEXT = { type: 'string' }
 
 const archers = flag({
   default: true,
@@ -39,7 +37,7 @@ const SIDE = {
     score: { ...INTEGER, description: 'Of the mode `result`: set points, or the total' },
     tie: { ...INTEGER, description: 'Of the mode `result`: 1 for the winner of the shoot-off' },
   },
-}
+} as const
 
 const SIDES = { type: 'array', items: SIDE }
 const MODE = { type: 'string', enum: ENTRY_MODES, default: 'arrows' }
@@ -104,7 +102,7 @@ const ofArchers = operationsOf<BracketStore>()({
     keys: [],
     kept: true,
     takes: {
-      sides: { schema: SIDES, required: true, read: readSides },
+      sides: { ...items<EnteredSide>(SIDE), read: readSides },
       mode: kind(MODE, readMode)(),
       confirm: flag({ description: 'Whether both sides have confirmed it' }),
       was: kind(

@@ -1,6 +1,6 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, post, put } from '../operations/declare'
-import { items, record, WAS, was, whole } from '../operations/fields'
+import { INTEGER, items, record, TEXT, WAS, was, whole } from '../operations/fields'
 import type { Change } from '../operations/seen'
 import type { GroupFields } from './finals-groups'
 import type { FinalsGroupsStore, MatchTime, ShootOffDecision } from './finals-groups.store'
@@ -9,9 +9,6 @@ import { GROUP_TYPES } from './group-types'
 const right = 'marwen.finals'
 const locks = LOCK_BITS.tournamentData
 const eitherFinals = LOCK_BITS.individualFinals | LOCK_BITS.teamFinals
-
-const INTEGER = { type: 'integer' }
-const TEXT = { type: 'string' }
 
 const teamEvent = whole({
   maximum: 1,

@@ -1,7 +1,7 @@
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
-import { items, kind, positive, record, text, WAS, whole } from '../operations/fields'
+import { FLAG, INTEGER, items, kind, positive, record, TEXT, text, WAS, whole } from '../operations/fields'
 import type { FinalsSetupStore } from './finals-setup.store'
 import type { LineupsStore } from './lineups.store'
 import type { ScheduleChange, Warmup } from './match-schedule'
@@ -9,11 +9,7 @@ import type { SettingsChange } from './match-settings'
 
 const right = 'marwen.finals'
 
-const INTEGER = { type: 'integer' }
-const TEXT = { type: 'string' }
-const FLAG = { type: 'boolean' }
-
-const FORMAT = { type: 'object', properties: { ends: INTEGER, arrows: INTEGER, so: INTEGER } }
+const FORMAT = { type: 'object', properties: { ends: INTEGER, arrows: INTEGER, so: INTEGER } } as const
 const SCHEDULE_ROW = {
   type: 'object',
   required: ['matchNo'],
@@ -26,7 +22,7 @@ const SCHEDULE_ROW = {
     len: { ...INTEGER, description: 'In minutes' },
     was: WAS,
   },
-}
+} as const
 const WARMUP = {
   type: 'object',
   properties: {

@@ -12,7 +12,7 @@ const settings: Field<Fields | undefined> = {
 }
 /** Some programs send the map by itself. */
 const mappings: Field<{ mappings: Fields }> = {
-  ...record({
+  ...record<{ mappings: Fields }>({
     properties: {
       mappings: { type: 'object', description: 'By leg, category, club and number of the team' },
     },

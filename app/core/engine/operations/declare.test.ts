@@ -37,7 +37,7 @@ test.each<[string, Operation, object, object]>([
 const LINE = {
   type: 'object',
   properties: { name: { type: 'string' }, ends: { type: 'array', items: { type: 'integer' } } },
-}
+} as const
 const saveLines = put('/notes/#id/lines', { summary: 'Save lines', takes: { lines: items(LINE) } })
 
 test.each([

@@ -6,6 +6,38 @@ import { type Fields, isRecord, recordOf } from '../../records'
 /** A JSON schema, as the published description holds it. */
 export type Schema = Readonly<Record<string, unknown>>
 
+export const TEXT = { type: 'string' } as const
+export const INTEGER = { type: 'integer' } as const
+export const FLAG = { type: 'boolean' } as const
+
+interface Scalars {
+  string: string
+  boolean: boolean
+  integer: number
+  number: number
+}
+type ScalarIn<Value> = {
+  [Type in keyof Scalars]: [Extract<Value, Scalars[Type]>] extends [never] ? never : Type
+}[keyof Scalars]
+/** Lists or records beside other values are alternatives, which no single type names. */
+type TypeOf<Value> = [Extract<Value, object>] extends [never] ? ScalarIn<Value> : never
+
+type NamesIn<Value> = Value extends unknown ? keyof Value : never
+type ValueIn<Value, Name> = Value extends unknown ? (Name extends keyof Value ? Value[Name] : never) : never
+
+type ShapeOf<Value> = [Value] extends [readonly (infer Item)[]]
+  ? { type?: 'array'; items?: SchemaOf<Item> }
+  : [Value] extends [object]
+    ? {
+        type?: 'object'
+        properties?: { readonly [Name in NamesIn<Value>]?: SchemaOf<ValueIn<Value, Name>> } & Record<string, Schema>
+        additionalProperties?: boolean | SchemaOf<ValueIn<Value, NamesIn<Value>>>
+      }
+    : { type?: TypeOf<Value> | readonly [TypeOf<Value>, 'null'] }
+
+/** The schema of a value that a store reads by itself: what it does not allow never gets there, so it allows all of it. */
+export type SchemaOf<Value> = Schema & (unknown extends Value ? unknown : ShapeOf<NonNullable<Value>>)
+
 /** Something that a request holds: how it is read, and what the published description says of it. */
 export interface Field<Value = unknown> {
   read(given: unknown): Value
@@ -61,14 +93,14 @@ export const ids = kind({ type: 'array', items: { type: 'integer', minimum: 1 } 
 export const file = kind({ type: 'string', format: 'binary' }, (given) => (isFileContent(given) ? given : undefined))
 
 /** A list whose items the store reads by itself. Anything else in its place counts as empty. */
-export const items = <Item>(item: Schema = { type: 'object' }, notes: Schema = {}): Field<Item[]> => ({
-  schema: { type: 'array', items: item, ...notes },
+export const items = <Item>(item?: SchemaOf<Item>, notes: Schema = {}): Field<Item[]> => ({
+  schema: { type: 'array', items: item ?? { type: 'object' }, ...notes },
   required: true,
   read: (given) => (Array.isArray(given) ? given.filter(isRecord) : []) as Item[],
 })
 
 /** A record whose fields the store reads by itself. */
-export const record = <Value extends object = Fields>(schema: Schema = {}): Field<Value> => ({
+export const record = <Value extends object = Fields>(schema?: SchemaOf<Value>): Field<Value> => ({
   schema: { type: 'object', ...schema },
   required: false,
   read: (given) => recordOf(given) as Value,
@@ -83,5 +115,7 @@ export const WAS: Schema = {
     'What stood there before, by the same names: where something else stands by now, 409 tells it as `stored`',
 }
 /** What stood there before, for `requireSeen`. `names` says by which names, where these are not those of the change. */
-export const was = <Value extends object>(names?: string) =>
-  record<Partial<Value>>(names ? { ...WAS, description: `${WAS.description}. ${names}` } : WAS)
+export const was = <Value extends object>(names?: string) => ({
+  ...record<Partial<Value>>(),
+  schema: names ? { ...WAS, description: `${WAS.description}. ${names}` } : WAS,
+})

@@ -1,13 +1,12 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { operationsOf, post } from '../operations/declare'
-import { items, texts } from '../operations/fields'
+import { items, TEXT, texts } from '../operations/fields'
 import type { OnlineRegistration } from './online-registrations'
 import type { OnlineRegistrationsStore } from './online-registrations.store'
 
 const right = 'marwen.registrations'
 const refusal = 'Invalid tournamentId'
 
-const TEXT = { type: 'string' }
 const registrations = items<OnlineRegistration>({
   type: 'object',
   required: ['licenseNumber', 'sessionOrder', 'divisionCode', 'classCode'],

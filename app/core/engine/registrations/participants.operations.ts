@@ -16,7 +16,7 @@ const refusal = 'Invalid tournament id'
 
 const STATUS = { enum: STATUSES }
 const CLUB = { description: 'The code of a club of the competition; an empty one stands for none' }
-const IDS = { type: 'array', items: { type: 'integer' } }
+const IDS = { type: 'array', items: { type: 'integer' } } as const
 
 /** What is kept of the registered archers besides their categories and places, and changes of many at once. */
 export const participantOperations = operationsOf<ParticipantsStore>()({

@@ -1,6 +1,6 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { del, get, operationsOf, patch, post, put } from '../operations/declare'
-import { flag, positive, record, text, was, whole } from '../operations/fields'
+import { flag, INTEGER, positive, record, TEXT, text, was, whole } from '../operations/fields'
 import { TAKEN_BACK } from '../operations/known-brackets'
 import { PARTICIPATION_FLAG_FIELDS } from './participation-columns'
 import type { Placement, Registration, RegistrationChange } from './registration'
@@ -10,8 +10,6 @@ import { SEEN_ARCHERS } from './seen-archers'
 const right = 'marwen.registrations'
 const locks = LOCK_BITS.participant
 
-const TEXT = { type: 'string' }
-const INTEGER = { type: 'integer' }
 const FLAG = { type: 'integer', enum: [0, 1] }
 
 /** Who shoots in which session of a competition, in which category and on which place. */

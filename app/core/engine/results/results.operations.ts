@@ -2,7 +2,7 @@ import { badRequest } from '../../errors'
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
-import { type Field, positive, record, type Schema, WAS } from '../operations/fields'
+import { type Field, INTEGER, positive, record, type SchemaOf, TEXT, WAS } from '../operations/fields'
 import { DISTANCES } from '../ranking/distances'
 import type { ResultsStore } from './results.store'
 import type { ArrowsChange, ScoreChange, TieBreakChange } from './score-change'
@@ -11,21 +11,19 @@ const right = 'marwen.results'
 const locks = LOCK_BITS.qualification
 const refusal = 'Invalid tournamentId'
 
-const INTEGER = { type: 'integer' }
-const TEXT = { type: 'string' }
-const NUMBER_OR_NONE = { type: ['integer', 'null'] }
-const ARROW = { type: 'string', description: 'As printed on the keypad, such as X, 9 or M' }
+const NUMBER_OR_NONE = { type: ['integer', 'null'] } as const
+const ARROW = { type: 'string', description: 'As printed on the keypad, such as X, 9 or M' } as const
 const ARROWS = {
   type: 'object',
   description: 'Letters of arrows by their places on the card, from 1; an empty one takes the arrow back',
   additionalProperties: TEXT,
   example: { 4: 'K', 5: 'J', 6: '' },
-}
-const TYPED_TOTAL = { type: 'integer', description: 'A total that stands there without its distances' }
+} as const
+const TYPED_TOTAL = { type: 'integer', description: 'A total that stands there without its distances' } as const
 const CHANGED = 'Where something else stands by now, 409 `SCORE_CHANGED` tells it as `stored`.'
 
 /** A record that says something. */
-const payload = <Value extends object>(schema: Schema): Field<Value> => ({
+const payload = <Value extends object>(schema: SchemaOf<Value>): Field<Value> => ({
   ...record<Value>(schema),
   read(given) {
     if (!isRecord(given) || !Object.keys(given).length) throw badRequest('Missing payload')

@@ -34,7 +34,7 @@ const SIDE = {
     irm: { type: 'integer', enum: [0, ...IRM_CODES] },
     notes: { type: 'string', maxLength: 30 },
   },
-}
+} as const
 
 /** The pools of team events: who meets whom, when and where, and what comes of it. */
 export const roundRobinOperations = operationsOf<RoundRobinStore>()({

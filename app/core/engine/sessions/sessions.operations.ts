@@ -7,7 +7,7 @@ import type { FieldOfPlay, SessionLayout, SessionsStore } from './sessions.store
 
 const right = 'marwen.tournaments'
 const locks = LOCK_BITS.tournamentData
-const ROWS = { type: 'array', items: { type: 'object' } }
+const ROWS = { type: 'array', items: { type: 'object' } } as const
 
 /** The sessions in which a competition's qualification is shot. */
 export const sessionOperations = operationsOf<SessionsStore>()({

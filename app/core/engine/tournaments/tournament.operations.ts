@@ -17,7 +17,7 @@ const FIELDS = {
   name: { type: 'string' },
   start_date: { type: 'string', format: 'date' },
   end_date: { type: 'string', format: 'date' },
-}
+} as const
 
 const official = record<OfficialInput>({
   properties: {

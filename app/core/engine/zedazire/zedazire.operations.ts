@@ -1,27 +1,26 @@
 import { recordOf } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
-import { type Field, positive, type Schema, text, whole } from '../operations/fields'
+import { type Field, FLAG, INTEGER, positive, type SchemaOf, TEXT, text, whole } from '../operations/fields'
 import type { MatchScore, QualificationScore } from './score-requests'
 import type { ZedazireStore } from './zedazire.store'
 
 const right = 'marwen.zedazire'
 const tournamentId = positive('Invalid tournamentId')
 
-const INTEGER = { type: 'integer' }
-const TEXT = { type: 'string' }
-const FLAG = { type: 'boolean' }
 const PRINTED = { type: 'array', items: TEXT, description: 'All arrows as printed on the keys, such as X, 9 or M' }
 const LETTERS = { ...TEXT, description: 'With a `mode`, a letter each and a blank where none is entered' }
 const PLACED = {
   type: 'object',
   description: 'Letters of arrows by their places on the card, from 1; the others stay',
   additionalProperties: TEXT,
-}
+} as const
 const CHANGED = 'Where something else than in `was` stands by now, 409 `SCORE_CHANGED` tells it as `stored`.'
 
 /** What concerns a competition, whose other fields the store reads by itself. */
-const ofCompetition = <Value extends { tournamentId: number }>(properties: Schema): Field<Value> => ({
+const ofCompetition = <Value extends { tournamentId: number }>(
+  properties: SchemaOf<Value>['properties'],
+): Field<Value> => ({
   schema: {
     type: 'object',
     required: ['tournamentId'],

@@ -2,6 +2,7 @@ import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/acce
 import { pairingOperations } from '../../../../core/engine/access/team.operations'
 import { del, get, post, put } from '../../../../core/engine/operations/declare'
 import { flag, items, needed, text } from '../../../../core/engine/operations/fields'
+import type { Fields } from '../../../../core/records'
 import { deviceTokenOf } from '../../lib/device-token'
 import { routesFor } from '../../lib/domains'
 import { route } from '../../lib/routes'
@@ -26,7 +27,7 @@ const MEMBER = {
     name: { type: 'string' },
     roles: { type: 'array', items: { type: 'string' } },
   },
-}
+} as const
 
 /** What the companion app asks of an installation. */
 export const app = [
@@ -89,7 +90,10 @@ export const app = [
     put('/app/team', {
       ...open,
       summary: "Take over the organiser's list of the team",
-      takes: { members: items(MEMBER), prune: flag({ description: 'Shut out whoever is missing from the list' }) },
+      takes: {
+        members: items<Fields>(MEMBER),
+        prune: flag({ description: 'Shut out whoever is missing from the list' }),
+      },
     }),
     saveOrganiserTeam,
   ),

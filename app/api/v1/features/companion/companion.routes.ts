@@ -2,6 +2,7 @@ import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
 import { PAYMENT_METHODS } from '../../../../core/engine/greffe/records'
 import { get, post } from '../../../../core/engine/operations/declare'
 import { flag, needed, record, text, whole } from '../../../../core/engine/operations/fields'
+import type { Fields } from '../../../../core/records'
 import { route } from '../../lib/routes'
 import { listCompetitions } from './competitions'
 import { cancelPayment, readCompanionDesk, takePayment, tickDocument, welcome } from './desk'
@@ -98,7 +99,7 @@ export const companion = [
       ...atDesk,
       summary: 'Take a payment',
       description: 'Sent again with the same `clientId`, it is answered with the one that is stored.',
-      takes: record({
+      takes: record<Fields>({
         required: ['clientId', 'payer'],
         properties: {
           clientId: { type: 'string', maxLength: 64 },

@@ -17,7 +17,7 @@ const CORRECTION = {
     pk: { type: 'object', description: 'The values of all columns of the primary key' },
     set: { type: 'object', description: 'The new values of other columns' },
   },
-}
+} as const
 
 /** What is too long for JSON, as with the photos of all archers, comes as a file of a form. */
 const competition: Field<Fields> = {

@@ -2,10 +2,11 @@ import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { get, post } from '../../../../core/engine/operations/declare'
 import { record } from '../../../../core/engine/operations/fields'
 import { createRulesStore } from '../../../../core/engine/rules/rules.store'
-import { createTournament } from '../../../../core/engine/tournaments/creation'
+import { type CreationFields, createTournament } from '../../../../core/engine/tournaments/creation'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { readTournament } from '../../../../core/engine/tournaments/tournament-details'
 import { messageOf } from '../../../../core/errors'
+import type { Fields } from '../../../../core/records'
 import { openOnes } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
 import { normalizeRow } from '../../lib/name-casing'
@@ -71,7 +72,7 @@ export const tournaments = [
     post('/tournaments/current', {
       summary: 'Mark a competition as current',
       right,
-      takes: record({ required: ['id'], properties: { id: { type: 'integer' } } }),
+      takes: record<Fields>({ required: ['id'], properties: { id: { type: 'integer' } } }),
     }),
     markCurrent,
   ),
@@ -79,7 +80,7 @@ export const tournaments = [
     post('/tournaments', {
       summary: 'Create a competition without rules',
       right,
-      takes: record({ $ref: '#/components/schemas/NewCompetition' }),
+      takes: record<CreationFields>({ $ref: '#/components/schemas/NewCompetition' }),
     }),
     async ({ db }, fields) => createTournamentStore(db).getTournamentById(await createTournament(db, fields)),
   ),
