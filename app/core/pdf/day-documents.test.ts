@@ -20,12 +20,12 @@ async function insert(archers: number, change: (competition: Competition) => voi
   await insertCompetition(db, competition)
 }
 
-/** The texts of a printout from one of them on. */
-async function print(id: DocumentId, from: string, options: Partial<PrintOptions> = {}) {
+/** The texts of a printout, from one of them on. */
+async function print(id: DocumentId, from = '', options: Partial<PrintOptions> = {}) {
   const day = await createDayStore(db).readPrinted(1, {})
   const description = describePrintout(id, day, { ...PRINT_DEFAULTS, ...options }, english.t)
   const texts = (await textsOf(await drawDocument(description))).flat()
-  return texts.slice(texts.indexOf(from))
+  return texts.slice(from ? texts.indexOf(from) : 0)
 }
 
 test('the start list names empty targets where that is asked, and last who has none', async () => {
@@ -70,4 +70,14 @@ test('the finals schedule tells a bye from a match that waits', async () => {
     expect.stringMatching(/to be decided$/),
     expect.stringMatching(/bye$/),
   ])
+})
+
+test('brackets are printed once somebody plays in them', async () => {
+  await insert(24)
+  const brackets = createBracketStore(db)
+  for (const code of ['CLS1F', 'CLS1H']) await brackets.shootOff(1, code)
+  await brackets.reset(1, 'CLS1H', { shotMatches: 0 })
+  const printed = (await print('brackets')).concat(await print('match-cards', '', { phase: 'all' }))
+  expect(printed.join(' ')).toContain('Arc classique Senior 1 Femme')
+  expect(printed.join(' ')).not.toContain('Arc classique Senior 1 Homme')
 })

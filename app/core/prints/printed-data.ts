@@ -26,8 +26,9 @@ const eventsOf = ({ brackets }: PrintedDay, team: boolean) => brackets.filter((e
 const startList = (day: PrintedDay, { session, showEmpty }: Pick<PrintOptions, 'session' | 'showEmpty'>) =>
   startListBySession(participantRows(day), { session, includeEmpty: showEmpty, sessions: sessionList(day) })
 
-/** The chosen event, and behind it those for its places; all events where none is chosen. */
-function withPlaces(events: readonly BracketEvent[], chosen: string) {
+/** The events whose brackets are played: the chosen one and behind it those for its places, or all of them. */
+function playedEvents(day: PrintedDay, { team, event: chosen }: Pick<PrintOptions, 'team' | 'event'>) {
+  const events = eventsOf(day, team).filter(({ isPlayed }) => isPlayed)
   if (!chosen) return events
   const own = events.filter(({ code }) => isSameCode(code, chosen))
   const rows = events.map(({ detail }) => detail.event)
@@ -79,16 +80,16 @@ export const readers = {
       .filter(({ groups }) => groups.length),
   }),
 
-  brackets: (day, { team, event }) => ({
-    events: withPlaces(eventsOf(day, team), event).map(({ name, detail }) => ({
+  brackets: (day, options) => ({
+    events: playedEvents(day, options).map(({ name, detail }) => ({
       name,
       matches: bracketMatches(detail, day.fin_schedule),
     })),
   }),
 
-  'match-cards': (day, { team, event, phase, filled }) => ({
-    cards: matchCards(withPlaces(eventsOf(day, team), event), day.fin_schedule, phase),
-    filled,
+  'match-cards': (day, options) => ({
+    cards: matchCards(playedEvents(day, options), day.fin_schedule, options.phase),
+    filled: options.filled,
   }),
 
   sign: (_day, { signFirst, signSecond, signQr }) => ({ first: signFirst, second: signSecond, qr: signQr }),

@@ -1,13 +1,8 @@
 import { groupBy } from '../../collections'
 import { categoryName } from '../names'
 import { losesRank } from '../ranking/irm'
-import {
-  type BracketEvent,
-  type BracketMatch,
-  bracketMatches,
-  type MatchSide,
-  type ScheduleRow,
-} from './bracket-matches'
+import { type BracketEvent, type BracketMatch, bracketMatches, type MatchSide } from './bracket-matches'
+import type { ScheduleRow } from './match-times'
 import type { ParticipantRow } from './participants'
 
 type Archer = Pick<

@@ -11,10 +11,11 @@ export function anonymousEvents(events: readonly BracketEvent[], optedOut: Reado
     return { ...person, familyName: anonymousName(person.id), givenName: '', ...('code' in person && { code: '' }) }
   }
   // A team's key may be the id of somebody's entry.
-  const hideIn = (entrant: BracketEntrant): BracketEntrant =>
-    entrant.members
-      ? { ...entrant, members: entrant.members.map(hide), archers: entrant.archers?.map(hide) }
-      : hide(entrant)
+  function hideIn(entrant: BracketEntrant): BracketEntrant {
+    const { members, replaced, archers } = entrant
+    if (!members) return hide(entrant)
+    return { ...entrant, members: members.map(hide), replaced: replaced?.map(hide), archers: archers?.map(hide) }
+  }
   return events.map((event) => ({
     ...event,
     detail: { ...event.detail, entrants: event.detail.entrants.map(hideIn) },

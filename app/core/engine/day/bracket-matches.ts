@@ -1,15 +1,14 @@
 import { groupBy } from '../../collections'
-import { dayOf } from '../../days'
-import { folded } from '../../db/folded'
-import type { FinScheduleRow } from '../../db/schema'
 import { hasBye, type Match, type MatchFormatColumns, type MatchRow, matchAt, phaseOf, wonBy } from '../finals/bracket'
 import type { EventBracket } from '../finals/bracket-detail'
 import type { BracketStatus } from '../finals/bracket-list'
 import { type MatchStatus, matchStatus } from '../finals/bracket-rounds'
-import { displayName, entrantClub } from '../finals/entrant-names'
+import { displayName, entrantClub, shortName } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { arrowsParams } from '../finals/match'
 import { type NamedRound, namedRound } from '../finals/round-names'
+import { findEntrants } from './match-teams'
+import { findTimes, type ScheduleRow } from './match-times'
 
 /** An event with its bracket, as documents, the announcer and the hall read it. */
 export interface BracketEvent {
@@ -22,6 +21,8 @@ export interface BracketEvent {
   /** How many ties keep the bracket from being drawn. */
   pendingTies: number
   numQualified: number
+  /** Whether anybody stands in its bracket, or may still come into it. */
+  isPlayed: boolean
   detail: EventBracket
 }
 
@@ -29,7 +30,9 @@ export interface MatchSide {
   /** The archer's entry or the team's key; 0 while nobody stands there. */
   id: number
   name: string
-  /** The club; of a team, who shoots for it. */
+  /** Of a team, the same with its club's short name, for the boxes of brackets. */
+  shortName?: string
+  /** The club; of a team, who shoots for it, or shot this match. */
   club: string
   clubCode: string
   /** The rank in the qualification. */
@@ -70,11 +73,6 @@ export interface BracketMatch extends NamedRound {
   len: number
 }
 
-export type ScheduleRow = Pick<
-  FinScheduleRow,
-  'FSEvent' | 'FSTeamEvent' | 'FSMatchNo' | 'FSTarget' | 'FSScheduledDate' | 'FSScheduledTime' | 'FSScheduledLen'
->
-
 /** How a round is shot, as cards print it: where the event does not say, in five ends of three arrows. */
 export function matchFormat(event: MatchFormatColumns, phase: number) {
   const { ends, arrows, so } = arrowsParams(event, phase)
@@ -85,6 +83,7 @@ function sideOf(row: MatchRow, match: Match, entrant: BracketEntrant | undefined
   return {
     id: row.FinAthlete,
     name: displayName(entrant),
+    ...(entrant?.members && { shortName: shortName(entrant) }),
     club: entrantClub(entrant),
     clubCode: entrant?.clubCode ?? '',
     seed: entrant?.rank ?? 0,
@@ -100,45 +99,27 @@ function sideOf(row: MatchRow, match: Match, entrant: BracketEntrant | undefined
   }
 }
 
-/** Ianseo keeps numbers with zeros before them. */
-const targetIn = ({ FSTarget }: ScheduleRow) => FSTarget.trim().replace(/^0+(?=\d+$)/, '')
-
-function plannedFor(rows: readonly ScheduleRow[]) {
-  const first = (read: (row: ScheduleRow) => string | undefined) => rows.map(read).find(Boolean) ?? ''
-  return {
-    target: rows.map(targetIn).filter(Boolean).join(' / '),
-    date: first(({ FSScheduledDate }) => dayOf(FSScheduledDate)),
-    time: first(({ FSScheduledTime }) => FSScheduledTime?.slice(0, 5)),
-    len: Math.max(0, ...rows.map(({ FSScheduledLen }) => FSScheduledLen)),
-  }
-}
-
 /** The matches of an event from its first round on, with when and where they are shot. */
-export function bracketMatches(
-  { event, team, finals, entrants }: EventBracket,
-  schedule: readonly ScheduleRow[] = [],
-): BracketMatch[] {
+export function bracketMatches(bracket: EventBracket, schedule: readonly ScheduleRow[] = []): BracketMatch[] {
+  const { event, finals } = bracket
   const slots = new Map(finals.map((row) => [row.FinMatchNo, row]))
-  const people = new Map(entrants.map((entrant) => [entrant.id, entrant]))
-  const code = folded(event.EvCode)
-  const planned = new Map(
-    schedule
-      .filter((row) => row.FSTeamEvent === Number(team) && folded(row.FSEvent) === code)
-      .map((row) => [row.FSMatchNo, row]),
-  )
+  const entrantIn = findEntrants(bracket)
+  const timesOf = findTimes(bracket, schedule)
   return finals
     .flatMap(({ FinMatchNo: matchNo }): BracketMatch[] => {
       const match = matchNo % 2 ? undefined : matchAt({ finals: slots }, matchNo)
       if (!match) return []
-      const [a, b] = match.map((row) => sideOf(row, match, people.get(row.FinAthlete), event.EvMatchMode !== 0))
+      const status = matchStatus(match)
+      const [a, b] = match.map((row) => sideOf(row, match, entrantIn(row), event.EvMatchMode !== 0))
       return [
         {
           ...namedRound(event, phaseOf(matchNo)),
-          ...{ matchNo, a: a!, b: b! },
-          status: matchStatus(match),
+          ...{ matchNo, a: a!, b: b!, status },
           won: wonBy(match),
           stored: match.map(({ FinDateTime }) => FinDateTime ?? '').sort()[1]!,
-          ...plannedFor([matchNo, matchNo + 1].flatMap((slot) => planned.get(slot) ?? [])),
+          ...timesOf(matchNo),
+          // Nobody is sent anywhere for a bye, whatever was planned before the draw.
+          ...(status === 'bye' && { target: '', time: '' }),
         },
       ]
     })

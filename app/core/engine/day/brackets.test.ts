@@ -8,9 +8,10 @@ import { targetKeypad } from '../finals/keypad'
 import { withPlaces } from '../finals/places'
 import { phaseName } from '../finals/round-names'
 import { pendingTies } from '../finals/seeding'
-import { type BracketEvent, bracketMatches, bracketRounds, type ScheduleRow } from './bracket-matches'
+import { type BracketEvent, bracketMatches, bracketRounds } from './bracket-matches'
 import { finalsSchedule } from './finals-days'
 import { type CardChoice, matchCards } from './match-cards'
+import type { ScheduleRow } from './match-times'
 import { medalTable } from './medals'
 import { resultsWorkbook } from './results-workbook'
 import { selectionRanking } from './selection-ranking'
@@ -26,7 +27,7 @@ const entrantsOf = ({ individuals }: FinalsState) =>
   [...individuals].map(([id, row]) => ({
     ...{ id, rank: row.IndRank, so: row.IndSO, finalRank: row.IndRankFinal, irm: 0, irmFinal: 0, tiebreak: '' },
     ...{ code: `L${id}`, familyName: 'Archer', givenName: String(id - 100), withdrawn: false },
-    ...{ clubCode: `C${id % 3}`, club: `Club ${id % 3}`, score: 700 - id, gold: 0, xnine: 0, hits: 72 },
+    ...{ clubCode: `C${id % 3}`, club: `Club ${id % 3}`, clubName: '', score: 700 - id, gold: 0, xnine: 0, hits: 72 },
   }))
 
 function detailOf(state: FinalsState, change: (entrant: Entrant) => Partial<Entrant> = () => ({})) {
@@ -43,13 +44,13 @@ function detailOf(state: FinalsState, change: (entrant: Entrant) => Partial<Entr
 
 const eventOf = (detail: EventBracket, event: Partial<BracketEvent> = {}): BracketEvent => ({
   ...{ code: detail.event.EvCode, name: 'Recurve Men', team: detail.team, parent: '', status: 'running', detail },
-  ...{ pendingTies: 0, numQualified: detail.event.EvNumQualified },
+  ...{ pendingTies: 0, numQualified: detail.event.EvNumQualified, isPlayed: true },
   ...event,
 })
 
 const row = (FSMatchNo: number, FSTarget: string, date = '0000-00-00', time: string | null = null): ScheduleRow => ({
   ...{ FSEvent: 'MAIN', FSTeamEvent: 0, FSMatchNo, FSTarget, FSScheduledDate: date, FSScheduledTime: time },
-  FSScheduledLen: 20,
+  ...{ FSLetter: '', FSScheduledLen: 20 },
 })
 
 const played = (start: number, archers: number) => {
@@ -75,6 +76,23 @@ test('a match tells a bye from a walkover, and who is out', () => {
   ])
   expect(matches[1]!.a).toMatchObject({ name: 'ARCHER 5', seed: 5, score: 4, total: 60, setPoints: '2|2' })
   expect(matches.at(-1)!.a).toMatchObject({ id: 0, name: '', club: '' })
+})
+
+test.each([
+  ['one opponent each', ['0005', '0006'], [], '5 / 6'],
+  ['both on one target', ['0005A', '0005B'], [], '5A / 5B'],
+  ['two matches on a pair of targets', ['0005A', '0006A'], ['0005C', '0006C'], '5A / 6A'],
+  ['one place of each in use', ['0005A', '0006A'], ['0007A', '0008A'], '5 / 6'],
+])('where a match is shot: %s', (_, own, others, target) => {
+  const places = [...own, ...others].map((place, slot) => ({
+    ...row(8 + slot, place.slice(0, 4), '2026-05-16', '14:30:00'),
+    FSLetter: place,
+  }))
+  // Others shoot there at another time.
+  const later = { ...places[0]!, FSLetter: '0005D', FSScheduledTime: '15:30:00', FSMatchNo: 4 }
+  expect(bracketMatches(detailOf(drawnBracketOf(4, 8)), [...places, later])[0]!.target).toBe(target)
+  // Who has a bye is not sent anywhere.
+  expect(bracketMatches(detailOf(drawnBracketOf(4, 7)), places)[0]).toMatchObject({ target: '', time: '' })
 })
 
 test('a match has its targets, and its day and time by whichever side has them', () => {
@@ -133,8 +151,40 @@ test('medals go to clubs, and equal ones share a rank', () => {
   expect(medallists.map(({ podium }) => podium.length)).toEqual([3, 3])
 })
 
+test('the medal of a team with a name of its own goes to the club of its archers, where all have the same', () => {
+  const member = (club: string) => ({ id: 7, familyName: 'Petit', givenName: 'Zoé', clubCode: club, clubName: club })
+  const clubs: Record<number, string[]> = { 1: ['Annecy', 'Annecy'], 2: ['Annecy', 'Riom'], 3: ['Annecy'] }
+  const teams = detailOf(played(2, 4), ({ finalRank }) => ({
+    ...{ clubCode: `T${finalRank}`, clubName: `Team ${finalRank}`, members: (clubs[finalRank] ?? []).map(member) },
+  }))
+  const { table } = medalTable([eventOf(teams)])
+  expect(table.map(({ name, gold, silver, bronze }) => [name, gold, silver, bronze])).toEqual([
+    ['Annecy', 1, 0, 1],
+    ['Team 2', 0, 1, 0],
+  ])
+})
+
+test('a correction of a match that comes after the next one changes nobody who shot it', () => {
+  const state = played(2, 4)
+  const [former, successor] = [7, 8].map((id) => ({
+    ...{ id, familyName: `N${id}`, givenName: '', clubCode: '', clubName: '' },
+  }))
+  const replaced = [{ ...former!, comes: 8, at: '2026-05-16 15:00:00' }]
+  const detail = detailOf(state, () => ({ members: [successor!], replaced }))
+  // The final was over at two, and one of the semi-finals corrected at five.
+  for (const slot of detail.finals) slot.FinDateTime = `2026-05-16 1${slot.FinMatchNo < 4 ? 4 : 7}:00:00`
+  const shot = bracketMatches(detail).map(({ phase, a }) => [phase, a.club])
+  expect(shot).toEqual([
+    [2, 'N7'],
+    [2, 'N7'],
+    [1, 'N7'],
+    [0, 'N7'],
+  ])
+})
+
 test('an event is ranked by its qualification, whoever has no rank last, and teams come with their archers', () => {
-  const archer = { id: 7, code: 'L7', familyName: 'Petit', givenName: 'Zoé', score: 600, gold: 1, xnine: 0 }
+  const person = { id: 7, code: 'L7', familyName: 'Petit', givenName: 'Zoé', clubCode: '', clubName: '' }
+  const archer = { ...person, score: 600, gold: 1, xnine: 0 }
   const detail = detailOf(bracketOf(2, 4), ({ id }) => ({
     rank: id === 101 ? 0 : id - 101,
     ...(id === 102 && { subTeam: 2, members: [archer], archers: [{ ...archer, counted: false }] }),

@@ -3,6 +3,7 @@ import { type Competition, createCompetition, insertCompetition } from '../../..
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { insertRow, updateRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
+import { createLineupsStore } from '../finals/lineups.store'
 import { publicationChoice } from '../registrations/entry-privacy.store'
 import { classificationEvents } from '../rules/classification-events'
 import { bracketMatches } from './bracket-matches'
@@ -50,12 +51,28 @@ describe.each(DIALECTS)('the day of a competition on %s', (dialect) => {
     }
     const [match] = bracketMatches(events[0]!.detail)
     expect(match).toMatchObject({ matchNo: 16, won: 'shooting', stored: expect.stringMatching(/^20\d\d-/) })
-    expect(events.map(({ code, parent, status }) => [code, parent, status])).toEqual([
-      [WOMEN, '', 'running'],
-      ['CLS1FR05', WOMEN, 'waiting'],
-      ['CLS1H', '', 'ready'],
-      [TEAMS, '', 'running'],
+    expect(events.map(({ code, parent, status, isPlayed }) => [code, parent, status, isPlayed])).toEqual([
+      [WOMEN, '', 'running', true],
+      ['CLS1FR05', WOMEN, 'waiting', true],
+      ['CLS1H', '', 'ready', false],
+      [TEAMS, '', 'running', true],
     ])
+  })
+
+  test('a match that is over keeps who shot it for a team, and the next one has who came in since', async () => {
+    await teams.shootOff(1, TEAMS)
+    await win(teams, TEAMS, 4)
+    const { finals } = await win(teams, TEAMS, 6)
+    const team = finals.find(({ FinMatchNo }) => FinMatchNo === 4)!.FinAthlete
+    const lineups = createLineupsStore(db)
+    const { members, candidates } = await lineups.lineup(1, TEAMS, team)
+    const [out, coming] = [members[0]!, candidates[0]!]
+    await lineups.substitute(1, TEAMS, team, { out: out.id, in: coming.id, at: '2099-05-16T14:30' })
+
+    const { events } = await day.readDay(1, {})
+    const matches = bracketMatches(events.at(-1)!.detail)
+    const shooters = [4, 0].map((number) => matches.find(({ matchNo }) => matchNo === number)!.a.club.split(', ')[0])
+    expect(shooters).toEqual([out.name, coming.name])
   })
 
   test('reading it writes nothing; for a document, whatever waits for its draw is ranked, and teams have all archers', async () => {

@@ -3,6 +3,7 @@ import type { SessionRow } from '../../db/schema'
 import { type EventBracket, readBrackets } from '../finals/bracket-detail'
 import { statusOf } from '../finals/bracket-list'
 import { loadStates, type StoredBrackets } from '../finals/bracket-state'
+import { isAwaited } from '../finals/progression'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
@@ -10,7 +11,8 @@ import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { readBundleLists } from '../tournaments/tournament-bundle'
 import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
 import { anonymousEvents } from './anonymous'
-import type { BracketEvent, ScheduleRow } from './bracket-matches'
+import type { BracketEvent } from './bracket-matches'
+import type { ScheduleRow } from './match-times'
 import { PARTICIPANT_COLUMNS, type ParticipantTables, participantRows, sessionList } from './participants'
 
 /** Where the rows of each list are; an own target face stands behind the one of that number that all may use. */
@@ -34,7 +36,7 @@ export async function readParticipantTables(db: Database, tournamentId: number) 
 
 const SESSIONS = 'SELECT SesOrder, SesName, SesType, SesFirstTarget FROM Session WHERE SesTournament = ?'
 const SCHEDULE = `
-  SELECT FSEvent, FSTeamEvent, FSMatchNo, FSTarget, FSScheduledDate, FSScheduledTime, FSScheduledLen
+  SELECT FSEvent, FSTeamEvent, FSMatchNo, FSTarget, FSLetter, FSScheduledDate, FSScheduledTime, FSScheduledLen
   FROM FinSchedule WHERE FSTournament = ? ORDER BY FSScheduledDate, FSScheduledTime`
 
 function eventOf({ state, main }: StoredBrackets, detail: EventBracket): BracketEvent {
@@ -44,10 +46,11 @@ function eventOf({ state, main }: StoredBrackets, detail: EventBracket): Bracket
   // Whoever comes into a classification event is ranked in the main one, and known once that is drawn.
   const isRanked = (state === main || EvShootOff === 1) && [...individuals.values()].some(({ IndRank }) => IndRank)
   const isWon = [0, 1].some((matchNo) => finals.get(matchNo)?.FinWinLose === 1)
+  const isPlayed = [...finals.values()].some((slot) => slot.FinAthlete || isAwaited(state, slot.FinMatchNo))
   return {
     ...{ code: EvCode, name: EvEventName || EvCode, team, parent: EvCodeParent },
     status: statusOf(event, Number(isRanked), pendingTies, isWon),
-    ...{ pendingTies, numQualified: EvNumQualified, detail },
+    ...{ pendingTies, numQualified: EvNumQualified, isPlayed, detail },
   }
 }
 

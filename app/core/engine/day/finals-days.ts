@@ -3,7 +3,8 @@ import { dayOf } from '../../days'
 import type { FinWarmupRow } from '../../db/schema'
 import { compareText } from '../names'
 import { isSameCode } from '../rules/codes'
-import { type BracketEvent, type BracketMatch, bracketMatches, type ScheduleRow } from './bracket-matches'
+import { type BracketEvent, type BracketMatch, bracketMatches } from './bracket-matches'
+import type { ScheduleRow } from './match-times'
 
 type ScheduledEvent = Pick<BracketEvent, 'code' | 'name' | 'team' | 'detail'>
 type WarmupRow = Pick<

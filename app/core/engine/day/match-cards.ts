@@ -1,11 +1,5 @@
-import {
-  type BracketEvent,
-  type BracketMatch,
-  bracketMatches,
-  bracketRounds,
-  matchFormat,
-  type ScheduleRow,
-} from './bracket-matches'
+import { type BracketEvent, type BracketMatch, bracketMatches, bracketRounds, matchFormat } from './bracket-matches'
+import type { ScheduleRow } from './match-times'
 
 /** The round that is shot next in each event, all matches, or those of one phase of `Grids`. */
 export type CardChoice = 'next' | 'all' | number

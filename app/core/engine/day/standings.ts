@@ -7,13 +7,19 @@ import { byScore } from '../ranking/ranking'
 
 type Entrants = Pick<EventBracket, 'entrants'>
 
+/** The club that wins: that of a team's archers where all have the same, since a team may have a name of its own. */
+function winningClub({ members: [first, ...others] = [], ...entrant }: BracketEntrant) {
+  const isSame = first?.clubCode && others.every(({ clubCode }) => clubCode === first.clubCode)
+  const { clubCode, clubName } = isSame ? first : entrant
+  return { clubCode, clubName: clubName || entrant.club }
+}
+
 const standingOf = (entrant: BracketEntrant, rank: number) => ({
   rank,
   name: displayName(entrant),
   /** The club; of a team, who shoots for it. */
   club: entrantClub(entrant),
-  clubCode: entrant.clubCode,
-  clubName: entrant.club,
+  ...winningClub(entrant),
   /** The place in the qualification. */
   place: entrant.place,
 })

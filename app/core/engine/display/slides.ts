@@ -46,6 +46,7 @@ const labelsOf = (t: Translate) => ({
   category: t('tv.col.category', 'Category'),
   total: t('tv.col.total', 'Total'),
   team: t('tv.col.team', 'Team'),
+  archers: t('tv.col.archers', 'Archers'),
 })
 
 const isWanted = ({ events }: Page, code: string) => !events.length || events.includes(code)
@@ -127,11 +128,11 @@ function medals(_page: Page, { events }: Day, t: Translate): Group[] {
 }
 
 function finalRankings(page: Page, day: Day, t: Translate, isTeam: boolean): Group[] {
-  const { rank, name, club, team } = labelsOf(t)
+  const { rank, name, club, team, archers } = labelsOf(t)
   return mainEvents(day, page, isTeam).map((event) => ({
     title: event.name,
     subtitle: t('tv.page.RANK', 'Final ranking'),
-    columns: [rank, isTeam ? team : name, club],
+    columns: isTeam ? [rank, team, archers] : [rank, name, club],
     rows: finalStandings(event.detail).map(({ rank, name, club }) => [rank, name, club]),
   }))
 }

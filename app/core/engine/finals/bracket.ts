@@ -119,6 +119,9 @@ export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T
 export const phaseOf = (matchNo: number) =>
   matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)
 
+/** The number of a match in its round, as people count them from the top of the bracket. */
+export const numberInRound = (matchNo: number) => Math.floor(matchNo / 2) + 1 - phaseOf(matchNo)
+
 /** The largest brackets begin with 64 matches. */
 const SLOTS = 4 * 64
 

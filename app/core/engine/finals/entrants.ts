@@ -16,6 +16,20 @@ interface Person {
   givenName: string
 }
 
+/** Who shoots for a team, with the own club. */
+interface Member extends Person {
+  clubCode: string
+  clubName: string
+}
+
+/** Who shot for a team until another one came in. */
+interface Replaced extends Member {
+  /** The entry of that one. */
+  comes: number
+  /** "2027-06-13 14:30:00" */
+  at: string
+}
+
 /** An archer of a team's club, beside those whose scores count. */
 interface TeamArcher extends Person {
   code: string
@@ -34,7 +48,10 @@ export interface BracketEntrant extends Ranked, Places {
   tiebreak: string
   code: string
   clubCode: string
+  /** As narrow places show it, in 30 letters at most. */
   club: string
+  /** The same in full. */
+  clubName: string
   score: number
   gold: number
   xnine: number
@@ -46,7 +63,9 @@ export interface BracketEntrant extends Ranked, Places {
 
   /** Of a team: its number in its club, 0 for the only one, and its line-up. */
   subTeam?: number
-  members?: Person[]
+  members?: Member[]
+  /** The last one first. */
+  replaced?: Replaced[]
   /** All archers of the club in this event, for the printed results. */
   archers?: TeamArcher[]
 }
@@ -54,7 +73,8 @@ export interface BracketEntrant extends Ranked, Places {
 const ARCHERS = `
   SELECT IndEvent AS event, IndId AS id, IndRank AS \`rank\`, IndSO AS so, IndRankFinal AS finalRank, IndIrmType AS irm,
     IndIrmTypeFinal AS irmFinal, IndTbDecoded AS tiebreak, EnCode AS code, EnFirstName AS familyName,
-    EnName AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club, COALESCE(QuScore, 0) AS score,
+    EnName AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club,
+    COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName, COALESCE(QuScore, 0) AS score,
     COALESCE(QuGold, 0) AS gold, COALESCE(QuXnine, 0) AS xnine, COALESCE(QuHits, 0) AS hits,
     EnIndFEvent <> 1 OR EnStatus > 1 OR NOT EXISTS (
       SELECT 1 FROM EventClass WHERE EcTournament = IndTournament AND EcCode = IndEvent AND EcTeamEvent = 0
@@ -67,37 +87,47 @@ const ARCHERS = `
 const TEAMS = `
   SELECT TeEvent AS event, TeCoId AS clubId, TeSubTeam AS subTeam, TeRank AS \`rank\`, TeSO AS so, TeRankFinal AS finalRank,
     TeIrmType AS irm, TeIrmTypeFinal AS irmFinal, TeTbDecoded AS tiebreak, COALESCE(CoCode, '') AS clubCode,
-    COALESCE(NULLIF(CoName, ''), CoCode, '') AS club, TeScore AS score, TeGold AS gold, TeXnine AS xnine, TeHits AS hits
+    COALESCE(NULLIF(CoName, ''), CoCode, '') AS club,
+    COALESCE(NULLIF(CoNameComplete, ''), NULLIF(CoName, ''), CoCode, '') AS clubName, TeScore AS score,
+    TeGold AS gold, TeXnine AS xnine, TeHits AS hits
   FROM Teams LEFT JOIN Countries ON CoId = TeCoId
   WHERE TeTournament = ? AND TeEvent IN ? AND TeFinEvent = 1
   ORDER BY TeRank = 0, TeRank, COALESCE(NULLIF(CoName, ''), CoCode, ''), TeSubTeam`
 
-interface Member extends Person {
-  club: number
-  subTeam: number
-}
+const memberOf = ({ id, familyName, givenName, clubCode, clubName }: Member): Member => ({
+  ...{ id, familyName, givenName, clubCode, clubName },
+})
 
 /** The line-up of each team in the finals, or that of the qualification before the draw copied it. */
-async function readMembers(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
-  const members = (table: string, prefix: string, condition = '') =>
-    readByEvent<Member>(
+async function readLineups(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
+  const read = async <Row = unknown>(table: string, prefix: string, person: string, columns: string, rest: string) => {
+    const rowsOf = await readByEvent<Member & Row & { team: number; subTeam: number }>(
       db,
-      `SELECT ${prefix}Event AS event, ${prefix}CoId AS club, ${prefix}SubTeam AS subTeam, EnId AS id,
-         EnFirstName AS familyName, EnName AS givenName
-       FROM ${table} JOIN Entries ON EnId = ${prefix}Id
-       WHERE ${prefix}Tournament = ? AND ${prefix}Event IN ? ${condition} ORDER BY ${prefix}Order`,
+      `SELECT ${prefix}Event AS event, ${prefix}CoId AS team, ${prefix}SubTeam AS subTeam, ${columns} EnId AS id,
+         EnFirstName AS familyName, EnName AS givenName, COALESCE(CoCode, '') AS clubCode,
+         COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName
+       FROM ${table} JOIN Entries ON EnId = ${prefix}${person} LEFT JOIN Countries ON CoId = EnCountry
+       WHERE ${prefix}Tournament = ? AND ${prefix}Event IN ? ${rest}`,
       tournamentId,
       events,
     )
-  const byTeam = (rows: Member[]) => groupBy(rows, ({ club, subTeam }) => teamKey(club, subTeam))
-  const inFinals = await members('TeamFinComponent', 'Tfc')
-  const inQualification = await members('TeamComponent', 'Tc', 'AND TcFinEvent = 1')
+    return (event: FinalsEvent) => groupBy(rowsOf(event), ({ team, subTeam }) => teamKey(team, subTeam))
+  }
+  const inFinals = await read('TeamFinComponent', 'Tfc', 'Id', '', 'ORDER BY TfcOrder')
+  const inQualification = await read('TeamComponent', 'Tc', 'Id', '', 'AND TcFinEvent = 1 ORDER BY TcOrder')
+  const whoLeft = await read<Replaced>(
+    'TeamFinComponentLog',
+    'Tfcl',
+    'IdPrev',
+    'TfclIdNext AS comes, TfclTimeStamp AS at,',
+    'AND TfclIdPrev <> TfclIdNext ORDER BY TfclTimeStamp DESC',
+  )
   return (event: FinalsEvent) => {
-    const [finalists, qualified] = [byTeam(inFinals(event)), byTeam(inQualification(event))]
-    return (key: number) =>
-      (finalists.get(key) ?? qualified.get(key) ?? []).map(({ id, familyName, givenName }) => ({
-        ...{ id, familyName, givenName },
-      }))
+    const [finalists, qualified, replaced] = [inFinals(event), inQualification(event), whoLeft(event)]
+    return (key: number) => ({
+      members: (finalists.get(key) ?? qualified.get(key) ?? []).map(memberOf),
+      replaced: (replaced.get(key) ?? []).map((row) => ({ ...memberOf(row), comes: row.comes, at: row.at })),
+    })
   }
 }
 
@@ -146,14 +176,14 @@ type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn' | 'place'> & { c
 
 async function readTeams(db: Database, tournamentId: number, events: readonly FinalsEvent[], withArchers: boolean) {
   const teams = await readByEvent<TeamRow>(db, TEAMS, tournamentId, events)
-  const membersIn = await readMembers(db, tournamentId, events)
+  const lineupsIn = await readLineups(db, tournamentId, events)
   const archersIn = withArchers ? await readTeamArchers(db, tournamentId, events) : undefined
   return (event: FinalsEvent): Entrants => {
-    const [membersOf, archersOf] = [membersIn(event), archersIn?.(event)]
+    const [lineupOf, archersOf] = [lineupsIn(event), archersIn?.(event)]
     const entrants = teams(event).map(({ event, clubId, ...team }) => {
       const id = teamKey(clubId, team.subTeam)
       return {
-        ...{ id, code: team.clubCode, ...team, withdrawn: false, members: membersOf(id) },
+        ...{ id, code: team.clubCode, ...team, withdrawn: false, ...lineupOf(id) },
         ...(archersOf && { archers: archersOf(id) }),
       }
     })

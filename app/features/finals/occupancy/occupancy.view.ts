@@ -1,4 +1,5 @@
 import { groupBy } from '../../../core/collections'
+import { numberInRound } from '../../../core/engine/finals/bracket'
 import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
 import { operations } from '../../../core/engine/operations/domains'
 import { isCoded } from '../../../core/errors'
@@ -54,7 +55,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
     return isBye(match) ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
   }
   const opponents = match.sides.map(nameOf).join(' – ')
-  const number = match.matchNo / 2 + 1 - match.phase
+  const number = numberInRound(match.matchNo)
   // Until somebody stands in them, its number alone tells a match from the others of the event.
   const name = match.sides.some((side) => side?.participantId)
     ? opponents

@@ -1,5 +1,5 @@
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
-import { hasBye, type Match, matchesOf } from '../../../core/engine/finals/bracket'
+import { hasBye, type Match, matchesOf, numberInRound } from '../../../core/engine/finals/bracket'
 import type { BracketDetail } from '../../../core/engine/finals/bracket-detail'
 import { displayName, shortName } from '../../../core/engine/finals/entrant-names'
 import { bracketPhases } from '../../../core/engine/finals/match-settings'
@@ -84,7 +84,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
   function renderMatch(match: Match, taken: ReadonlySet<number>): Html {
     const [{ FinMatchNo }] = match
     const { date, time, len } = rowOf(draft, FinMatchNo)
-    const number = FinMatchNo / 2 + 1 - phase
+    const number = numberInRound(FinMatchNo)
     const name = `${t('finals.setup.match', 'Match')} ${number}`
     const attributesOf = (field: 'date' | 'time' | 'len') =>
       html`data-role="${field}" aria-label="${labels[field]}: ${name}" data-lock-write`

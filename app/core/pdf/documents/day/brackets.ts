@@ -40,7 +40,7 @@ export function bracketBox(form: Kit, match: BracketMatch, x: number, y: number,
     const top = y + index * half
     const look = { size: h >= 7.8 ? 7.5 : 6.5, bold: side.win }
     if (side.seed) form.cell(x + 0.6, top, 4.6, half, side.seed, { size: 6 })
-    form.cell(x + 5, top, w - 13, half, nameIn(side, t), look)
+    form.cell(x + 5, top, w - 13, half, side.shortName || nameIn(side, t), look)
     form.cell(x + w - 8, top, 7.2, half, scoreIn(match, side), { ...look, align: 'R' })
   }
 }

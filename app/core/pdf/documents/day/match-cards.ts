@@ -1,6 +1,7 @@
 import { sum } from '../../../collections'
 import type { MatchSide } from '../../../engine/day/bracket-matches'
 import type { MatchCard } from '../../../engine/day/match-cards'
+import { numberInRound } from '../../../engine/finals/bracket'
 import type { Key } from '../../../engine/finals/keypad'
 import { phaseName } from '../../../engine/finals/round-names'
 import type { Translate } from '../../../i18n/i18n'
@@ -119,7 +120,7 @@ function drawCard(form: Kit, card: MatchCard, top: number, filled: boolean, t: T
   const { eventName, match, format } = card
   const { ends, arrows, setMode } = format
   const facts = [
-    t('prints.card.match', { n: match.matchNo / 2 + 1 }, 'Match {n}'),
+    t('prints.card.match', { n: numberInRound(match.matchNo) }, 'Match {n}'),
     match.target && t('prints.card.target', { n: match.target }, 'Target {n}'),
     [match.date, match.time].filter(Boolean).join(' '),
     setMode ? t('prints.card.sets', 'Set system') : t('prints.card.cumulative', 'Cumulative score'),

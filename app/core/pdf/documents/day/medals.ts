@@ -1,12 +1,17 @@
+import type { Standing } from '../../../engine/day/standings'
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
-import type { DocumentDescription } from '../../description'
+import type { Cell, DocumentDescription } from '../../description'
 import { documentLabels } from '../../labels'
 import { buildDayReport, buildPart, centred, noStandings, valueCell } from './day-report'
 
 const medalNames = (t: Translate) =>
   [t('prints.medals.gold', 'Gold'), t('prints.medals.silver', 'Silver'), t('prints.medals.bronze', 'Bronze')] as const
+
+/** A team stands above who shoots for it. */
+const winnerCell = ({ name, team, club }: Standing & { team: boolean }): Cell =>
+  team && club ? { stack: [valueCell(name), valueCell(club, { muted: true })] } : valueCell(name)
 
 /** The medals of each club, and who won them. */
 export function buildMedalsDocument(
@@ -16,8 +21,8 @@ export function buildMedalsDocument(
   const labels = documentLabels(t)
   const names = medalNames(t)
   const [gold, silver, bronze] = names
-  const winners = medallists.flatMap(({ name, podium }) =>
-    podium.map((place, index) => ({ ...place, event: index ? '' : name })),
+  const winners = medallists.flatMap(({ name, team, podium }) =>
+    podium.map((place, index) => ({ ...place, team, event: index ? '' : name })),
   )
   return buildDayReport(
     report,
@@ -52,8 +57,8 @@ export function buildMedalsDocument(
                   width: 50,
                   cell: ({ rank }) => valueCell(names[rank - 1]),
                 },
-                { header: t('prints.medals.winner', 'Archer / team'), width: '*', cell: ({ name }) => valueCell(name) },
-                { header: labels.club, width: 150, cell: ({ club }) => valueCell(club, { muted: true }) },
+                { header: t('prints.medals.winner', 'Archer / team'), width: '*', cell: winnerCell },
+                { header: labels.club, width: 150, cell: ({ clubName }) => valueCell(clubName, { muted: true }) },
               ],
               winners,
             )
