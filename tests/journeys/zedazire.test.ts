@@ -150,6 +150,28 @@ test('matches go from the phone to the next round, one of them by a shoot-off', 
   await save()
   await page.getByRole('button', { name: /Confirmed/ }).waitFor()
 
+  // The wrong one has won, and has shot his next match since: that is nobody else's without a question.
+  const finalist = () =>
+    withDatabase(async (db) => {
+      const [row] = await db.query<{ FinAthlete: number }>(
+        'SELECT FinAthlete FROM Finals WHERE FinTournament = 3 AND FinMatchNo = 8',
+      )
+      return row!.FinAthlete
+    })
+  const wrong = await finalist()
+  await withDatabase(async (db) => {
+    const sides = [8, 9].map((matchNo) => ({ matchNo, arrows: matchNo % 2 ? 'JJJ' : 'LLL' }))
+    await createBracketStore(db).enterMatch(3, 'CLS1F', 8, { sides })
+  })
+  await score('16-0-CLS1F', 'Femme', '6', '2')
+  await save()
+  const question = page.getByRole('dialog', { name: 'Hand over later matches?' })
+  await question.getByRole('button', { name: 'Cancel' }).and(page.locator(':focus')).tap()
+  expect(await finalist()).toBe(wrong)
+  await save()
+  await question.getByRole('button', { name: 'Save' }).tap()
+  await expect.poll(finalist).not.toBe(wrong)
+
   await score('4-1-CLS1T', 'par équipe', '6', '2')
   await save()
   await page.getByRole('button', { name: /Confirmed/ }).waitFor()

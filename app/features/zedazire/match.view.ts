@@ -89,7 +89,7 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
         html`
           <p class="mw-field__error" role="alert">${lackText(typed.lacks, duel.format, vm.i18n)}</p>`
       }
-      ${vm.hasTypedResult(duel) && html`<button class="mw-btn mw-btn--primary" data-lock-write>${t('zedazire.scoring.saveMatch', 'Save match scores')}</button>`}
+      ${vm.hasTypedResult(duel) && html`<button class="mw-btn mw-btn--primary" data-lock-write ${vm.isReadingMatch() && html`aria-busy="true"`}>${t('zedazire.scoring.saveMatch', 'Save match scores')}</button>`}
     </form>`
 }
 
@@ -135,7 +135,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
             ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase, isFixed: true })}
             ${saves.length > 0 && renderUnsaved(saves, i18n)}
             ${hasBoth && vm.mayScore() && renderResult(vm, duel)}
-            <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${!hasBoth && html`disabled`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
+            <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${!hasBoth && html`disabled`} ${vm.isReadingMatch() && html`aria-busy="true"`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
             ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match" data-lock-write>${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
             ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" data-lock-write ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}
           </div>`

@@ -5,6 +5,7 @@ import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
+import { mayHandOver } from '../../core/ui/match/hand-over'
 import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dialog'
 import type { ZedazireViewModel } from './zedazire.vm'
 
@@ -41,4 +42,14 @@ function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }
 export async function openMatch(vm: ZedazireViewModel, duel: MatchDuel) {
   const detail = await vm.readMatch(duel)
   if (detail) openMatchDialog(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase)
+}
+
+/** Saves the typed result of a match. Whoever had gone on from it may have shot since. */
+export function saveResult(vm: ZedazireViewModel, duel: MatchDuel) {
+  const isDecided = duel.sides.some(({ winLose }) => winLose)
+  return vm.saveResult(duel, async (entry) => {
+    if (!isDecided) return true
+    const detail = await vm.readMatch(duel)
+    return detail ? mayHandOver(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase, entry) : false
+  })
 }

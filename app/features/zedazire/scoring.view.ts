@@ -9,7 +9,7 @@ import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import { searchField } from '../../core/ui/search-field'
 import { bindCard, renderCard } from './card.view'
 import { renderDuel } from './match.view'
-import { openMatch } from './matches'
+import { openMatch, saveResult } from './matches'
 import { MATCHES, QUALIFICATION } from './phases'
 import { renderWaiting } from './waiting.view'
 import type { ZedazireViewModel } from './zedazire.vm'
@@ -140,7 +140,7 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
   )
   on(panel, 'submit', '[data-role=result]', (_form, event) => {
     event.preventDefault()
-    vm.saveResult(openDuel())
+    saveResult(vm, openDuel())
   })
   on(panel, 'click', '[data-role=score-match]', () => openMatch(vm, openDuel()))
   on(panel, 'click', '[data-role=confirm-match]', () => vm.confirmMatch(openDuel()))

@@ -1,4 +1,5 @@
 import { type FinalResult, type ResultLack, readResult } from '../../core/engine/finals/final-result'
+import type { MatchEntry } from '../../core/engine/finals/match-entry'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 
@@ -25,7 +26,10 @@ export const isAbout = ({ standing }: TypedResult, duel: MatchDuel) =>
   !standing || JSON.stringify(standing) === JSON.stringify(standingIn(duel))
 
 /** The request that enters it, or what it lacks. */
-export function resultRequest(typed: TypedResult, duel: MatchDuel): Omit<MatchScore, 'tournamentId'> | ResultLack {
+export function resultRequest(
+  typed: TypedResult,
+  duel: MatchDuel,
+): (Omit<MatchScore, 'tournamentId'> & MatchEntry) | ResultLack {
   const { teamEvent, eventCode, pairBase, scoreField, sides, format } = duel
   const hasStatus = sides.some(({ irmType }) => irmType)
   const entered = readResult(typed, standingIn(duel), { format, most: MOST_POINTS, hasStatus })

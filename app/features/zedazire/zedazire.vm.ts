@@ -1,5 +1,6 @@
 import type { TargetsRow } from '../../core/db/schema'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
+import type { MatchEntry } from '../../core/engine/finals/match-entry'
 import type { Distance } from '../../core/engine/ranking/distances'
 import { isSameCode } from '../../core/engine/rules/codes'
 import { placeArrows } from '../../core/engine/scoring/placed-arrows'
@@ -221,6 +222,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     save({ qualificationId, distance: shown.distance, arrows: { [number]: letter }, confirm: false, was })
   }
 
+  let isReadingMatch = false
   const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
   function typedResult(duel: MatchDuel) {
     const typed = results.get(duel.id)
@@ -346,8 +348,19 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       draw()
     },
 
-    /** The event of a match, to score it. */
-    readMatch: (duel: MatchDuel) => inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer'),
+    isReadingMatch: () => isReadingMatch,
+    /** The event of a match, to score it; nothing while somebody waits for it already. */
+    async readMatch(duel: MatchDuel) {
+      if (isReadingMatch) return
+      isReadingMatch = true
+      draw()
+      try {
+        return await inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer')
+      } finally {
+        isReadingMatch = false
+        draw()
+      }
+    },
 
     /** What is typed of a match, until it is saved. */
     resultOf: (duel: MatchDuel) => typedResult(duel) ?? storedResult(duel),
@@ -356,12 +369,13 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       results.set(duel.id, { ...typed, standing: standingIn(duel) })
       draw()
     },
-    /** Saves it, or shows what is missing. */
-    saveResult(duel: MatchDuel) {
+    /** Saves it if `mayEnter` agrees, or shows what is missing. */
+    async saveResult(duel: MatchDuel, mayEnter: (entry: MatchEntry) => Promise<boolean>) {
       const typed = typedResult(duel)
       if (!typed) return
       const request = resultRequest(typed, duel)
       if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
+      if (!(await mayEnter(request))) return
       results.set(duel.id, undefined)
       const label = `${namesOf(duel)} ${typed.scores.join('–')}`
       saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
