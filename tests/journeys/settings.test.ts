@@ -118,6 +118,16 @@ test('preferences are called saved once they are, and no file but an image takes
   await choose(Buffer.from('<html>Not found</html>'))
   await page.getByText('Only PNG or JPEG images are supported.').waitFor()
   expect(await logo.locator('img').count()).toBe(1)
+
+  // Enter in a field saves, too.
+  await page.getByLabel('4 archers print orientation').selectOption('landscape')
+  await confirmation.waitFor({ state: 'detached' })
+  await page.getByLabel('Organiser name').press('Enter')
+  await confirmation.waitFor()
+  await editions.web.withDatabase(async (db) => {
+    const { brandingLogoLeft, scoreCardLayout } = await createSettingsStore(db).getAllSettings()
+    expect([brandingLogoLeft, scoreCardLayout]).toEqual([expect.stringContaining(SQUARE), '4x1-6-IStyle'])
+  })
 })
 
 test('a language whose texts come late tells of no failure, and takes nothing away that is being typed', async () => {

@@ -23,3 +23,11 @@ test.each<[Partial<PreferenceFields>, object]>([
   const [name] = Object.keys(field) as [keyof PreferenceFields]
   expect(settingsFor(name, { ...fieldsOf(DEFAULT_SETTINGS), ...field })).toEqual(settings)
 })
+
+test('all fields together take back no logo, and nothing that follows from them', () => {
+  const fields = { ...fieldsOf(DEFAULT_SETTINGS), scoreCardOrientation4: 'landscape', paperType: 'A3' }
+  const names = Object.keys(fields) as (keyof PreferenceFields)[]
+  const saved = Object.assign({}, ...names.map((name) => settingsFor(name, fields)))
+  expect(saved).toMatchObject({ scoreCardLayout: '4x1-6-IStyle', pdfFormat: 'A3' })
+  expect(saved).not.toHaveProperty('brandingLogoLeft')
+})

@@ -1,24 +1,15 @@
 import type { LogoSettings, Settings } from '../../core/engine/settings/settings'
 import type { Translate } from '../../core/i18n/i18n'
 
+/** The settings that a field holds as they are stored. */
+const PLAIN = [
+  ...(['organizerCode', 'organizerName', 'defaultCompetitionLocation', 'timezone', 'currency'] as const),
+  ...(['scoreCardOrientation4', 'scoreCardStyle'] as const),
+  ...(['targetDensity', 'distanceDirection', 'clubConstraint', 'letterOrder', 'inscriptionsAutoSync'] as const),
+] as const
+
 /** What the fields of the preferences hold: what they are stored as follows from that. */
-export interface PreferenceFields
-  extends Pick<
-    Settings,
-    | 'organizerCode'
-    | 'organizerName'
-    | 'defaultCompetitionLocation'
-    | 'timezone'
-    | 'currency'
-    | 'paperType'
-    | 'scoreCardOrientation4'
-    | 'scoreCardStyle'
-    | 'targetDensity'
-    | 'distanceDirection'
-    | 'clubConstraint'
-    | 'letterOrder'
-    | 'inscriptionsAutoSync'
-  > {
+export interface PreferenceFields extends Pick<Settings, (typeof PLAIN)[number] | 'paperType'> {
   /** A choice between two texts. */
   patrolGap: string
   inscriptionsAutoSyncIntervalMinutes: number | null
@@ -26,9 +17,10 @@ export interface PreferenceFields
 export type PreferenceName = keyof PreferenceFields | keyof LogoSettings
 
 export const fieldsOf = (settings: Settings): PreferenceFields => ({
-  ...settings,
+  ...(Object.fromEntries(PLAIN.map((name) => [name, settings[name]])) as Pick<Settings, (typeof PLAIN)[number]>),
   paperType: settings.paperType || settings.pdfFormat,
   patrolGap: String(settings.patrolGap),
+  inscriptionsAutoSyncIntervalMinutes: settings.inscriptionsAutoSyncIntervalMinutes,
 })
 
 /** How four score cards stand on a sheet, by the name under which documents know it. */
