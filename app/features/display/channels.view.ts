@@ -1,6 +1,6 @@
 import splitIcon from 'lucide-static/icons/rows-2.svg?raw'
 import removeIcon from 'lucide-static/icons/x.svg?raw'
-import type { ChannelArea, ChannelView } from '../../core/engine/display/channels'
+import { type ChannelArea, type ChannelView, isForeign } from '../../core/engine/display/channels'
 import { CHANNEL_TYPES, MOST_AREAS } from '../../core/engine/display/page-types'
 import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
@@ -56,12 +56,11 @@ function renderArea(area: ChannelArea, count: number, vm: DisplayViewModel): Htm
   ] as const
   const height = t('tv.side.height', 'Height')
   const remove = t('tv.side.remove', 'Remove this area')
-  const isKnown = kinds.some(([kind]) => kind === area.type)
   return html`
     <li class="display-area" data-side="${area.side}">
       <span class="display-area__label">${label}</span>
       <select class="mw-input" name="type" aria-label="${label}">
-        ${!isKnown && html`<option value="${area.type}" selected>${t('tv.unsupported', 'shown by Ianseo only')}</option>`}
+        ${isForeign(area) && html`<option value="${area.type}" selected>${t('tv.unsupported', 'shown by Ianseo only')}</option>`}
         ${kinds.map(([kind, name]) => html`<option value="${kind}" ${kind === area.type && html`selected`}>${name}</option>`)}
       </select>
       ${areaContent(area, vm)}
@@ -111,13 +110,17 @@ export function renderChannels(vm: DisplayViewModel): Html {
 
 /** The areas as their fields stand. */
 export const areasIn = (card: HTMLElement, { sides }: ChannelView): ChannelArea[] =>
-  [...card.querySelectorAll<HTMLElement>('[data-side]')].map((line, side) => {
+  [...card.querySelectorAll<HTMLElement>('[data-side]')].map((line) => {
     const stored = sides.find((area) => area.side === Number(line.dataset.side))!
     const textIn = (name: string) => line.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim()
     const [tourCode = '', ruleId] = textIn('screen')?.split('|') ?? []
+    const area = { ...stored, height: textIn('height') ?? stored.height, type: Number(textIn('type')) }
+    if (isForeign(area)) return area
     return {
-      ...{ side, height: textIn('height') ?? stored.height, type: Number(textIn('type')) },
-      ...{ ruleId: Number(ruleId) || 0, tourCode },
-      ...{ url: textIn('url') ?? '', message: textIn('message') ?? '' },
+      ...area,
+      ruleId: Number(ruleId) || 0,
+      tourCode,
+      url: textIn('url') ?? '',
+      message: textIn('message') ?? '',
     }
   })

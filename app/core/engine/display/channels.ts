@@ -61,17 +61,27 @@ export const equalHeight = (count: number) => `${Math.floor(100 / count)}%`
 
 const LONGEST_MESSAGE = 2000
 
-/** The areas as they are stored, without the channel's id, name and time. A screen is the given competition's. */
-export function areaRows(sides: readonly Partial<ChannelArea>[], tourCode: string) {
+/** Whether an area shows what Ianseo alone knows how to show. */
+export const isForeign = ({ type }: Pick<ChannelArea, 'type'>) =>
+  !SCREENS.includes(type) && !Object.values(CHANNEL_TYPES).some((known) => known === type)
+
+/**
+ * The areas as they are stored, without the channel's id, name and time. A screen is the given competition's. What Ianseo
+ * alone shows stays as it was `stored`; an area says by its `side` where it stood.
+ */
+export function areaRows(sides: readonly Partial<ChannelArea>[], tourCode: string, stored: readonly TVOutRow[] = []) {
   const areas = (sides.length ? sides : [{}]).slice(0, MOST_AREAS)
   return areas.map((area, TVOSide) => {
+    const height = String(area.height ?? '').trim()
+    const TVOHeight = HEIGHT.test(height) ? height : equalHeight(areas.length)
+    const kept = stored.find((row) => row.TVOSide === (area.side ?? TVOSide) && row.TVORuleType === Number(area.type))
+    if (kept && isForeign(areaOf(kept))) return { ...kept, TVOSide, TVOHeight }
+
     const type = Object.values(CHANNEL_TYPES).find((known) => known === Number(area.type ?? Number.NaN))
     const TVORuleType = type ?? CHANNEL_TYPES.rule
-    const height = String(area.height ?? '').trim()
     const isScreen = TVORuleType === CHANNEL_TYPES.rule
     return {
-      ...{ TVOSide, TVORuleType },
-      TVOHeight: HEIGHT.test(height) ? height : equalHeight(areas.length),
+      ...{ TVOSide, TVORuleType, TVOHeight },
       TVOUrl: TVORuleType === CHANNEL_TYPES.url ? cleanUrl(area.url) : '',
       TVOMessage:
         TVORuleType === CHANNEL_TYPES.text

@@ -79,6 +79,17 @@ describe.each(DIALECTS)('the screens in the hall on %s', (dialect) => {
     const { channels } = await tv.saveChannel(2, { id: 1, name: 'Entrance' })
     expect(channels).toMatchObject([{ name: 'Entrance', sides: [{ ruleId: 4, tourCode: 'TEST1' }, { type: 6 }] }])
     expect(await db.query('SELECT TVOFile FROM TVOut WHERE TVOSide = 1')).toEqual([{ TVOFile: 'a.php' }])
+    // What Ianseo alone shows stays when another area changes or goes.
+    const [screen, ianseo] = channels[0]!.sides
+    const areas = async (sides: object[]) => {
+      await tv.saveChannel(2, { id: 1, sides })
+      return db.query('SELECT TVORuleType, TVOFile, TVOHeight FROM TVOut ORDER BY TVOSide')
+    }
+    expect(await areas([{ ...screen, height: '30%' }, ianseo!])).toMatchObject([{}, { TVOFile: 'a.php' }])
+    expect(await areas([{ ...ianseo, height: '100%' }])).toEqual([
+      { TVORuleType: 6, TVOFile: 'a.php', TVOHeight: '100%' },
+    ])
+    await tv.saveChannel(2, { id: 1, sides: [screen!] })
 
     const tournaments = createTournamentStore(db)
     await tournaments.updateTournament(1, { code: 'NEW' })

@@ -329,7 +329,7 @@ export function createTvStore(db: Database) {
               updateRows('TVOut', { TVOName: index ? '' : name, TVOLastUpdate }, { TVOId, TVOSide }),
             )
           }
-          const rows = areaRows(input.sides ?? [], (await tournamentCode(db, tournamentId)) ?? '')
+          const rows = areaRows(input.sides ?? [], (await tournamentCode(db, tournamentId)) ?? '', stored)
           return [
             deleteRows('TVOut', { TVOId }),
             ...insertRows(
