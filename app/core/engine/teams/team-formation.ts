@@ -238,6 +238,24 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
     else loose.push({ ...memberOf(entry), reason: 'noTeam' })
   }
 
+  function teamOf(countryId: number, subTeam: number, members: TeamMember[], named: boolean): TeamView {
+    const composition = compositionStatus(members, groups)
+    const isEnough = composition === 'complete' || composition === 'reserve'
+    const ticked = members.filter(({ flagOk }) => flagOk)
+    return {
+      key: `${countryId}#${subTeam}`,
+      countryId,
+      subTeam,
+      code: clubs.get(countryId)?.CoCode.trim() ?? '',
+      name: nameOf(countryId),
+      named,
+      editable: rows.namedTeams.includes(countryId),
+      members,
+      status: isEnough && ticked.length < members.length ? 'flag' : composition,
+      total: sum(countedOf(ticked, groups).map(({ score }) => score)),
+    }
+  }
+
   const teams: TeamView[] = []
   for (const [countryId, archers] of groupBy(inTeams, countsFor)) {
     const unnumbered = archers.filter((entry) => !entry.EnSubTeam && takesPart(entry, event))
@@ -249,27 +267,17 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
     )) {
       const members = entries.map(memberOf).sort((a, b) => b.score - a.score || compare(a.name, b.name))
       const named = entries.some(isNamed)
-      if (!named && members.length === 1 && size > 1) {
-        loose.push({ ...members[0]!, reason: 'alone' })
-        continue
-      }
-      const composition = compositionStatus(members, groups)
-      const isEnough = composition === 'complete' || composition === 'reserve'
-      const ticked = members.filter(({ flagOk }) => flagOk)
-      teams.push({
-        key: `${countryId}#${subTeam}`,
-        countryId,
-        subTeam,
-        code: clubs.get(countryId)?.CoCode.trim() ?? '',
-        name: nameOf(countryId),
-        named,
-        editable: rows.namedTeams.includes(countryId),
-        members,
-        status: isEnough && ticked.length < members.length ? 'flag' : composition,
-        total: sum(countedOf(ticked, groups).map(({ score }) => score)),
-      })
+      if (!named && members.length === 1 && size > 1) loose.push({ ...members[0]!, reason: 'alone' })
+      else teams.push(teamOf(countryId, subTeam, members, named))
     }
   }
+  // A composed team of whom nobody may count goes on holding its code, and can be changed.
+  const emptied = rows.namedTeams.filter(
+    (id) =>
+      !teams.some(({ countryId }) => countryId === id) &&
+      rows.entries.some((entry) => field && entry[field] === id && groupOf(entry, groups)),
+  )
+  teams.push(...emptied.map((id) => teamOf(id, 0, [], true)))
 
   const complete = teams.filter(({ status }) => !STATUS_ORDER[status]).length
   return {
@@ -287,7 +295,7 @@ function viewTeamEvent(event: TeamEvent, rows: TeamRows, clubs: ReadonlyMap<numb
     loose: loose.sort((a, b) => compare(a.name, b.name)),
     counts: { complete, toFix: teams.length - complete, loose: loose.length },
     /** Whether a team is there that will be ranked. */
-    isShot: complete > 0 || (event.EvPartialTeam === 1 && teams.length > 0),
+    isShot: complete > 0 || (event.EvPartialTeam === 1 && teams.length > emptied.length),
   }
 }
 export type TeamEventView = ReturnType<typeof viewTeamEvent>

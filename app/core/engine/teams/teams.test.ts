@@ -84,6 +84,12 @@ describe('the teams of an event', () => {
       ['A complete 291: 2 3 4'],
       [],
     ],
+    [
+      'a joint team stays to be changed where nobody of it has started',
+      upTo(3).map((id) => archer(id, { EnCountry2: 9, QuIrmType: 10 })),
+      ['MIX incomplete 0: '],
+      [],
+    ],
     ['who does not shoot, or nothing of this', [archer(1, { EnStatus: 5 }), archer(2, { EnClass: 'W' })], [], []],
   ])('%s', (_, entries, teams, loose) => {
     const [view] = buildTeamsView(competition(entries))
