@@ -9,8 +9,8 @@ export interface Ranked {
   /** Ianseo's codes of an invalid result: in the qualification, and in the finals as a whole. */
   irm: number
   irmFinal: number
-  /** Whether the event has lost this one. */
-  withdrawn: boolean
+  /** Whether the event has lost this one. The next ranking before a draw leaves him out. */
+  withdrawn?: boolean
 }
 
 export interface Places {
@@ -46,7 +46,7 @@ function closeRanks<Row>(
  * the place that a draw has given him.
  */
 export function withPlaces<Row extends Ranked>(rows: readonly Row[], isDrawn: boolean): (Row & Places)[] {
-  const isOut = ({ irm, withdrawn }: Ranked) => losesRank(irm) || (withdrawn && !isDrawn)
+  const isOut = ({ irm, withdrawn }: Ranked) => losesRank(irm) || (withdrawn === true && !isDrawn)
   const isOutAtEnd = (row: Ranked) => isOut(row) || losesRank(row.irmFinal)
   const placeOf = closeRanks(rows, ({ rank }) => rank, isOut)
   const stillIn = rows.filter(({ rank, finalRank }) => rank && !finalRank)

@@ -1,5 +1,7 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import { type Ranked, withPlaces } from '../finals/places'
+import { losesRank } from '../ranking/irm'
 import { LEVEL } from '../round-robin/round-robin'
 import { descendantsOf } from '../rules/classification-events'
 import {
@@ -31,18 +33,16 @@ export const categoryOfEvent = (code: string) => code.trim().toUpperCase().repla
 const CATEGORY_CORE = /[HF]C[LO]$/
 export const coreCategory = (categoryKey: string) => categoryKey.match(CATEGORY_CORE)?.[0] ?? categoryKey
 
-interface StoredTeam {
+interface StoredTeam extends Ranked {
   TeCoId: number
   TeSubTeam: number
   TeEvent: string
-  TeRank: number
   TeScore: number
-  TeRankFinal: number
-  TeIrmTypeFinal: number
   CoCode: string
   CoName: string
   CoNameComplete: string
   EvFinalFirstPhase: number
+  EvShootOff: number
 }
 
 interface Side {
@@ -89,9 +89,9 @@ async function readMainEvents(db: Database, tournamentId: number) {
 
 /** The ranked teams of a leg's competition, the best first. In an event of one pool, that takes the bracket's place. */
 export async function readLegTeams(db: Database, tournamentId: number): Promise<LegTeam[]> {
-  const teams = await db.query<StoredTeam>(
-    `SELECT TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, TeIrmTypeFinal, CoCode, CoName, CoNameComplete,
-       EvFinalFirstPhase
+  const stored = await db.query<StoredTeam>(
+    `SELECT TeCoId, TeSubTeam, TeEvent, TeRank AS \`rank\`, TeScore, TeRankFinal AS finalRank, TeIrmType AS irm,
+       TeIrmTypeFinal AS irmFinal, CoCode, CoName, CoNameComplete, EvFinalFirstPhase, EvShootOff
      FROM Teams
        JOIN Events ON EvCode = TeEvent AND EvTeamEvent = 1 AND EvTournament = TeTournament
        JOIN Countries ON CoId = TeCoId AND CoTournament = TeTournament
@@ -99,6 +99,9 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
      ORDER BY TeEvent, TeRank, TeCoId, TeSubTeam`,
     [tournamentId],
   )
+  const teams = [...groupBy(stored, ({ TeEvent }) => TeEvent).values()]
+    .flatMap((inEvent) => withPlaces(inEvent, inEvent[0]!.EvShootOff === 1))
+    .filter(({ place }) => place)
   const places = await db.query<{ event: string; pool: number; club: number; rank: number }>(
     `SELECT RrPartEvent AS event, RrPartGroup AS pool, RrPartParticipant AS club, RrPartGroupRank AS rank
      FROM RoundRobinParticipants
@@ -141,21 +144,21 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
   )
 
   return teams.map((team) => {
-    const { TeCoId, TeSubTeam, TeEvent, TeRank, TeScore, TeRankFinal, TeIrmTypeFinal, EvFinalFirstPhase } = team
+    const { TeCoId, TeSubTeam, TeEvent, TeScore, place, finalRank, irmFinal, EvFinalFirstPhase } = team
     const categoryKey = categoryOfEvent(TeEvent)
     const pool = ofOnePool.get(TeEvent)
     const inPool = pool?.find(({ club }) => club === TeCoId)?.rank
-    const inBracket = EvFinalFirstPhase ? TeRankFinal : 0
+    const inBracket = EvFinalFirstPhase ? finalRank : 0
     const result = results.get(teamKeyOf({ club: TeCoId, subTeam: TeSubTeam, event: TeEvent }))
     return {
       mappingKey: [tournamentId, categoryKey, TeCoId, TeSubTeam].join(':'),
       coCode: team.CoCode.trim().toUpperCase(),
       teamName: [team.CoNameComplete.trim() || team.CoName.trim(), TeSubTeam || ''].join(' ').trim(),
       categoryKey,
-      qualRank: TeRank,
+      qualRank: place,
       qualScore: TeScore,
-      bracketRank: inPool || inBracket || TeRank,
-      isProvisional: pool ? openPools.has(TeEvent) : EvFinalFirstPhase > 0 && !TeRankFinal && !TeIrmTypeFinal,
+      bracketRank: inPool || inBracket || (losesRank(irmFinal) ? 0 : place),
+      isProvisional: pool ? openPools.has(TeEvent) : EvFinalFirstPhase > 0 && !finalRank && !irmFinal,
       values: {
         match_points_total: result?.points ?? 0,
         match_points_diff: result?.difference ?? 0,

@@ -7,7 +7,6 @@ import type {
   EventClassRow,
   EventsRow,
   FinalsRow,
-  IndividualsRow,
   QualificationsRow,
 } from '../../db/schema'
 import { type Match, opposite, phaseOf, winnerOf } from '../finals/bracket'
@@ -16,6 +15,7 @@ import { DISTANCES, type Distance } from '../ranking/distances'
 import { anonymousName } from '../registrations/entry-privacy'
 import { cutIntoEnds, letterOf } from '../scoring/arrows'
 import { ownEvents } from './own-events'
+import type { Standing } from './standings'
 
 /** An archer as the catalogue shows him; whoever has no place in the field has no qualification either. */
 export type PublishedEntry = Pick<
@@ -32,7 +32,7 @@ export interface PublishedTables {
   entries: readonly PublishedEntry[]
   /** The entries of those who oppose publication. */
   optedOut: ReadonlySet<number>
-  individuals: readonly Pick<IndividualsRow, 'IndId' | 'IndEvent' | 'IndRank'>[]
+  individuals: readonly Standing[]
   countries: readonly CountriesRow[]
   events: readonly EventsRow[]
   event_class: readonly EventClassRow[]
@@ -87,7 +87,19 @@ export interface ResultsPayload {
 /** What the catalogue calls the rounds, by their phases of `Grids`. */
 const ROUNDS: Record<number, string> = { 0: 'Finale', 1: 'Petite finale', 2: '1/2' }
 
-function describeMatch(event: EventsRow, isOwn: boolean, [side, other]: Match): PublishedMatch | undefined {
+/** Finds the place of an archer in an event by the qualification, 0 for none. */
+const placesIn = ({ individuals }: Pick<PublishedTables, 'individuals'>) => {
+  const places = new Map(individuals.map(({ id, event, place }) => [`${id} ${folded(event)}`, place]))
+  return (id: number, event?: EventsRow) => (event && places.get(`${id} ${folded(event.EvCode)}`)) ?? 0
+}
+type PlaceIn = ReturnType<typeof placesIn>
+
+function describeMatch(
+  event: EventsRow,
+  isOwn: boolean,
+  [side, other]: Match,
+  placeIn: PlaceIn,
+): PublishedMatch | undefined {
   const phase = phaseOf(side.FinMatchNo)
   const round = ROUNDS[phase] ?? `1/${phase}`
   const pointsOf = ({ FinScore, FinSetScore }: Match[0]) => (event.EvMatchMode ? FinSetScore : FinScore)
@@ -96,16 +108,18 @@ function describeMatch(event: EventsRow, isOwn: boolean, [side, other]: Match): 
   const alone = isShot ? String(pointsOf(side)) : null
   const score = other.FinAthlete ? `${pointsOf(side)}/${pointsOf(other)}` : alone
   if (score === null && !winner) return undefined
-  // Only in the archer's own event does the final decide who has won it.
+  const hasPlace = ({ FinAthlete }: Match[0]) => placeIn(FinAthlete, event) > 0
+  // Only in the archer's own event does the final decide who has won it; where its winner has lost his place, the other.
+  const first = isOwn && !phase && winner && !hasPlace(winner) ? [side, other].find(hasPlace) : winner
   return {
     round: isOwn ? round : `${event.EvEventName || event.EvCode} · ${round}`,
     score,
-    isWin: winner ? winner === side : null,
+    isWin: winner ? first === side : null,
   }
 }
 
 /** The matches of each archer, the last round of an event first. */
-function matchesByArcher({ finals, events }: Pick<PublishedTables, 'finals' | 'events'>) {
+function matchesByArcher({ finals, events }: Pick<PublishedTables, 'finals' | 'events'>, placeIn: PlaceIn) {
   const individual = new Map(events.filter((event) => !event.EvTeamEvent).map((event) => [folded(event.EvCode), event]))
   const found = [...groupBy(finals, ({ FinEvent }) => folded(FinEvent))].flatMap(([code, rows]) => {
     const event = individual.get(code)
@@ -117,7 +131,7 @@ function matchesByArcher({ finals, events }: Pick<PublishedTables, 'finals' | 'e
   })
   const byArcher = groupBy(found, ({ id }) => id)
   return (id: number, own?: EventsRow) =>
-    (byArcher.get(id) ?? []).flatMap(({ event, match }) => describeMatch(event, event === own, match) ?? [])
+    (byArcher.get(id) ?? []).flatMap(({ event, match }) => describeMatch(event, event === own, match, placeIn) ?? [])
 }
 
 /** How the arrows of each distance are cut into ends, by session and distance. */
@@ -168,11 +182,11 @@ const endsOf = (entry: PublishedEntry, { distancesOf, endsOf }: Layout): Publish
  * nor licence.
  */
 export function buildResultsPublishPayload(tables: PublishedTables): ResultsPayload {
-  const { entries, optedOut, individuals, countries, events, event_class, distance_info } = tables
+  const { entries, optedOut, countries, events, event_class, distance_info } = tables
   const clubs = new Map(countries.map((row) => [row.CoId, row.CoName.trim() || row.CoCode.trim()]))
-  const ranks = new Map(individuals.map((row) => [`${row.IndId} ${folded(row.IndEvent)}`, row.IndRank]))
+  const placeIn = placesIn(tables)
   const eventOf = ownEvents(events, event_class)
-  const matchesOf = matchesByArcher(tables)
+  const matchesOf = matchesByArcher(tables, placeIn)
   const layout = layoutOf(distance_info)
 
   function participantOf(entry: PublishedEntry, event?: EventsRow): Participant {
@@ -187,7 +201,7 @@ export function buildResultsPublishPayload(tables: PublishedTables): ResultsPayl
       fftaLicence: (!isOpposed && licence) || null,
       club: clubs.get(entry.EnCountry) || null,
       targetNumber: QuLetter?.trim() ? writePlace(QuTarget, QuLetter, 2) || null : null,
-      rank: (event && ranks.get(`${EnId} ${folded(event.EvCode)}`)) || null,
+      rank: placeIn(EnId, event) || null,
       score: QuScore || null,
       isFinal: entry.EnIndFEvent === 1,
       sourceParticipantId: String(EnId),

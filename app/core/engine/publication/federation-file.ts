@@ -7,7 +7,6 @@ import type {
   EventClassRow,
   EventsRow,
   FinalsRow,
-  IndividualsRow,
   TargetFacesRow,
   TournamentDistancesRow,
 } from '../../db/schema'
@@ -32,6 +31,7 @@ import {
 import type { FederationLevel } from './federation-levels'
 import type { FederationReport, LeftOutReason, UnplacedReason } from './federation-report'
 import { ownEvents } from './own-events'
+import type { Standing } from './standings'
 
 export interface FederationTables {
   tournament: TournamentDetails
@@ -40,7 +40,7 @@ export interface FederationTables {
   unfinished: ReadonlySet<number>
   /** The entries of those who oppose publication. */
   optedOut: ReadonlySet<number>
-  individuals: readonly Pick<IndividualsRow, 'IndId' | 'IndEvent' | 'IndRank' | 'IndRankFinal' | 'IndIrmTypeFinal'>[]
+  individuals: readonly Standing[]
   divisions: readonly DivisionsRow[]
   countries: readonly CountriesRow[]
   target_faces: readonly TargetFacesRow[]
@@ -53,8 +53,6 @@ export interface FederationTables {
 
 /** The codes of the judges: the responsible ones, then all others. */
 export type JudgeCodes = readonly [responsible: readonly string[], others: readonly string[]]
-
-type Standing = FederationTables['individuals'][number]
 
 interface Start {
   entry: FederationEntry
@@ -114,19 +112,19 @@ function numbered(starts: readonly Start[]): NumberedStart[] {
 
 function placeOf({ start, standing }: NumberedStart): Placed {
   if (start > 1 || !standing) return { start, qualificationPlace: NO_PLACE, finalPlace: NO_PLACE }
-  const { IndRank, IndRankFinal, IndIrmTypeFinal } = standing
+  const { place, finalRank, irmFinal } = standing
   return {
     start,
-    qualificationPlace: IndRank,
-    finalPlace: IndRankFinal || (losesRank(IndIrmTypeFinal) ? NO_PLACE : IndRank),
+    qualificationPlace: place,
+    finalPlace: finalRank || (losesRank(irmFinal) ? NO_PLACE : place),
   }
 }
 
 function unplacedReason({ entry, start, standing, isAgain }: NumberedStart): UnplacedReason | undefined {
   if (isAgain) return 'secondStart'
   if (start > 1) return entry.EnStatus > 1 ? 'mayNotShoot' : 'noEvent'
-  if (!standing?.IndRank) return 'unranked'
-  return !standing.IndRankFinal && losesRank(standing.IndIrmTypeFinal) ? 'disqualified' : undefined
+  if (!standing?.place) return 'unranked'
+  return losesRank(standing.irmFinal) ? 'disqualified' : undefined
 }
 
 /** Fills in each match of the archers whose own event it belongs to, once something of it is entered. */
@@ -156,10 +154,10 @@ function writeMatches(lines: ReadonlyMap<number, { event?: EventsRow; columns: s
 /** The events of these archers whose finals are not shot to their end. */
 function openEventsOf(placed: readonly Start[], { individuals, events }: FederationTables) {
   const drawn = new Set(events.filter((event) => !event.EvTeamEvent && event.EvShootOff).map(({ EvCode }) => EvCode))
-  const inBrackets = new Set(individuals.filter(({ IndEvent }) => drawn.has(IndEvent)).map(({ IndId }) => IndId))
+  const inBrackets = new Set(individuals.filter(({ event }) => drawn.has(event)).map(({ id }) => id))
   const ranked = groupBy(
-    individuals.filter(({ IndRank }) => IndRank),
-    ({ IndEvent }) => folded(IndEvent),
+    individuals.filter(({ place }) => place),
+    ({ event }) => folded(event),
   )
   const hasOpponents = ({ EvCode }: EventsRow) => (ranked.get(folded(EvCode))?.length ?? 0) > 1
   // Whoever shoots his finals in a group with others has no match to come in his own event.
@@ -167,9 +165,9 @@ function openEventsOf(placed: readonly Start[], { individuals, events }: Federat
     event &&
     event.EvFinalFirstPhase > 0 &&
     hasOpponents(event) &&
-    standing?.IndRank &&
-    !standing.IndRankFinal &&
-    !losesRank(standing.IndIrmTypeFinal) &&
+    standing?.place &&
+    !standing.finalRank &&
+    !losesRank(standing.irmFinal) &&
     (event.EvShootOff || !inBrackets.has(entry.EnId))
   return [...new Set(placed.filter(isOpen).map(({ event }) => event!))]
     .sort((a, b) => a.EvProgr - b.EvProgr)
@@ -188,7 +186,7 @@ export function buildFederationFile(
   const { tournament, events, event_class } = tables
   const shootingOf = createShootingFinder(tables, level)
   const eventOf = ownEvents(events, event_class)
-  const standings = new Map(tables.individuals.map((row) => [`${row.IndId} ${folded(row.IndEvent)}`, row]))
+  const standings = new Map(tables.individuals.map((row) => [`${row.id} ${folded(row.event)}`, row]))
   const leftOut: FederationReport['leftOut'] = []
   const leaveOut = (entry: FederationEntry, reason: LeftOutReason) => leftOut.push({ name: archerName(entry), reason })
 

@@ -1,10 +1,6 @@
-import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import { folded } from '../../db/folded'
 import { noneWhereMissing } from '../../db/missing'
-import type { EventsRow, IndividualsRow, InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
-import { computeEventRanking } from '../ranking/event-ranking'
-import { loadRankingEntries } from '../ranking/qualification-ranking.store'
+import type { InvolvedTypeRow, TournamentInvolvedRow } from '../../db/schema'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { readUnfinishedArchers } from '../results/unfinished'
 import { JUDGE_TYPES } from '../tournaments/official-input'
@@ -13,6 +9,7 @@ import { requireTournament } from '../tournaments/tournament-details'
 import type { FederationEntry } from './federation-columns'
 import type { FederationTables, JudgeCodes } from './federation-file'
 import type { FederationLevel } from './federation-levels'
+import { readStandings } from './standings'
 
 type Official = Pick<TournamentInvolvedRow, 'TiType' | 'TiCode'> & Pick<InvolvedTypeRow, 'ItJudge' | 'ItDoS'>
 
@@ -42,36 +39,6 @@ const ENTRIES = `
     EnTargetFace, EnStatus, QuSession, QuScore, QuGold, QuXnine, QuArrow, QuIrmType, QuD1Arrowstring, QuD1Score, QuD2Score,
     QuD3Score, QuD4Score
   FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ? AND EnAthlete <> 0`
-
-type Standing = FederationTables['individuals'][number] & Pick<IndividualsRow, 'IndSO'>
-
-/**
- * The archers in their events. Before a draw, those who may have to shoot off for the bracket share a place; most
- * competitions end without matches, and there golds part them.
- */
-export async function readStandings(
-  db: Database,
-  tournamentId: number,
-  events: readonly EventsRow[],
-): Promise<Standing[]> {
-  const standings = await db.query<Standing>(
-    'SELECT IndId, IndEvent, IndRank, IndRankFinal, IndIrmTypeFinal, IndSO FROM Individuals WHERE IndTournament = ?',
-    [tournamentId],
-  )
-  const undrawn = new Map(
-    events.filter((event) => !event.EvTeamEvent && !event.EvShootOff).map((event) => [folded(event.EvCode), event]),
-  )
-  const waiting = standings.filter(({ IndSO, IndEvent }) => IndSO > 0 && undrawn.has(folded(IndEvent)))
-  const entries = waiting.length ? await loadRankingEntries(db, tournamentId) : []
-  for (const tied of groupBy(waiting, ({ IndEvent, IndRank }) => `${folded(IndEvent)} ${IndRank}`).values()) {
-    const ids = new Set(tied.map(({ IndId }) => IndId))
-    const event = { ...undrawn.get(folded(tied[0]!.IndEvent))!, EvFinalFirstPhase: 0 }
-    const members = entries.filter(({ EnId }) => ids.has(EnId))
-    const places = computeEventRanking(event, members, 0)
-    for (const row of tied) row.IndRank += (places.get(row.IndId)?.standing.IndRank || 1) - 1
-  }
-  return standings
-}
 
 /** For a caller that reads in one transaction. */
 export async function readFederationTables(db: Database, tournamentId: number): Promise<FederationTables> {

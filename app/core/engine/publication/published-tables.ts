@@ -6,8 +6,8 @@ import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { readNamedLists } from '../tournaments/tournament-bundle'
 import { requireTournament } from '../tournaments/tournament-details'
 import type { PublishedEntry, PublishedTables } from './catalogue'
-import { readStandings } from './federation-tables'
 import type { SnapshotTables } from './live-snapshot'
+import { readStandings } from './standings'
 
 const NUMBERS = ['QuSession', 'QuTarget', 'QuScore', ...DISTANCES.map((distance) => `QuD${distance}Score`)].map(
   (name) => `COALESCE(${name}, 0) AS ${name}`,

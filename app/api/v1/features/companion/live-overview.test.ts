@@ -59,6 +59,12 @@ describe('a tie', () => {
     expect(overviewOf([archer(1, 18, { EnClass: 'S1H' }), archer(1, 18)]).ties).toEqual([])
   })
 
+  test('is behind whoever has retired with more, and not behind who is disqualified', () => {
+    const rankBehind = (QuIrmType: number) =>
+      overviewOf([...level, archer(3, 18, { QuGold: 1, QuIrmType })]).ties.map(({ rank }) => rank)
+    expect([rankBehind(5), rankBehind(15)]).toEqual([[2], [1]])
+  })
+
   test('is provisional while somebody shoots, and not for who left', () => {
     const isFinal = (other: CardRow) => overviewOf([...level, other]).ties.map(({ groupComplete }) => groupComplete)
     expect(isFinal(archer(3, 17))).toEqual([false])

@@ -3,6 +3,7 @@ import type { SessionRow } from '../../../../core/db/schema'
 import type { Device } from '../../../../core/engine/devices/monitor'
 import { placeLabel } from '../../../../core/engine/names'
 import { DISTANCES } from '../../../../core/engine/ranking/distances'
+import { losesRank } from '../../../../core/engine/ranking/irm'
 import { byScore, categoryOf, competitionRanks } from '../../../../core/engine/ranking/ranking'
 import { distanceStatus } from '../../../../core/engine/results/completeness'
 import { arrowsOf } from '../../../../core/engine/scoring/arrows'
@@ -74,8 +75,8 @@ function statusOf(placed: readonly Archer[]) {
 
 /** The archers of each category whom score, golds and X leave level once they have shot all their arrows. */
 function findTies(archers: readonly Archer[]) {
-  const shooting = archers.filter(({ isOut }) => !isOut)
-  const categories = groupBy(shooting, ({ row }) => categoryOf(row.EnDivision, row.EnClass))
+  const ranked = archers.filter(({ row }) => !losesRank(row.QuIrmType))
+  const categories = groupBy(ranked, ({ row }) => categoryOf(row.EnDivision, row.EnClass))
   const ties = [...categories.values()].flatMap((group) => {
     const complete = group
       .filter(({ isComplete, row }) => isComplete && row.QuScore > 0)
