@@ -47,6 +47,9 @@ test.each<[InscriptionsEntry, string]>([
   expect(build(entry)).toMatchObject({ rows: [], skipped })
 })
 
-test('who is not accepted is not mentioned', () => {
-  expect(build({ status: 'pending', fftaLicence: '' })).toEqual({ rows: [], skipped: [] })
+test.each([
+  ['pending', []],
+  ['cancelled', [{ licenseNumber: '0398765B', sessionOrder: 5 }]],
+])('one that is %s registers nobody', (status, cancelled) => {
+  expect(build({ status, sessionId: 72 })).toEqual({ rows: [], skipped: [], cancelled })
 })

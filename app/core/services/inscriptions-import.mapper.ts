@@ -28,7 +28,10 @@ function classOf(category: string, suffix: string | undefined, classes: Competit
   return (exact || classes.find(({ ClId }) => ClId.startsWith(category)))?.ClId
 }
 
-/** The accepted entries of the online registration service as registrations of a competition; the others with a reason. */
+/** The states in which an entry has not been decided about. */
+const OPEN = ['pending', 'waiting']
+
+/** The accepted entries of the online registration service as registrations of a competition; the others with a reason, and those that do not hold any more. */
 export function buildInscriptionsImportRows({
   competition = {},
   entries = [],
@@ -40,6 +43,11 @@ export function buildInscriptionsImportRows({
   const rows: OnlineRegistration[] = []
   const skipped: OnlineRefusal[] = []
 
+  const sessionFor = ({ sessionId }: InscriptionsEntry) =>
+    tournamentSessions[sessions.findIndex(({ id }) => id === sessionId)]?.SesOrder ||
+    tournamentSessions[0]?.SesOrder ||
+    1
+
   for (const entry of entries.filter(({ status }) => status === 'accepted')) {
     const licenseNumber = trimmed(entry.fftaLicence)
     const familyName = trimmed(entry.archerLastname)
@@ -47,7 +55,6 @@ export function buildInscriptionsImportRows({
     const { suffix, sex = '' } = SEXES[trimmed(entry.gender).toUpperCase()] ?? {}
     const classCode = classOf(trimmed(entry.category), suffix, tournamentClasses)
     const divisionCode = trimmed(entry.division)
-    const place = sessions.findIndex(({ id }) => id === entry.sessionId)
 
     const reasons: [reason: string, applies: boolean][] = [
       ['missingLicence', !licenseNumber],
@@ -63,7 +70,7 @@ export function buildInscriptionsImportRows({
     }
     rows.push({
       licenseNumber,
-      sessionOrder: tournamentSessions[place]?.SesOrder || tournamentSessions[0]?.SesOrder || 1,
+      sessionOrder: sessionFor(entry),
       divisionCode,
       classCode: classCode!,
       familyName,
@@ -74,5 +81,8 @@ export function buildInscriptionsImportRows({
       optedOutOfPublication: Boolean(entry.resultsPublicationOptOut),
     })
   }
-  return { rows, skipped }
+  const cancelled = entries
+    .filter(({ status, fftaLicence }) => status && ![...OPEN, 'accepted'].includes(status) && trimmed(fftaLicence))
+    .map((entry) => ({ licenseNumber: trimmed(entry.fftaLicence), sessionOrder: sessionFor(entry) }))
+  return { rows, skipped, cancelled }
 }

@@ -1,4 +1,9 @@
-import type { OnlineOutcome, OnlineRefusal, OnlineRegistration } from '../engine/registrations/online-registrations'
+import type {
+  CancelledEntry,
+  OnlineOutcome,
+  OnlineRefusal,
+  OnlineRegistration,
+} from '../engine/registrations/online-registrations'
 import type { Repositories } from '../repositories/contracts'
 import { buildInscriptionsImportRows } from './inscriptions-import.mapper'
 import type { CompetitionExport, InscriptionsSyncService } from './inscriptions-sync.service'
@@ -11,6 +16,7 @@ interface Collaborators {
 
 interface Accepted {
   rows: OnlineRegistration[]
+  cancelled: CancelledEntry[]
   /** Whom the competition has no category for, or the service no licence. */
   skipped: OnlineRefusal[]
 }
@@ -50,16 +56,15 @@ export function createInscriptionsParticipantsSyncService({
     async preview(tournamentId: number) {
       const found = await fetchCompetition(await inscriptionsSync.getStoredSyncCode(tournamentId))
       const accepted = await readAccepted(tournamentId, found)
-      const outcome = await onlineRegistrations.previewOnline(tournamentId, { rows: accepted.rows })
+      const { rows, cancelled } = accepted
+      const outcome = await onlineRegistrations.previewOnline(tournamentId, { rows, cancelled })
       return { accepted, outcome: withSkipped(outcome, accepted) }
     },
 
     /** Registers them, and follows the service in the conflicts whose ids are given. */
     async commit(tournamentId: number, accepted: Accepted, agreed: string[] = []) {
-      return withSkipped(
-        await onlineRegistrations.importOnline(tournamentId, { rows: accepted.rows, agreed }),
-        accepted,
-      )
+      const { rows, cancelled } = accepted
+      return withSkipped(await onlineRegistrations.importOnline(tournamentId, { rows, cancelled, agreed }), accepted)
     },
 
     /** Registers the archers of a competition that was just created from the service. */

@@ -247,12 +247,10 @@ export function openImportDialog(vm: RegistrationsViewModel) {
     field.value = ''
     if (file) await registrationsImport.chooseImportFile(file)
   })
-  on(root, 'change', '[name=existingMode]', ({ value }) => {
-    state.existingMode = value
-  })
-  on(root, 'change', '[name=autoNormalizeParticipationFlags]', ({ checked }) => {
-    state.autoNormalizeParticipationFlags = checked
-  })
+  on(root, 'change', '[name=existingMode]', ({ value }) => registrationsImport.chooseOption({ existingMode: value }))
+  on(root, 'change', '[name=autoNormalizeParticipationFlags]', ({ checked }) =>
+    registrationsImport.chooseOption({ autoNormalizeParticipationFlags: checked }),
+  )
   on(root, 'change', '.registrations-import__frame [name]', (field) => {
     const item = itemAt(state.preview!, field)
     if (!item) return

@@ -92,9 +92,18 @@ export function createImport(service: Service, tournamentId: number, draw: () =>
     async rerunImportPreview() {
       const { preview } = state
       if (!preview) return
+      const asked = JSON.stringify(options())
       await run('reading', async () => {
-        state.preview = await service.previewImportRegistrations(corrected(preview))
+        const answer = await service.previewImportRegistrations(corrected(preview))
+        // Another option may have been chosen meanwhile.
+        if (asked === JSON.stringify(options())) state.preview = answer
       })
+    },
+
+    /** What becomes of each row depends on it. */
+    chooseOption(option: Partial<Pick<ImportState, 'existingMode' | 'autoNormalizeParticipationFlags'>>) {
+      Object.assign(state, option)
+      return this.rerunImportPreview()
     },
 
     commitImportRows: () =>

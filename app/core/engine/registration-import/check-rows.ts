@@ -1,13 +1,18 @@
+import { groupBy } from '../../collections'
 import { dayOf, isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import type { LookUpEntriesRow } from '../../db/schema'
 import { normalizeSearchText } from '../../search'
 import { inTurns } from '../../turns'
+import { listedName, placeLabel, writePlace } from '../names'
 import { getAllowedDivisionsForSelection, getOpenClasses } from '../registrations/eligibility'
 import type { ParticipationFlag } from '../registrations/participation-columns'
+import { expectedParticipationFlagsForShoot, getParticipationFlags } from '../registrations/participation-flags'
 import { isPlaceIn, occupantsOf } from '../registrations/placing'
 import type { Registration, SessionPlaces } from '../registrations/registration'
-import { type RegistrationBook, registrationsOf } from '../registrations/registration-book'
+import { type RegistrationBook, registrationsOf, shootsOf } from '../registrations/registration-book'
+import { isWithoutSession } from '../registrations/roster'
+import { isSamePerson, type PersonName } from '../registrations/same-person'
 import { isSameCode } from '../rules/codes'
 import { FLAG_FIELDS, ROW_FIELDS } from './import-fields'
 import type { ParticipantImportRow } from './import-file'
@@ -23,6 +28,8 @@ export interface ImportContext {
   /** Its first day. */
   tournamentDate: string
   existingMode: ExistingMode
+  /** Whether the first shoot of each archer in a category gets all flags, whatever the rows say. */
+  normalizes: boolean
 }
 
 export const divisionFor = ({ divisions }: RegistrationBook, code: string) =>
@@ -43,18 +50,37 @@ function readClubCodes({ clubs, licences }: RegistrationBook, rows: readonly Par
   return new Map(named.flatMap(([name, code]) => (name && code ? [[normalizeSearchText(name), code]] : [])))
 }
 
-/** The licence base knows better than the file who somebody is. */
-function identify(row: ParticipantImportRow, clubCodes: ReadonlyMap<string, string>, licence?: LookUpEntriesRow) {
+const nameIn = ({ familyName, givenName }: PersonName) => listedName(familyName, givenName)
+
+/** Another row with the same licence for somebody else. */
+function findOthers(rows: readonly ParticipantImportRow[]) {
+  const byLicence = groupBy(rows, ({ licenseNumber }) => folded(licenseNumber))
+  return new Map(
+    [...byLicence].flatMap(([licence, own]) => {
+      const names = [...new Map(own.map((row) => [`${row.familyName}|${row.givenName}`, row])).values()]
+      if (!licence || names.length < 2) return []
+      return own.map((row) => [row, names.find((other) => !isSamePerson(row, other))] as const)
+    }),
+  )
+}
+
+/** Who is registered here, and the licence base, know better than the file who somebody is. */
+function identify(
+  row: ParticipantImportRow,
+  clubCodes: ReadonlyMap<string, string>,
+  licence?: LookUpEntriesRow,
+  entry?: Registration,
+) {
   const sex = row.sex ? Number(!isMan(row.sex)) : null
   return {
-    lookupFirstName: licence?.LueName || row.givenName,
-    lookupLastName: licence?.LueFamilyName || row.familyName,
-    lookupSex: licence ? licence.LueSex : sex,
+    lookupFirstName: entry?.EnName || licence?.LueName || row.givenName,
+    lookupLastName: entry?.EnFirstName || licence?.LueFamilyName || row.familyName,
+    lookupSex: entry ? entry.EnSex : licence ? licence.LueSex : sex,
     resolvedBirthDate: dayOf(licence?.LueCtrlCode ?? '') ?? (isRealDay(row.birthDate) ? row.birthDate : ''),
     resolvedSubClassCode: licence?.LueSubClass || row.subClassCode,
     resolvedClubCode: licence?.LueCountry || row.clubCode || (clubCodes.get(normalizeSearchText(row.clubName)) ?? ''),
     resolvedClubName: row.clubName,
-    usingFileIdentity: !licence && Boolean(row.familyName && row.givenName),
+    usingFileIdentity: !licence && !entry && Boolean(row.familyName && row.givenName),
   }
 }
 
@@ -112,25 +138,60 @@ export const availableSessions = ({ sessions }: RegistrationBook) =>
 
 /** Checks the archers of a file against a competition and against each other, in their order. */
 export async function validateImportRows(context: ImportContext, rows: readonly ParticipantImportRow[]) {
-  const { book, tournamentDate, existingMode } = context
+  const { book, tournamentDate, existingMode, normalizes } = context
   const sessions = availableSessions(book)
   const clubCodes = readClubCodes(book, rows)
   const known = new Set<string>()
   /** Who has asked for a place last. */
   const asked = new Map<string, string>()
 
+  const others = findOthers(rows)
+  const sessionsNamed = groupBy(rows, ({ licenseNumber }) => folded(licenseNumber))
+
+  /** Whether anything of a registration is another once the row is imported. */
+  function isChanged(
+    existing: Registration,
+    row: ParticipantImportRow,
+    { targetNo, targetLetter }: ReturnType<typeof readPlace>,
+    flags: Partial<Record<ParticipationFlag, number>>,
+  ) {
+    const now = getParticipationFlags(existing)
+    const shoot = shootsOf(book, existing).indexOf(existing) + 1
+    const next = normalizes ? expectedParticipationFlagsForShoot(shoot) : { ...now, ...flags }
+    return (
+      !isOfCategory(existing, row) ||
+      (row.subClassCode !== '' && !isSameCode(row.subClassCode, existing.EnSubClass)) ||
+      (targetNo !== null && placeLabel(existing) !== writePlace(targetNo, targetLetter)) ||
+      FLAG_FIELDS.some((flag) => next[flag] !== now[flag])
+    )
+  }
+
+  /** The sessions in which an archer stands by now, and for which the file has no row of his. */
+  function sessionsElsewhere({ licenseNumber }: ParticipantImportRow) {
+    const named = sessionsNamed.get(folded(licenseNumber))!.map(({ sessionOrder }) => Number(sessionOrder))
+    return registrationsOf(book, licenseNumber)
+      .filter((one) => !isWithoutSession(book.sessions, one) && !named.includes(one.QuSession))
+      .map(({ QuSession }) => QuSession)
+  }
+
   function validateImportRow(row: ParticipantImportRow) {
     const findings = createFindings()
     const { say } = findings
     const code = folded(row.licenseNumber)
     const licence = code ? book.licences.get(code) : undefined
-    const identity = identify(row, clubCodes, licence)
+    const [entry] = code ? registrationsOf(book, row.licenseNumber) : []
+    const identity = identify(row, clubCodes, licence, entry)
     const sessionOrder = Math.trunc(Number(row.sessionOrder)) || 0
     const existing = code ? registrationFor(book, row, sessionOrder) : undefined
     if (!code) say('license_required')
-    else if (!licence && !existing) {
+    else if (!licence && !entry) {
       say(identity.usingFileIdentity ? 'license_not_found_using_file_identity' : 'license_not_found')
     }
+
+    const other = others.get(row)
+    const name = { familyName: identity.lookupLastName, givenName: identity.lookupFirstName }
+    if (other) say('license_of_several', { params: { row: String(other.rowIndex), name: nameIn(other) } })
+    else if (code && !isSamePerson(row, name)) say('license_of_another', { params: { name: nameIn(name) } })
 
     if (!existing) {
       const isMember = registrationsOf(book, row.licenseNumber).some(({ EnCountry }) => EnCountry)
@@ -158,11 +219,14 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     const targetLabel = row.targetLabel.toUpperCase()
     const place = readPlace(targetLabel, session, findings)
 
-    if (existing) {
+    if (existing && !isChanged(existing, row, place, flags)) say('existing_registration_unchanged')
+    else if (existing) {
       say(existingMode === 'upsert' ? 'existing_registration_will_be_updated' : 'existing_registration_skipped')
     }
+    const elsewhere = existing || !code ? [] : sessionsElsewhere(row)
+    if (elsewhere.length) say('already_in_session', { params: { sessions: elsewhere.join(', ') } })
     const registrationKey = existing ? String(existing.EnId) : `${code}|${sessionOrder}`
-    if (code && known.has(registrationKey)) say('duplicate_row_same_archer_same_session')
+    if (code && !other && known.has(registrationKey)) say('duplicate_row_same_archer_same_session')
     known.add(registrationKey)
 
     if (place.targetNo && place.targetLetter && session) {

@@ -41,7 +41,11 @@ const MESSAGES = {
     'warning',
     'Existing registration will be updated: category, participation and place.',
   ],
+  existing_registration_unchanged: ['info', 'Registered already, as this row says.'],
   existing_registration_skipped: ['warning', 'Existing registration will be skipped in insert-only mode.'],
+  already_in_session: ['warning', 'Already in session {sessions}: this adds a second start.'],
+  license_of_several: ['error', 'Row {row} has this licence for {name}. One licence is one person.'],
+  license_of_another: ['warning', 'This licence belongs to {name}, who is registered under that name.'],
   duplicate_row_same_archer_same_session: [
     'warning',
     'The same archer appears multiple times for the same session in this file. Last row wins.',

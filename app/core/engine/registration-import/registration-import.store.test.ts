@@ -155,6 +155,45 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(changed).toMatchObject({ ...shootsHigher, EnFirstName, QuTargetNo, EnIndClEvent: 0 })
   })
 
+  test('takes one licence for one person, and tells who comes a second time or would be changed', async () => {
+    const [jeanne, ...others] = await registrations()
+    const session = { ...(await db.query<object>('SELECT * FROM Session'))[0]!, SesOrder: 2, SesName: 'Soir' }
+    await db.transaction([insertRow('Session', session)])
+    const said = async (existingMode: string, ...rows: string[]) => {
+      const preview = await previewImportRegistrations({ tournamentId: 1, existingMode, file: csv(...rows) })
+      return preview.rows.map(({ messages }) =>
+        messages
+          .filter(({ level }) => level !== 'info')
+          .map(({ code, params }) => [code, ...Object.values(params ?? {})].join(' ')),
+      )
+    }
+    const row = ({ EnCode, EnClass }: Record<string, unknown>, session: number, place = '', name = '') =>
+      `${EnCode};${session};CL;${EnClass};${place};1;1;1;1;1;${name}`
+    const guest = (session: number, name: string) => `G1;${session};CL;S1F;;1;1;1;1;1;${name};F`
+    const other = 'Elsewhere;Else'
+    const name = `${String(jeanne!.EnFirstName).toUpperCase()} ${jeanne!.EnName}`
+
+    expect(
+      await said('upsert', guest(1, 'PETIT;Jeanne'), guest(2, 'Grand;Paul'), guest(1, 'Petit;J.'), row(jeanne!, 1)),
+    ).toEqual([
+      ['license_not_found_using_file_identity', 'license_of_several 2 GRAND Paul'],
+      ['license_not_found_using_file_identity', 'license_of_several 1 PETIT Jeanne'],
+      ['license_not_found_using_file_identity', 'license_of_several 2 GRAND Paul'],
+      [],
+    ])
+    const changed = [row(jeanne!, 2, '', other), row(others[0]!, 1, '9A'), row(others[1]!, 1), row(others[1]!, 2)]
+    expect(await said('insertOnly', ...changed)).toEqual([
+      [`license_of_another ${name}`, 'already_in_session 1'],
+      ['existing_registration_skipped'],
+      [],
+      [],
+    ])
+
+    await commitImportRegistrations({ tournamentId: 1, file: csv(changed[0]!) })
+    const { EnCode, EnName, EnSex, EnCountry } = jeanne!
+    expect(await registrations(`EnCode = '${EnCode}' AND QuSession = 2`)).toMatchObject([{ EnName, EnSex, EnCountry }])
+  })
+
   test('writes nothing of a file with an error, and tells what is wrong', async () => {
     const before = await everything()
     const request = {

@@ -59,10 +59,10 @@ const readFirstDay = async (db: Database, tournamentId: number) =>
 async function validate(
   book: RegistrationBook,
   tournamentDate: string,
-  { parsed, existingMode }: Pick<Awaited<ReturnType<typeof read>>, 'parsed' | 'existingMode'>,
+  { parsed, existingMode, normalizes }: Awaited<ReturnType<typeof read>>,
 ) {
   const sessionDirectives = validateSessions(book, parsed)
-  const rows = await validateImportRows({ book, tournamentDate, existingMode }, parsed.rows)
+  const rows = await validateImportRows({ book, tournamentDate, existingMode, normalizes }, parsed.rows)
   return { rows, sessionDirectives, ...(await validateDirectives(book, parsed)) }
 }
 type Validated = Awaited<ReturnType<typeof validate>>

@@ -1,7 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { operationsOf, post } from '../operations/declare'
 import { items, TEXT, texts } from '../operations/fields'
-import type { OnlineRegistration } from './online-registrations'
+import type { CancelledEntry, OnlineRegistration } from './online-registrations'
 import type { OnlineRegistrationsStore } from './online-registrations.store'
 
 const right = 'marwen.registrations'
@@ -30,13 +30,21 @@ const rows: typeof registrations = {
   read: (given) => registrations.read(given).map((row) => ({ ...UNKNOWN, ...row })),
 }
 
+const cancelled = {
+  ...items<CancelledEntry>(
+    { type: 'object', properties: { licenseNumber: TEXT, sessionOrder: { type: 'integer' } } },
+    { description: 'Entries that do not hold any more: the answer names those who are still registered' },
+  ),
+  required: false,
+}
+
 /** What the online registration service has accepted, as the page brings it from there. */
 export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStore>()({
   previewOnline: post('/registrations/online/#tournamentId/preview', {
     summary: 'Compare accepted online registrations with those of a competition',
     refusal,
     right,
-    takes: { rows },
+    takes: { rows, cancelled },
     linked: 'here',
   }),
 
@@ -49,6 +57,7 @@ export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStor
     keys: [],
     takes: {
       rows,
+      cancelled,
       agreed: texts({ description: 'The ids of the conflicts in which the service is right; others stay as they are' }),
     },
   }),

@@ -100,6 +100,39 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect((await registered())[6]).toEqual({ ...before[6], EnClass: 'S1H' })
   })
 
+  test('somebody else with the same licence is left out, and whoever may not be meant to shoot is named', async () => {
+    const [cancelled, withdrawn, moved] = [codes[0]!, codes[2]!, codes[6]!]
+    await db.execute('UPDATE Entries SET EnStatus = 6 WHERE EnCode = ?', [withdrawn])
+    const rows = [
+      accepted('NEW1', { familyName: 'Grand', givenName: 'Paul' }),
+      accepted('NEW1', { familyName: 'Dupont', givenName: 'A.' }),
+      accepted('NEW2', { familyName: 'Petit', givenName: 'Jeanne' }),
+      accepted('NEW2', { familyName: 'Grand', givenName: 'Luc', sessionOrder: 2 }),
+      accepted('YOUNG', { familyName: 'Martin', givenName: 'Zoé', classCode: 'U15F' }),
+      accepted(withdrawn),
+      accepted(moved, { sessionOrder: 2, classCode: 'S1H' }),
+    ]
+    const before = await registered()
+    const entries = [cancelled, 'NOBODY'].map((licenseNumber) => ({ licenseNumber, sessionOrder: 1 }))
+    const outcome = await importOnline(1, { rows, cancelled: entries })
+    expect(outcome).toMatchObject({
+      created: 4,
+      leftOut: [
+        { name: 'GRAND Paul', reason: 'inscriptionsSync.skipped.otherPerson', params: { name: 'DUPONT Anne' } },
+        { name: 'GRAND Luc', params: { name: 'PETIT Jeanne' } },
+      ],
+      doubtful: [
+        { name: 'MARTIN Zoé', reason: 'inscriptionsSync.doubtful.otherName', params: { name: 'PETIT Zoé' } },
+        { licenseNumber: cancelled, reason: 'inscriptionsSync.doubtful.cancelled', params: { sessions: '1' } },
+        { licenseNumber: withdrawn, reason: 'inscriptionsSync.doubtful.withdrawn' },
+        { licenseNumber: moved, reason: 'inscriptionsSync.doubtful.secondStart', params: { sessions: '1' } },
+      ],
+    })
+    expect((await registered()).slice(before.length).map(({ EnCode }) => EnCode)).toEqual([
+      ...['NEW1', 'NEW2', 'YOUNG', moved],
+    ])
+  })
+
   test('an agreement holds for what was shown alone, and a choice made at the desk is asked about', async () => {
     const rows = [accepted(codes[0]!, { optedOutOfPublication: true })]
     await importOnline(1, { rows })

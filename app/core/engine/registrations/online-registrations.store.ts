@@ -1,10 +1,16 @@
 import type { Database } from '../../db/database'
 import { requireTournament } from '../tournaments/tournament-details'
-import { type OnlineOutcome, type OnlineRegistration, takeOverOnline } from './online-registrations'
+import {
+  type CancelledEntry,
+  type OnlineOutcome,
+  type OnlineRegistration,
+  takeOverOnline,
+} from './online-registrations'
 import { changeRegistrations, readRegistrationBook } from './registration-book.store'
 
-interface Accepted {
+interface OnlineEntries {
   rows: OnlineRegistration[]
+  cancelled?: CancelledEntry[]
 }
 
 const codesOf = (rows: readonly OnlineRegistration[]) => rows.map(({ licenseNumber }) => licenseNumber)
@@ -12,22 +18,22 @@ const codesOf = (rows: readonly OnlineRegistration[]) => rows.map(({ licenseNumb
 /** The registrations that a competition gets from the online registration service. */
 export const createOnlineRegistrationsStore = (db: Database) => ({
   /** What would come of it, without writing anything. */
-  previewOnline: (tournamentId: number, { rows }: Accepted): Promise<OnlineOutcome> =>
+  previewOnline: (tournamentId: number, { rows, cancelled }: OnlineEntries): Promise<OnlineOutcome> =>
     db.exclusive(async (db) => {
       const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
-      return takeOverOnline(await readRegistrationBook(db, tournamentId, codesOf(rows)), rows, { day })
+      return takeOverOnline(await readRegistrationBook(db, tournamentId, codesOf(rows)), rows, { day, cancelled })
     }),
 
   importOnline: (
     tournamentId: number,
-    { rows, agreed }: Accepted & { agreed?: readonly string[] },
+    { rows, cancelled, agreed }: OnlineEntries & { agreed?: readonly string[] },
   ): Promise<OnlineOutcome> =>
     changeRegistrations(
       db,
       tournamentId,
       async (book, db) => {
         const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
-        return takeOverOnline(book, rows, { day, agreed })
+        return takeOverOnline(book, rows, { day, cancelled, agreed })
       },
       { archerCodes: codesOf(rows) },
     ),

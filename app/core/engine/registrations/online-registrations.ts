@@ -1,8 +1,10 @@
+import { groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import { messageOf } from '../../errors'
 import { listedName } from '../names'
 import { isSameCode } from '../rules/codes'
 import { getAllowedDivisionsForSelection, getOpenClasses } from './eligibility'
+import { STATUS_WITHDRAWN } from './licence-statuses'
 import { place } from './placing'
 import { register } from './registering'
 import type { Registration } from './registration'
@@ -13,6 +15,7 @@ import {
   setPublicationOptOut,
 } from './registration-book'
 import { isWithoutSession } from './roster'
+import { isSamePerson, type PersonName } from './same-person'
 
 /** Somebody whom the online registration service has accepted for a session, in the competition's own codes. */
 export interface OnlineRegistration {
@@ -30,6 +33,9 @@ export interface OnlineRegistration {
   targetLabel: string
   optedOutOfPublication: boolean
 }
+
+/** Somebody whose entry there does not hold any more. */
+export type CancelledEntry = Pick<OnlineRegistration, 'licenseNumber' | 'sessionOrder'>
 
 /** What the desk and the service may say differently of a registration. */
 export interface OnlineState {
@@ -52,10 +58,11 @@ export interface OnlineConflict extends OnlineArcher {
   online: OnlineState
 }
 
-/** Somebody who did not come in, or came in without the place. */
+/** Somebody who needs a look, such as who did not come in. */
 export interface OnlineRefusal extends OnlineArcher {
-  /** The key of a text. */
+  /** The key of a text, with what that names. */
   reason: string
+  params?: Record<string, string>
 }
 
 export interface OnlineOutcome {
@@ -64,6 +71,8 @@ export interface OnlineOutcome {
   conflicts: OnlineConflict[]
   leftOut: OnlineRefusal[]
   unplaced: OnlineRefusal[]
+  /** Who is registered, and may not be meant to be so. */
+  doubtful: OnlineRefusal[]
 }
 
 const isSession = ({ QuSession }: Registration, { sessionOrder }: OnlineRegistration) => QuSession === sessionOrder
@@ -78,6 +87,9 @@ const SIGNS: ((registration: Registration, row: OnlineRegistration) => boolean)[
   (registration, row) => isCategory(registration, row) && !registration.QuScore && !registration.QuHits,
 ]
 
+const standingOf = (book: RegistrationBook, licence: string) =>
+  registrationsOf(book, licence).filter((one) => !isWithoutSession(book.sessions, one))
+
 /** What each row has become here. No registration stands for two rows. */
 function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistration[]) {
   const found = new Map<OnlineRegistration, Registration>()
@@ -85,7 +97,7 @@ function findRegistrations(book: RegistrationBook, rows: readonly OnlineRegistra
   for (const isMeant of SIGNS) {
     for (const row of rows) {
       if (found.has(row)) continue
-      const own = registrationsOf(book, row.licenseNumber).filter((each) => !isWithoutSession(book.sessions, each))
+      const own = standingOf(book, row.licenseNumber)
       const registration = own.find((each) => !taken.has(each) && isMeant(each, row))
       if (!registration) continue
       found.set(row, registration)
@@ -122,11 +134,40 @@ function identityFor(book: RegistrationBook, row: OnlineRegistration) {
   return { lastName: familyName, firstName: givenName, sex: sex ? Number(sex === 'F') : null, clubCode: club?.CoCode }
 }
 
-function nameOf(book: RegistrationBook, { licenseNumber, familyName, givenName }: OnlineRegistration) {
+/** Whom a licence belongs to: the desk knows best, then the licence base. */
+function ownerOf(
+  book: RegistrationBook,
+  { licenseNumber, familyName = '', givenName = '' }: Partial<PersonName> & Pick<OnlineRegistration, 'licenseNumber'>,
+): PersonName {
   const [entry] = registrationsOf(book, licenseNumber)
   const licence = book.licences.get(folded(licenseNumber))
-  const family = entry?.EnFirstName || licence?.LueFamilyName || familyName
-  return listedName(family, entry?.EnName || licence?.LueName || givenName)
+  return {
+    familyName: entry?.EnFirstName || licence?.LueFamilyName || familyName,
+    givenName: entry?.EnName || licence?.LueName || givenName,
+  }
+}
+
+const nameIn = ({ familyName, givenName }: PersonName) => listedName(familyName, givenName)
+
+/**
+ * One licence is one person: where several people have given the same one, only its owner's rows are taken. Whoever is
+ * alone with it may have married.
+ */
+function takeOwners(book: RegistrationBook, rows: readonly OnlineRegistration[], outcome: OnlineOutcome) {
+  const strangers = new Set<OnlineRegistration>()
+  for (const own of groupBy(rows, ({ licenseNumber }) => folded(licenseNumber)).values()) {
+    const owner = ownerOf(book, own[0]!)
+    const others = own.filter((row) => !isSamePerson(row, owner))
+    const isAlone = own.every((row) => isSamePerson(row, others[0] ?? row))
+    const [refusals, reason] = isAlone
+      ? [outcome.doubtful, 'inscriptionsSync.doubtful.otherName']
+      : [outcome.leftOut, 'inscriptionsSync.skipped.otherPerson']
+    for (const [name, { licenseNumber }] of new Map(others.map((row) => [nameIn(row), row]))) {
+      refusals.push({ licenseNumber, name, reason, params: { name: nameIn(owner) } })
+    }
+    if (!isAlone) for (const row of others) strangers.add(row)
+  }
+  return rows.filter((row) => !strangers.has(row))
 }
 
 /** What the rules refuse is told of that archer alone; what else fails is no refusal. */
@@ -168,7 +209,7 @@ function compare(book: RegistrationBook, given: readonly OnlineRegistration[]): 
     const registration = found.get(row)
     return {
       row,
-      archer: { licenseNumber, name: nameOf(book, row) },
+      archer: { licenseNumber, name: nameIn(ownerOf(book, row)) },
       online: { session, divisionCode, classCode, isOpposed: opposed.has(folded(licenseNumber)) },
       standing: registration && {
         registration,
@@ -212,28 +253,59 @@ function follow(book: RegistrationBook, { row, online }: Comparison, registratio
   setPublicationOptOut(book, row.licenseNumber, online.isOpposed)
 }
 
+interface Agreement {
+  /** The competition's first day. */
+  day: string
+  cancelled?: readonly CancelledEntry[]
+  /** The ids of the conflicts in which the service is right. */
+  agreed?: readonly string[]
+}
+
 /**
  * Brings those whom the online registration service has accepted into the book. One archer's problem holds up nobody
  * else, and nobody who stands on the field loses the place. Where the desk has changed something, it stays so unless the
- * organiser agrees: `agreed` holds the ids of such conflicts.
+ * organiser agrees.
  */
 export function takeOverOnline(
   book: RegistrationBook,
   rows: readonly OnlineRegistration[],
-  { day, agreed = [] }: { day: string; agreed?: readonly string[] },
+  { day, cancelled = [], agreed = [] }: Agreement,
 ): OnlineOutcome {
-  const outcome: OnlineOutcome = { created: 0, updated: 0, conflicts: [], leftOut: [], unplaced: [] }
-  for (const comparison of compare(book, rows)) {
+  const outcome: OnlineOutcome = { created: 0, updated: 0, conflicts: [], leftOut: [], unplaced: [], doubtful: [] }
+  const comparisons = compare(book, takeOwners(book, rows, outcome))
+  /** Those that the service knows of. */
+  const known = new Set(comparisons.flatMap(({ standing }) => standing?.registration ?? []))
+  const unknownOf = (licence: string) => standingOf(book, licence).filter((one) => !known.has(one))
+  const doubt = (archer: OnlineArcher, reason: string, sessions: readonly Registration[] = []) =>
+    outcome.doubtful.push({
+      ...archer,
+      reason: `inscriptionsSync.doubtful.${reason}`,
+      params: { sessions: sessions.map(({ QuSession }) => QuSession).join(', ') },
+    })
+
+  for (const { licenseNumber, sessionOrder } of cancelled) {
+    const left = unknownOf(licenseNumber).filter(({ EnStatus }) => EnStatus !== STATUS_WITHDRAWN)
+    const registration = left.find(({ QuSession }) => QuSession === sessionOrder) ?? left[0]
+    if (!registration) continue
+    known.add(registration)
+    doubt({ licenseNumber, name: nameIn(ownerOf(book, { licenseNumber })) }, 'cancelled', [registration])
+  }
+
+  for (const comparison of comparisons) {
     const { row, archer, online, standing } = comparison
     if (!standing) {
+      const elsewhere = unknownOf(row.licenseNumber)
       const added = unlessRefused(outcome.leftOut, archer, () => add(book, comparison, day))
       if (!added) continue
+      known.add(added)
       outcome.created++
+      if (elsewhere.length) doubt(archer, 'secondStart', elsewhere)
       if (row.targetLabel) unlessRefused(outcome.unplaced, archer, () => placeAt(book, added, row.targetLabel))
       continue
     }
 
     const { registration, here } = standing
+    if (registration.EnStatus === STATUS_WITHDRAWN) doubt(archer, 'withdrawn')
     // Whoever opposes publication in one place is heard in both.
     let isUpdated = online.isOpposed && !here.isOpposed
     if (isUpdated) setPublicationOptOut(book, row.licenseNumber, true)

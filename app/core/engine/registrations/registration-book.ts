@@ -110,12 +110,9 @@ export function setPublicationOptOut(book: RegistrationBook, archerCode: string,
   }
 }
 
-/**
- * Gives an archer's first shoot of a category all flags of participation, and the later ones those that they may have.
- * Answers how many registrations that concerns.
- */
-export function normalizeParticipationFlags(book: RegistrationBook, one: Registration): number {
-  const group = registrationsOf(book, one.EnCode)
+/** An archer's registrations in the category of this one, in the order in which he shoots. */
+export const shootsOf = (book: RegistrationBook, one: Registration) =>
+  registrationsOf(book, one.EnCode)
     .filter(
       (other) =>
         isSameCode(other.EnDivision, one.EnDivision) &&
@@ -123,8 +120,15 @@ export function normalizeParticipationFlags(book: RegistrationBook, one: Registr
         isSameCode(other.EnAgeClass, one.EnAgeClass),
     )
     .sort(compareParticipationRegistrations)
-  for (const [index, registration] of group.entries()) {
+
+/**
+ * Gives an archer's first shoot of a category all flags of participation, and the later ones those that they may have.
+ * Answers how many registrations that concerns.
+ */
+export function normalizeParticipationFlags(book: RegistrationBook, one: Registration): number {
+  const shoots = shootsOf(book, one)
+  for (const [index, registration] of shoots.entries()) {
     Object.assign(registration, flagColumns(expectedParticipationFlagsForShoot(index + 1)))
   }
-  return group.length
+  return shoots.length
 }

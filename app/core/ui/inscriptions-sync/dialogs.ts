@@ -1,5 +1,4 @@
 import type { OnlineConflict, OnlineRefusal, OnlineState } from '../../engine/registrations/online-registrations'
-import { translated } from '../../i18n/failures'
 import type { Translator } from '../../i18n/i18n'
 import { html } from '../html'
 import { ask } from '../modal/dialogs'
@@ -75,12 +74,17 @@ export async function openInscriptionsSyncConflictsModal({
   return reason === 'apply' || reason === 'skip' ? reason : null
 }
 
-/** Shows who did not come in, or came in without the place, and why. */
+/** Shows who did not come in, came in without the place, or may not be meant to be registered, and why. */
 export const openLeftOut = (refusals: readonly OnlineRefusal[], i18n: Translator) =>
   ask({
     i18n,
     title: i18n.t('inscriptionsSync.leftOut.title', 'To look after by hand'),
-    body: list(refusals.map((refusal) => ({ title: titleOf(refusal), notes: [translated(refusal.reason, i18n)] }))),
+    body: list(
+      refusals.map((refusal) => ({
+        title: titleOf(refusal),
+        notes: [i18n.t(refusal.reason, refusal.params ?? {}, refusal.reason)],
+      })),
+    ),
     cancelLabel: i18n.t('common.close', 'Close'),
     initialFocus: '[role=dialog]',
   })

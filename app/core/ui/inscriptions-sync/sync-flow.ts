@@ -25,13 +25,13 @@ function isNews(text: string, { tournamentId, isAutomatic }: Telling) {
 }
 
 /** Tells how many archers came in, and offers to show who did not. */
-export function tellSyncOutcome({ created, updated, leftOut, unplaced }: OnlineOutcome, telling: Telling) {
+export function tellSyncOutcome({ created, updated, leftOut, unplaced, doubtful }: OnlineOutcome, telling: Telling) {
   const { i18n, toastService, isAutomatic } = telling
   const { t } = i18n
   const count = created + updated
   if (count) toastService.success(t('inscriptionsSync.status.done', { count }, '{count} participant(s) synced.'))
 
-  const refusals = [...leftOut, ...unplaced]
+  const refusals = [...leftOut, ...unplaced, ...doubtful]
   const news = refusals.filter(({ licenseNumber, name, reason }) =>
     isNews(`${licenseNumber} ${name} ${reason}`, telling),
   )

@@ -1,0 +1,24 @@
+import { foldLetters } from '../../search'
+
+export interface PersonName {
+  familyName: string
+  givenName: string
+}
+
+const wordsIn = (name: string) => foldLetters(name).match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** Whether a given name is short for the other one: "Jean", "J.-P." and "JP" for "Jean-Pierre". */
+function isShortFor(short: readonly string[], long: readonly string[]) {
+  const initials = long.map(([initial]) => initial).join('')
+  return short.every((word) => long.some((other) => other.startsWith(word))) || short.join('') === initials
+}
+
+/** Whether two names can be those of one person, however lists spell them. Nobody differs from a name that is left out. */
+export function isSamePerson(one: PersonName, other: PersonName): boolean {
+  const families = [one, other].map(({ familyName }) => wordsIn(familyName).join(''))
+  const [given, otherGiven] = [wordsIn(one.givenName), wordsIn(other.givenName)]
+  return (
+    (families.includes('') || families[0] === families[1]) &&
+    (isShortFor(given, otherGiven) || isShortFor(otherGiven, given))
+  )
+}
