@@ -54,6 +54,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const arrows = page.getByLabel('Shoot-off arrow')
     await arrows.nth(0).fill('8')
     await arrows.nth(0).press('Enter')
+    // It waits for the draw, whatever becomes of the page.
+    await page.reload()
+    await expect.poll(() => arrows.nth(0).inputValue()).toBe('8')
     await arrows.nth(1).fill('9')
     await arrows.nth(1).press('Enter')
     await expect

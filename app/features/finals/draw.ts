@@ -7,7 +7,7 @@ import { on } from '../../core/ui/dom'
 import { drawNotes } from './draw-notes'
 import type { FinalsViewModel } from './finals.vm'
 import { type Replacement, replaceBracket } from './replace-bracket'
-import { isDecided, move, readArrows, setArrows, setClosest } from './tie-drafts'
+import { isDecided, move, placing, readArrows, setArrows, setClosest, type TieDraft } from './tie-drafts'
 import { placesIn } from './ties.view'
 
 /** Lets the user settle ties, draw the bracket, and take the draw back. */
@@ -36,7 +36,7 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
         const places = placesIn(tie, window)
         return tie.shootOff && places < tie.ids.length && !isDecided(draft, places)
       })
-      .flatMap(([{ rank }, { order }]) => order.filter((_id, index) => rank + index > window.last))
+      .flatMap(([{ rank }, draft]) => placing(draft).filter((_id, index) => rank + index > window.last))
       .map((id) => displayName(vm.entrant(id)))
       .join(', ')
   }
@@ -75,31 +75,24 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
     }),
   )
 
-  /** The tied archer that a control stands for, with the draft of his tie. */
-  function tied(control: Element) {
+  /** Changes what is decided of the tied archer that a control stands for. */
+  function settle(control: Element, change: (draft: TieDraft, id: number) => void) {
     const { tied, tie } = control.closest<HTMLElement>('[data-tied]')!.dataset
-    const [, draft] = vm.ties().find(([{ rank }]) => rank === Number(tie))!
-    return { id: Number(tied), draft }
+    vm.settleTie(Number(tie), (draft) => change(draft, Number(tied)))
   }
   on(screen, 'input', '.finals-tied__arrows', (field) => {
     field.ariaInvalid = null
   })
   on(screen, 'change', '.finals-tied__arrows', (field) => {
-    const { id, draft } = tied(field)
     const { event, keypad } = detail()
     const arrows = readArrows(field.value, keypad, arrowsParams(event, 64).so)
-    draft.unread[id] = arrows === undefined ? field.value : ''
-    setArrows(draft, id, arrows ?? '')
-    vm.draw()
+    settle(field, (draft, id) => {
+      draft.unread[id] = arrows === undefined ? field.value : ''
+      setArrows(draft, id, arrows ?? '')
+    })
   })
-  on(screen, 'change', '[data-role=closest]', (box) => {
-    const { id, draft } = tied(box)
-    setClosest(draft, id, box.checked)
-    vm.draw()
-  })
-  on<HTMLElement>(screen, 'click', '[data-move]', (button) => {
-    const { id, draft } = tied(button)
-    move(draft, id, Number(button.dataset.move) as 1 | -1)
-    vm.draw()
-  })
+  on(screen, 'change', '[data-role=closest]', (box) => settle(box, (draft, id) => setClosest(draft, id, box.checked)))
+  on<HTMLElement>(screen, 'click', '[data-move]', (button) =>
+    settle(button, (draft, id) => move(draft, id, Number(button.dataset.move) as 1 | -1)),
+  )
 }

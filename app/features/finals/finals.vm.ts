@@ -7,13 +7,14 @@ import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import { operations } from '../../core/engine/operations/domains'
 import type { PrintId } from '../../core/prints/catalog'
 import type { Repositories } from '../../core/repositories/contracts'
+import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { printsAddress } from '../../core/ui/prints-address'
 import type { ServiceLocator } from '../../core/ui/services'
 import { mostUrgent } from './event-groups'
 import { addressOf, isKind, type Kind, openPlace, type Place, type TabName } from './place'
 import { inOwnWords } from './set-up/refusals'
-import { decisionOf, draftOf, type TieDrafts } from './tie-drafts'
+import { decisionOf, draftOf, type TieDraft } from './tie-drafts'
 
 type Finals = Repositories['finals']
 
@@ -30,9 +31,6 @@ interface Shown {
   /** What groups can be made of. */
   context?: Awaited<ReturnType<Finals['context']>>
 }
-
-/** What has been decided of ties outlives the screen, by competition and event. */
-const drafts = new Map<string, TieDrafts>()
 
 /** The event with what the answer to a match says of it, or of a bracket below it. */
 function withAnswer(detail: BracketDetail, answer: BracketDetail): BracketDetail {
@@ -140,13 +138,10 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
 
   let known: { of?: BracketDetail; entrants: ReadonlyMap<number, BracketEntrant> } = { entrants: new Map() }
 
-  function ties() {
-    const { event, pendingTies } = state.brackets!.detail!
-    const key = [tournamentId, kind(), event.EvCode].join('/')
-    const own: TieDrafts = drafts.get(key) ?? new Map()
-    drafts.set(key, own)
-    return pendingTies.map((tie) => [tie, draftOf(own, tie)] as const)
-  }
+  const tieDrafts = keptDrafts<TieDraft>('typed-ties', tournamentId, competition.user)
+  const tieKey = (rank: number) => [kind(), state.brackets!.detail!.event.EvCode, rank].join('/')
+  const ties = () =>
+    state.brackets!.detail!.pendingTies.map((tie) => [tie, draftOf(tieDrafts.get(tieKey(tie.rank)), tie)] as const)
 
   return {
     ...competition,
@@ -184,6 +179,13 @@ export async function createFinalsViewModel(locator: ServiceLocator) {
 
     /** The ties to settle before the draw, each with what has been decided of it. */
     ties,
+    /** Takes up what somebody decides of the tie at a rank. */
+    settleTie(rank: number, change: (draft: TieDraft) => void) {
+      const [, draft] = ties().find(([tie]) => tie.rank === rank)!
+      change(draft)
+      tieDrafts.set(tieKey(rank), draft)
+      draw()
+    },
 
     // These delete results, so that their user waits for them. `shotMatches` is what he knows to be shot.
     async setSize(phase: number, shotMatches: number) {

@@ -4,19 +4,19 @@ import {
   decisionOf,
   draftOf,
   isDecided,
+  isOpen,
   move,
+  placing,
   readArrows,
   setArrows,
   setClosest,
-  type TieDrafts,
   writeArrows,
 } from './tie-drafts'
 
 const tie = { rank: 8, ids: [1, 2, 3], shootOff: true, places: [8, 9, 10] }
 
 test('once all have shot, the better arrow comes first, and the closest of two equal ones before the other', () => {
-  const drafts: TieDrafts = new Map()
-  const draft = draftOf(drafts, tie)
+  const draft = draftOf(undefined, tie)
   setClosest(draft, 3, true)
   expect(draft.order).toEqual([1, 2, 3])
   setArrows(draft, 2, 'J')
@@ -36,23 +36,39 @@ test('once all have shot, the better arrow comes first, and the closest of two e
   })
 })
 
+test('who has not shot stands below a miss, in the row where he stood', () => {
+  const draft = draftOf(undefined, tie)
+  setArrows(draft, 3, 'A')
+  setArrows(draft, 2, 'L')
+  expect([draft.order, placing(draft)]).toEqual([
+    [1, 2, 3],
+    [2, 3, 1],
+  ])
+  // Between the first two, arrows decide; between the others, only one has shot.
+  expect([1, 2].map((places) => isDecided(draft, places))).toEqual([true, false])
+  expect(decisionOf([[tie, draft]]).order).toEqual({ 8: [2, 3, 1] })
+  move(draft, 1, -1)
+  expect(placing(draft)).toEqual([2, 1, 3])
+})
+
 test('equal arrows decide nothing, nor does one that nobody has answered', () => {
-  const draft = draftOf(new Map(), tie)
+  const draft = draftOf(undefined, tie)
   setArrows(draft, 1, 'J')
   expect(isDecided(draft, 1)).toBe(false)
   for (const id of [2, 3]) setArrows(draft, id, 'J')
   expect(isDecided(draft, 1)).toBe(false)
   setClosest(draft, 2, true)
   expect([draft.order[0], isDecided(draft, 1), isDecided(draft, 2)]).toEqual([2, true, false])
+  expect(tie.ids.map((id) => isOpen(draft, id, 2))).toEqual([true, false, true])
   move(draft, 3, -1)
   expect(isDecided(draft, 2)).toBe(true)
 })
 
 test('a draft outlives each refresh, until others are tied', () => {
-  const drafts: TieDrafts = new Map()
-  move(draftOf(drafts, tie), 3, -1)
-  expect(draftOf(drafts, { ...tie, ids: [3, 2, 1] }).order).toEqual([1, 3, 2])
-  expect(draftOf(drafts, { ...tie, ids: [1, 2] }).order).toEqual([1, 2])
+  const draft = draftOf(undefined, tie)
+  move(draft, 3, -1)
+  expect(draftOf(draft, { ids: [3, 2, 1] }).order).toEqual([1, 3, 2])
+  expect(draftOf(draft, { ids: [1, 2] }).order).toEqual([1, 2])
 })
 
 test.each([

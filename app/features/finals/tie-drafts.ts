@@ -4,26 +4,21 @@ import { arrowValue } from '../../core/engine/scoring/arrows'
 
 /** What has been decided of a tie so far. */
 export interface TieDraft {
-  /** The tied archers or teams in the order in which they go into the bracket. */
+  /** The tied archers or teams as they stand in the list. */
   order: number[]
   /** The arrows of each shoot-off as letters, and who was closest to the centre. */
   arrows: Record<number, string>
   closest: number[]
   /** What was typed and is no such arrow, until somebody mends it. */
   unread: Record<number, string>
-  /** Whether somebody has ordered them by hand. */
+  /** Whether somebody has ordered them by hand, which holds until the next arrow. */
   isMoved: boolean
 }
 
-export type TieDrafts = Map<number, TieDraft>
-
-/** The draft of a tie, begun anew where others are tied by now. */
-export function draftOf(drafts: TieDrafts, { rank, ids }: PendingTie): TieDraft {
-  const known = drafts.get(rank)
+/** What was decided of a tie, begun anew where others are tied by now. */
+export function draftOf(known: TieDraft | undefined, { ids }: Pick<PendingTie, 'ids'>): TieDraft {
   if (known?.order.length === ids.length && ids.every((id) => known.order.includes(id))) return known
-  const draft: TieDraft = { order: [...ids], arrows: {}, closest: [], unread: {}, isMoved: false }
-  drafts.set(rank, draft)
-  return draft
+  return { order: [...ids], arrows: {}, closest: [], unread: {}, isMoved: false }
 }
 
 /**
@@ -48,26 +43,36 @@ export function readArrows(text: string, keypad: readonly Key[], so: number): st
 export const writeArrows = (arrows: string, keypad: readonly Key[]) =>
   [...arrows].map((arrow) => keypad.find(({ letter }) => letter === arrow.toUpperCase())?.label ?? arrow).join(' ')
 
-/** Whether all of them have an arrow. */
-export const hasShotOff = ({ order, arrows }: TieDraft) => order.every((id) => arrows[id])
-
-/** The better shoot-off first. */
+/** The better shoot-off first; whoever has not shot stands below a miss. */
 function compare({ arrows, closest }: TieDraft, a: number, b: number): number {
-  const pointsOf = (id: number) => arrowValue(arrows[id]!)
+  const pointsOf = (id: number) => (arrows[id] ? arrowValue(arrows[id]) : -1)
   const isCloser = (id: number) => Number(closest.includes(id))
   return pointsOf(b) - pointsOf(a) || isCloser(b) - isCloser(a)
 }
 
+/** The tied archers or teams in the order in which they go into the bracket. */
+export function placing(draft: TieDraft): readonly number[] {
+  const { order, arrows, isMoved } = draft
+  return isMoved || !order.some((id) => arrows[id]) ? order : order.toSorted((a, b) => compare(draft, a, b))
+}
+
+const hasShotOff = ({ order, arrows }: TieDraft) => order.every((id) => arrows[id])
+
 /** Once everybody has shot: a row that moved under the hand of whoever types would take the next arrow. */
 function sort(draft: TieDraft) {
-  if (hasShotOff(draft)) draft.order.sort((a, b) => compare(draft, a, b))
+  draft.isMoved = false
+  if (hasShotOff(draft)) draft.order = [...placing(draft)]
 }
 
 /** Whether anything but the order of a list decides between the first `places` and the others. */
 export function isDecided(draft: TieDraft, places: number): boolean {
-  const [last, next] = draft.order.slice(places - 1) as [number, number]
-  return draft.isMoved || (hasShotOff(draft) && compare(draft, last, next) !== 0)
+  const [last, next] = placing(draft).slice(places - 1) as [number, number]
+  return draft.isMoved || Boolean(draft.arrows[last] && draft.arrows[next] && compare(draft, last, next))
 }
+
+/** Whether it is still open if somebody is among the first `places`. */
+export const isOpen = (draft: TieDraft, id: number, places: number) =>
+  !isDecided(draft, places) && (!hasShotOff(draft) || compare(draft, id, placing(draft)[places - 1]!) === 0)
 
 export function setArrows(draft: TieDraft, id: number, arrows: string) {
   draft.arrows[id] = arrows
@@ -82,12 +87,13 @@ export function setClosest(draft: TieDraft, id: number, isClosest: boolean) {
 
 /** Changes places with the neighbour above or below. */
 export function move(draft: TieDraft, id: number, by: 1 | -1) {
-  const place = draft.order.indexOf(id)
-  const other = draft.order[place + by]
+  const order = [...placing(draft)]
+  const place = order.indexOf(id)
+  const other = order[place + by]
   if (other === undefined) return
-  draft.order[place] = other
-  draft.order[place + by] = id
-  draft.isMoved = true
+  order[place] = other
+  order[place + by] = id
+  Object.assign(draft, { order, isMoved: true })
 }
 
 /** What the draw is told of the ties. */
@@ -99,5 +105,5 @@ export function decisionOf(drafts: readonly (readonly [PendingTie, TieDraft])[])
       if (arrows[id] || isClosest) tiebreaks[id] = { arrows: arrows[id] ?? '', closest: Number(isClosest) }
     }
   }
-  return { order: Object.fromEntries(drafts.map(([{ rank }, { order }]) => [rank, order])), tiebreaks }
+  return { order: Object.fromEntries(drafts.map(([{ rank }, draft]) => [rank, placing(draft)])), tiebreaks }
 }

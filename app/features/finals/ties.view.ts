@@ -10,7 +10,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import type { FinalsViewModel } from './finals.vm'
-import { hasShotOff, type TieDraft, writeArrows } from './tie-drafts'
+import { isOpen, placing, type TieDraft, writeArrows } from './tie-drafts'
 
 type Window = ReturnType<typeof windowOf>
 
@@ -63,16 +63,17 @@ function helpOf({ shootOff }: PendingTie, team: boolean, { t }: Translator): str
       )
 }
 
-function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, draft: TieDraft, index: number): Html {
+function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, draft: TieDraft, id: number): Html {
   const { i18n } = vm
   const { t } = i18n
   const { first, last } = windowOf(detail.event)
-  const id = draft.order[index]!
   const entrant = vm.entrant(id)!
+  const index = placing(draft).indexOf(id)
   const place = tie.rank + index
   const isIn = first <= place && place <= last
+  const places = placesIn(tie, { first, last })
   // Where all of them get in, nobody has to shoot for that.
-  const isOpen = !draft.isMoved && !hasShotOff(draft) && placesIn(tie, { first, last }) < tie.ids.length
+  const isUndecided = places < tie.ids.length && isOpen(draft, id, places)
   const fixed = !vm.may(vm.operations().shootOff) && html`disabled`
   const name = displayName(entrant)
   const [example, most] = detail.team
@@ -82,14 +83,14 @@ function renderRow(vm: FinalsViewModel, detail: BracketDetail, tie: PendingTie, 
     <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-move="${by}" data-lock-write aria-label="${label}: ${name}" title="${label}"
       ${isEnd ? html`disabled` : fixed}>${icon(by < 0 ? arrowUpIcon : arrowDownIcon)}</button>`
   return html`
-    <li class="finals-tied ${!isIn && !isOpen && 'is-out'}" data-key="${id}" data-tied="${id}" data-tie="${tie.rank}">
+    <li class="finals-tied ${!isIn && !isUndecided && 'is-out'}" data-key="${id}" data-tied="${id}" data-tie="${tie.rank}">
       <strong class="mw-num">${place}</strong>
       <span class="mw-list__text">
         <span class="mw-list__title">${name}</span>
         <span class="mw-list__note">${originText(entrant, i18n)}</span>
       </span>
       ${
-        isOpen
+        isUndecided
           ? html`<span class="mw-pill">${t('finals.tbd', 'to be decided')}</span>`
           : html`<span class="mw-pill ${isIn ? 'mw-pill--success' : 'mw-pill--warning'}">${isIn ? t('finals.tie.in', 'qualified') : t('finals.tie.out', 'eliminated')}</span>`
       }
@@ -150,7 +151,7 @@ export function renderTies(vm: FinalsViewModel, detail: BracketDetail): Html {
           <section class="finals-tie ${tie.shootOff && 'is-cut'}" data-key="${tie.rank}">
             <h3>${titleOf(tie, window, detail.team, i18n)}</h3>
             <p class="mw-muted">${helpOf(tie, detail.team, i18n)}</p>
-            <ol>${draft.order.map((_id, index) => renderRow(vm, detail, tie, draft, index))}</ol>
+            <ol>${draft.order.map((id) => renderRow(vm, detail, tie, draft, id))}</ol>
           </section>`,
       )}
       ${vm.may(vm.operations().shootOff) && html`<div><button class="mw-btn mw-btn--primary" type="button" data-role="draw" data-lock-write>${t('finals.draw', 'Draw the bracket')}</button></div>`}
