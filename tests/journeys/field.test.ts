@@ -111,6 +111,13 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // The board shows them before they are stored; whoever leaves until then is asked.
     const waitingIds = () => withDatabase((db) => db.query('SELECT QuId FROM Qualifications WHERE QuTarget = 0'))
     await expect.poll(waitingIds).toEqual([])
+    // Nobody who has shot is sent to another target by one click.
+    await withDatabase((db) => db.execute('UPDATE Qualifications SET QuScore = 9, QuHits = 1 WHERE QuId = 10001'))
+    await page.reload()
+    await page.getByTitle('Add target here').first().click()
+    const warning = page.getByRole('dialog', { name: 'Add target here' })
+    await warning.getByText('The archers behind it (10) move on').waitFor()
+    await warning.getByRole('button', { name: 'Cancel' }).click()
     await withDatabase((db) => createLocksStore(db).setLock(1, { phase: phaseNamed('tournamentData'), locked: true }))
     await page.reload()
     await waiting.getByText('No unassigned archer').waitFor()

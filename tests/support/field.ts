@@ -43,6 +43,7 @@ export const archerOn = (place: string, values: Partial<BoardArcher> = {}): Boar
   EnDoubleSpace: 0,
   clubCode: '',
   clubName: '',
+  isShot: 0,
   EvDistance: '70',
   ...values,
 })

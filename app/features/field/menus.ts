@@ -21,8 +21,25 @@ import type { ShownTarget } from './shown'
 
 const targetName = ({ i18n: { t } }: FieldViewModel, target: number) => `${t('field.plan.target', 'Target')} ${target}`
 
-export const addTarget = (vm: FieldViewModel, at: number) =>
-  vm.change(insertTarget(vm.state.field.board, at), targetName(vm, at))
+/** Puts an empty target there. Whoever has shot moves on only once the user has agreed. */
+export async function addTarget(vm: FieldViewModel, at: number) {
+  const { i18n, state } = vm
+  const { board } = state.field
+  const change = insertTarget(board, at)
+  const moving = new Set(change.moves.map(({ QuId }) => QuId))
+  const isConfirmed =
+    !board.archers.some(({ QuId, isShot }) => isShot && moving.has(QuId)) ||
+    (await openConfirmDialog({
+      i18n,
+      message: i18n.t(
+        'field.confirm.addTarget',
+        { count: moving.size },
+        'The archers behind it ({count}) move on by one target, with their scores.',
+      ),
+      confirmLabel: i18n.t('field.addTargetHere', 'Add target here'),
+    }))
+  if (isConfirmed) await vm.change(change, targetName(vm, at))
+}
 
 export const shiftTarget = (vm: FieldViewModel, from: number, gap: number, board = vm.state.field.board) =>
   vm.change({ moves: moveTarget(board, from, gap) }, targetName(vm, from))

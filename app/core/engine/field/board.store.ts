@@ -28,7 +28,7 @@ type StoredArcher = Omit<BoardArcher, 'EvDistance'>
 const ARCHERS = `
   SELECT QuId, QuSession, QuTarget, UPPER(TRIM(QuLetter)) AS QuLetter, EnId, EnCode, EnName, EnFirstName,
     EnDivision, EnClass, EnSex, EnTargetFace, EnWChair, EnDoubleSpace,
-    COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName
+    COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName, (QuScore > 0 OR QuHits > 0) AS isShot
   FROM Entries JOIN Qualifications ON QuId = EnId
     LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
   WHERE EnTournament = ? AND QuSession = ?

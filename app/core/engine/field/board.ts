@@ -21,6 +21,8 @@ export interface BoardArcher
     Pick<EntriesRow, 'EnTargetFace' | 'EnWChair' | 'EnDoubleSpace'> {
   clubCode: string
   clubName: string
+  /** 1 once he has a score. */
+  isShot: number
   /** The first distance of the category, in metres; empty where the competition's rules name none. */
   EvDistance: string
 }
