@@ -194,12 +194,13 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     else saveDraft()
   }
 
+  const hasUnsaved = () => !isReadOnly && (isSaving || isChanged(draft, opened))
   const controller = createModalController(modal, {
     isOfScreen: true,
     initialFocus: '[data-scores]',
+    hasUnsaved,
     onBeforeClose(reason) {
-      if (IS_OVER.includes(reason) || isReadOnly) return
-      if (!isSaving && !isChanged(draft, opened)) return
+      if (IS_OVER.includes(reason) || !hasUnsaved()) return
       if (!isSaving) {
         confirmDrop(i18n).then((isDropped) => {
           if (isDropped) controller.close('dropped')

@@ -45,6 +45,7 @@ export function openDrawer({
   const controller = createModalController(element, {
     isOfScreen: true,
     initialFocus,
+    hasUnsaved,
     onBeforeClose(reason) {
       if (reason === DROPPED || !hasUnsaved?.()) return
       confirmDrop(i18n).then((isDropped) => {

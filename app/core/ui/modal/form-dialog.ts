@@ -123,13 +123,14 @@ export function openFormDialog<Values extends object, Saved>(
     let saved: Saved | null = null
     draw()
     let untouched = isTyped ? '' : typed()
+    const hasUnsaved = () => form.isSaving || typed() !== untouched || Boolean(isChanged?.())
 
     const controller = createModalController(modal, {
       isOfScreen: true,
       initialFocus: firstField,
+      hasUnsaved,
       onBeforeClose(reason) {
-        if (reason === 'saved' || reason === 'dropped') return
-        if (!form.isSaving && typed() === untouched && !isChanged?.()) return
+        if (reason === 'saved' || reason === 'dropped' || !hasUnsaved()) return
         if (!form.isSaving) askToDrop()
         return false
       },

@@ -49,6 +49,18 @@ test('keeps the focus inside while open, and gives it back', () => {
   expect(document.activeElement!.id).toBe('opener')
 })
 
+test('has the browser ask before the window closes over what is typed in it', () => {
+  const isHeld = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  let hasUnsaved = false
+  const controller = dialog({ hasUnsaved: () => hasUnsaved })
+  controller.open()
+  expect(isHeld()).toBe(false)
+  hasUnsaved = true
+  expect(isHeld()).toBe(true)
+  controller.close()
+  expect(isHeld()).toBe(false)
+})
+
 test('leaves the focus in the dialog below, or else on the screen, once the button that opened it is gone', () => {
   document.body.insertAdjacentHTML('beforeend', '<main tabindex="-1"></main>')
   const [below, above] = [dialog(), dialog()]

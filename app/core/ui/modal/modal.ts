@@ -3,6 +3,8 @@ export interface ModalOptions {
   closeOnOverlayClick?: boolean
   /** Closes when the user goes to another screen, as if he had dismissed it. */
   isOfScreen?: boolean
+  /** Whether something is typed in it that is not saved: the browser asks before the window closes over that. */
+  hasUnsaved?: () => boolean
   initialFocus?: string | HTMLElement | ((modal: HTMLElement) => HTMLElement | null)
   /** Answering false keeps the dialog open. */
   onBeforeClose?: (reason: string) => unknown
@@ -53,6 +55,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     closeOnEscape = true,
     closeOnOverlayClick = true,
     isOfScreen,
+    hasUnsaved,
     initialFocus,
     onBeforeClose,
     onClose,
@@ -63,10 +66,12 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
   let isOpen = !modal.hidden && modal.ariaHidden !== 'true'
   let opener: HTMLElement | null = null
 
-  const leave = () => close()
-  function followAddress(followed: boolean) {
-    if (isOfScreen && followed) window.addEventListener('hashchange', leave)
-    else window.removeEventListener('hashchange', leave)
+  const leave = () => isOfScreen && close()
+  const holdWindow = (event: Event) => hasUnsaved?.() && event.preventDefault()
+  function followWindow(followed: boolean) {
+    const follow = followed ? 'addEventListener' : 'removeEventListener'
+    window[follow]('hashchange', leave)
+    window[follow]('beforeunload', holdWindow)
   }
 
   function show(shown: boolean) {
@@ -74,7 +79,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     modal.hidden = !shown
     modal.ariaHidden = String(!shown)
     holdPage(modal, shown)
-    followAddress(shown)
+    followWindow(shown)
   }
 
   function focusInside() {
@@ -176,7 +181,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
 
     destroy() {
       listeners.abort()
-      followAddress(false)
+      followWindow(false)
       if (isOpen) holdPage(modal, false)
       isOpen = false
     },
