@@ -24,6 +24,26 @@ test('on a course, groups of three or four shoot from one peg, though all faces 
   for (const group of groups) expect(new Set(group.map(({ EnTargetFace }) => EnTargetFace)).size).toBe(1)
 })
 
+test.each<[archers: number, clubs: number, mixed: number]>([
+  [80, 0, 0],
+  [94, 20, 0],
+  [96, 1, 0],
+  [99, 3, 2],
+])('on 25 targets of a course, %i archers of %i clubs all find a place, %i times beside another peg', (...given) => {
+  const [count, clubs, mixed] = given
+  const pegs = [1, 2, 3].map((TfId) => ({ ...targetFaces[0]!, TfId }))
+  const archers = Array.from({ length: count }, (_, index) =>
+    archerOn('', { EnCode: `${index}`, EnTargetFace: 1 + (index % 3), clubCode: clubs ? `${index % clubs}` : '' }),
+  )
+  const session = { order: 1, name: '', targets: 25, perTarget: 4, firstTarget: 1 }
+  const board = { ...FIELD, isOnCourse: true, targetFaces: pegs, session: 1, sessions: [session], archers }
+  const places = placeAutomatically(7, board, 'random')
+  expect(new Set(Array.from(places.values(), (place) => place.QuTarget + place.QuLetter)).size).toBe(count)
+  const groups = [...groupBy(archers, ({ QuId }) => places.get(QuId)!.QuTarget).values()]
+  const isMixed = (group: typeof archers) => new Set(group.map(({ EnTargetFace }) => EnTargetFace)).size > 1
+  expect(groups.filter(isMixed).length).toBe(mixed)
+})
+
 test.each<AssignmentMode>(['random', 'grouped', 'team'])(
   'placed by %s, everybody has a target where distances and faces agree',
   (mode) => {

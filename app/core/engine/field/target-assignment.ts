@@ -3,7 +3,7 @@ import { type Candidate, categoryOf, type Field, fieldsOf } from './assignment-g
 import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
 import type { StoredPlace } from './moves'
 import { compare } from './order'
-import { type FilledTarget, fillTargets } from './target-filling'
+import { type FilledTarget, fillTargets, joinFreePlaces } from './target-filling'
 
 /** A number that looks drawn by chance, and is the same for the same text (FNV-1a of 32 bits). */
 function hashOf(text: string): number {
@@ -52,17 +52,35 @@ const STRATEGIES: Record<AssignmentMode, (field: Field, options: AssignmentOptio
   team: placeTeams,
 }
 
+const isSameField = (one: Candidate, other: Candidate) => one.EvDistance === other.EvDistance && one.face === other.face
+
+/** The fullest first: where targets run out, the smallest groups join others. */
+const bySize = (targets: readonly FilledTarget[]) => targets.toSorted((one, other) => other.length - one.length)
+
 /**
  * Places archers anew, whatever stands where: whoever shoots at another distance or a face that cannot share a butt
- * gets another target. Where the targets run out, the rest is `left` without a place.
+ * gets another target. Where the targets run out, a place for everybody comes before the rules for clubs, and on a
+ * course before those for pegs; who finds none is `left`.
  */
 export function assignTargets(archers: readonly Candidate[], given: Partial<AssignmentOptions>) {
   const options = { ...DEFAULT_OPTIONS, ...given }
-  const { mode, totalTargets, firstTarget, patrolGap } = options
+  const { mode, totalTargets, firstTarget, patrolGap, isSpread } = options
   const letters = letterOrderOf(options)
   const step = patrolGap ? 2 : 1
-  const targets = fieldsOf(archers, options).flatMap((field) => STRATEGIES[mode](field, options))
-  const room = totalTargets ? Math.ceil(totalTargets / step) : targets.length
+  const fill = (options: AssignmentOptions) =>
+    fieldsOf(archers, options).flatMap((field) => STRATEGIES[mode](field, options))
+  const room = totalTargets ? Math.ceil(totalTargets / step) : Number.POSITIVE_INFINITY
+  const relaxed = { ...options, clubConstraint: 'relaxed' as const }
+  let targets: FilledTarget[] = []
+  for (const rules of [options, relaxed, { ...relaxed, isSpread: false }]) {
+    targets = fill(rules)
+    if (targets.length <= room) break
+  }
+  const dropped = new Set((isSpread ? bySize(targets) : targets).slice(room))
+  const used = targets.filter((target) => !dropped.has(target))
+  // On a course, everybody can shoot beside everybody.
+  const mayJoin = isSpread ? [isSameField, () => true] : [isSameField]
+  const left = joinFreePlaces(used, [...dropped].flat(), options, mayJoin)
   const placeOn = (target: FilledTarget, index: number) =>
     target.map(
       ({ QuId }, position): StoredPlace => ({
@@ -71,5 +89,5 @@ export function assignTargets(archers: readonly Candidate[], given: Partial<Assi
         QuLetter: letters[position]!,
       }),
     )
-  return { places: targets.slice(0, room).flatMap(placeOn), left: targets.slice(room).flat() }
+  return { places: used.flatMap(placeOn), left }
 }

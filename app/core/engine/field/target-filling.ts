@@ -17,8 +17,11 @@ function fits(target: FilledTarget, archer: Candidate, { maxArchersPerTarget, cl
 
 /** How many targets so many archers take. */
 function countTargets(archers: readonly Candidate[], options: AssignmentOptions): number {
-  const { maxArchersPerTarget, clubConstraint, targetDensity, totalTargets } = options
-  const largestClub = Math.max(0, ...[...groupBy(archers, ({ club }) => club).values()].map(({ length }) => length))
+  const { maxArchersPerTarget, clubConstraint, targetDensity, totalTargets, isSpread } = options
+  const clubs = groupBy(archers, ({ club }) => club)
+  // All of these targets are used then, so that archers without a club must not count as one.
+  if (isSpread) clubs.delete('')
+  const largestClub = Math.max(0, ...Array.from(clubs.values(), ({ length }) => length))
   const fewest = Math.max(
     Math.ceil(archers.length / maxArchersPerTarget),
     clubConstraint === 'strict' ? Math.ceil(largestClub / MOST_OF_A_CLUB) : 0,
@@ -53,6 +56,30 @@ function joinLoneArchers(targets: readonly FilledTarget[], options: AssignmentOp
     const position = donor?.findIndex((other) => fits(target, other, options)) ?? -1
     if (position >= 0) target.push(...donor!.splice(position, 1))
   }
+}
+
+/**
+ * Gives archers who are left the places that are still free, beside those whom they may join at best. Answers who finds
+ * none.
+ */
+export function joinFreePlaces(
+  targets: readonly FilledTarget[],
+  left: readonly Candidate[],
+  options: AssignmentOptions,
+  mayJoin: readonly ((one: Candidate, other: Candidate) => boolean)[],
+): Candidate[] {
+  return left.filter((archer) => {
+    const rules = mayJoin.flatMap((mayJoin) =>
+      [options, { ...options, clubConstraint: 'relaxed' as const }].map(
+        (rule) => (target: FilledTarget) =>
+          fits(target, archer, rule) && target.every((other) => mayJoin(archer, other)),
+      ),
+    )
+    const takes = rules.find((rule) => targets.some(rule))
+    if (!takes) return true
+    chooseTarget(targets, true, takes)!.push(archer)
+    return false
+  })
 }
 
 interface Filling {
