@@ -27,7 +27,7 @@ function renderMatch(match: ArcherMatch, t: Translate): Html {
 }
 
 function renderCard(card: NonNullable<ReturnType<typeof archerCard>>, t: Translate): Html {
-  const { name, club, target, classRank: rank, score, irm, matches } = card
+  const { name, club, target, classRank: rank, honours, score, irm, matches } = card
   const facts = [
     [t('speaker.club', 'Club'), club],
     [t('speaker.category', 'Category'), categoryLabel(card)],
@@ -36,6 +36,7 @@ function renderCard(card: NonNullable<ReturnType<typeof archerCard>>, t: Transla
       t('speaker.qualif', 'Qualification'),
       irmMark(irm) || (rank ? t('speaker.rankScore', { rank, score }, 'Ranked {rank}, {score} points') : score || '—'),
     ],
+    ...(honours ? [[t('beursault.honours', 'Honours'), honours]] : []),
   ]
   return html`
     <section class="mw-card speaker-archer">

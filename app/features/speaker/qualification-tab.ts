@@ -1,5 +1,6 @@
 import type { Board, BoardRow, Change } from '../../core/engine/day/announcer'
 import { irmMark, losesRank } from '../../core/engine/ranking/irm'
+import type { Translate } from '../../core/i18n/i18n'
 import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
 import { renderIcon } from '../../core/ui/icons/icons'
@@ -7,14 +8,22 @@ import type { SpeakerViewModel } from './speaker.vm'
 
 const TOPS = [3, 8, 16]
 
-function renderRow({ rank, name, club, score, irm }: BoardRow, { up, down, scored }: Change = {}): Html {
+/** What ranks an archer before the points, at a Beursault. */
+const honoursText = (honours: number, t: Translate) =>
+  honours ? `${t('beursault.honours', 'Honours')} ${honours}` : ''
+
+function renderRow(
+  { rank, name, club, honours, score, irm }: BoardRow,
+  { up, down, scored }: Change = {},
+  t: Translate,
+): Html {
   const isOut = losesRank(irm)
   return html`
     <li class="speaker-row ${up && 'is-up'} ${down && 'is-down'}">
       <span class="speaker-rank">${isOut ? irmMark(irm) : rank || '—'}</span>
       <span class="mw-list__text">
         <span class="mw-list__title">${name}${up && html` <span class="speaker-up">▲${up}</span>`}${down && html` <span class="speaker-down">▼${down}</span>`}</span>
-        <span class="mw-list__note">${club}</span>
+        <span class="mw-list__note">${[club, !isOut && honoursText(honours, t)].filter(Boolean).join(' · ')}</span>
       </span>
       ${!isOut && html`<span class="speaker-score ${scored && 'has-scored'}">${score}</span>`}
     </li>`
@@ -24,7 +33,7 @@ function renderBoard({ label, count, rows }: Board, changes: ReadonlyMap<number,
   return html`
     <section class="mw-card mw-card--flush">
       <header class="mw-card__header"><h2 class="mw-card__title">${label}</h2></header>
-      <ol class="mw-list">${rows.map((row) => renderRow(row, changes.get(row.id)))}</ol>
+      <ol class="mw-list">${rows.map((row) => renderRow(row, changes.get(row.id), vm.i18n.t))}</ol>
       ${rows.length < count && html`<p class="speaker-more mw-muted">${vm.i18n.t('speaker.more', { n: count }, '{n} archers in this category')}</p>`}
     </section>`
 }

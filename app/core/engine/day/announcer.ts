@@ -11,6 +11,7 @@ type Archer = Pick<
   | 'name'
   | 'club'
   | 'target'
+  | 'honours'
   | 'score'
   | 'gold'
   | 'xnine'
@@ -33,8 +34,8 @@ export const categoryLabel = ({
 }: Pick<Archer, 'divisionLabel' | 'classLabel' | 'category'>) =>
   categoryName({ DivDescription: divisionLabel }, { ClDescription: classLabel }) || category
 
-const rowOf = ({ id, classRank: rank, name, club, target, score, gold, xnine, irm }: Archer) => ({
-  ...{ id, rank, name, club, target, score, gold, xnine, irm },
+const rowOf = ({ id, classRank: rank, name, club, target, honours, score, gold, xnine, irm }: Archer) => ({
+  ...{ id, rank, name, club, target, honours, score, gold, xnine, irm },
 })
 export type BoardRow = ReturnType<typeof rowOf>
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { createBundle } from '../../../../tests/support/document-context'
+import { BEURSAULT_TYPE } from '../beursault/beursault'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { beursaultCards } from './beursault-cards'
 import { groupByCategory, groupByEvent } from './groups'
@@ -120,6 +121,7 @@ test('faces of one name and different kinds are ordered apart', () => {
 })
 
 test('the card of a Beursault has the arrows of each zone, as far as the sums add up', () => {
+  bundle.tournament!.ToType = BEURSAULT_TYPE
   Object.assign(bundle.sessions[0]!, { SesDtStart: '2026-05-16 00:00:00', SesLocation: 'Jardin' })
   const archers = archersWith(
     { QuTarget: 9, QuD1Hits: 30, QuD1Score: 80, QuD1Gold: 8, QuD1Xnine: 6 },

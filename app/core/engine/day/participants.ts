@@ -80,6 +80,7 @@ export function participantRows(tables: ParticipantTables) {
   const classes = byCode(tables.classes, ({ ClId }) => ClId)
   const archers = tables.entries.filter(({ EnAthlete }) => EnAthlete !== 0)
   const places = placesOf(archers, qualifications, tables)
+  const isBeursault = tables.tournament?.ToType === BEURSAULT_TYPE
 
   return archers.map((entry) => {
     const { EnDivision: division, EnClass: klass } = entry
@@ -113,8 +114,8 @@ export function participantRows(tables: ParticipantTables) {
       status: entry.EnStatus,
       wheelchair: entry.EnWChair === 1,
       score: shot?.QuScore ?? 0,
-      /** The arrows in the scoring zones of a Beursault. */
-      honours: shot?.QuD1Hits || shot?.QuArrow || 0,
+      /** The arrows in the scoring zones, which rank before the points at a Beursault; 0 elsewhere. */
+      honours: (isBeursault && (shot?.QuD1Hits || shot?.QuArrow)) || 0,
       /** 0 for whoever has none. */
       classRank: places.get(entry.EnId) ?? 0,
       points1: shot?.QuD1Score ?? 0,

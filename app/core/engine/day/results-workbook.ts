@@ -31,6 +31,7 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
     target: t('prints.xl.target', 'Target'),
     status: t('prints.xl.status', 'Status'),
     rank: t('prints.xl.rank', 'Rank'),
+    honours: t('beursault.honours', 'Honours'),
     score: t('prints.xl.score', 'Score'),
     gold: t('prints.xl.gold', 'Tie-break 1'),
     xnine: t('prints.xl.xnine', 'Tie-break 2'),
@@ -58,6 +59,8 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
   )
   const who = ({ code, name, club, category }: ParticipantRow) => ({ licence: code, name, club, category })
   const shot = DISTANCES.slice(0, distances)
+  // They rank before the points.
+  const honours = participants.some((archer) => archer.honours) ? ['honours'] : []
   const inEvents = (rowsOf: (event: (typeof events)[number]) => Sheet['rows']) =>
     events.flatMap((event) => rowsOf(event).map((row) => ({ event: event.name, ...row })))
 
@@ -77,7 +80,7 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
       [
         ...['licence', 'name', 'club', 'category', 'rank'],
         ...shot.map((distance) => `d${distance}`),
-        ...['score', 'gold', 'xnine'],
+        ...[...honours, 'score', 'gold', 'xnine'],
       ],
       archers
         .filter(({ session }) => session)
@@ -85,6 +88,7 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
           ...who(archer),
           rank: archer.classRank || undefined,
           ...Object.fromEntries(shot.map((each) => [`d${each}`, quals.get(archer.id)?.[`QuD${each}Score`] ?? 0])),
+          honours: archer.honours,
           score: archer.score,
           gold: archer.gold,
           xnine: archer.xnine,
@@ -92,9 +96,11 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
     ),
     sheet(
       t('prints.xl.eventRankings', 'Event rankings'),
-      ['event', 'rank', 'name', 'club', 'score'],
+      ['event', 'rank', 'name', 'club', ...honours, 'score'],
       inEvents(({ detail }) =>
-        eventRanking(detail).map(({ rank, name, club, score }) => ({ rank: rank || undefined, name, club, score })),
+        eventRanking(detail).map(({ rank, name, club, honours, score }) => ({
+          ...{ rank: rank || undefined, name, club, honours, score },
+        })),
       ),
     ),
     sheet(

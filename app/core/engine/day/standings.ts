@@ -73,6 +73,7 @@ export const eventRanking = ({ entrants }: Entrants) =>
       name: displayName(entrant),
       club: entrantClub(entrant),
       clubCode: entrant.clubCode,
+      honours: entrant.honours,
       score: entrant.score,
       gold: entrant.gold,
       xnine: entrant.xnine,

@@ -3,8 +3,10 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { useDatabase } from '../../../../tests/support/databases'
 import { english } from '../../../../tests/support/document-context'
 import { updateRows } from '../../db/statements'
+import { BEURSAULT_TYPE } from '../beursault/beursault'
 import { readDay } from '../day/day'
 import { createBracketStore } from '../finals/bracket.store'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import type { PageType } from './page-types'
 import { pageSlides } from './slides'
 
@@ -42,4 +44,26 @@ test('pages of a competition become slides, with every row on one of them', asyn
   expect(next![3]).toEqual({ score: '–' })
   expect(matches!.rows.at(-1)![2]).toHaveProperty('winner')
   expect(['ABS', 'FINT', 'MEDL', 'RANK'].map((type) => slides(type as PageType, {}, 50).length)).toEqual([2, 0, 0, 1])
+})
+
+test('at a Beursault, the honours stand before the points that they outrank', async () => {
+  const competition = createCompetition({ tournamentId: 2, archers: 2, individualEvents: 1, teamEvents: 0 })
+  competition.Tournament[0]!.ToType = BEURSAULT_TYPE
+  for (const [index, shot] of [
+    { QuArrow: 30, QuScore: 86 },
+    { QuArrow: 35, QuScore: 65 },
+  ].entries()) {
+    Object.assign(competition.Qualifications[index]!, shot, { QuD1Hits: shot.QuArrow })
+  }
+  await insertCompetition(db, competition)
+  await recomputeQualificationRanking(db, 2)
+  const day = await readDay(db, 2)
+  for (const type of ['QUAL', 'ABS'] as const) {
+    const [slide] = pageSlides({ type, rows: 0, events: [], session: 0 }, day, english.t)
+    expect(slide!.columns.slice(3)).toEqual(['Honours', 'Score'])
+    expect(slide!.rows.map(([rank, , , ...scores]) => [rank, ...scores])).toEqual([
+      [1, 35, 65],
+      [2, 30, 86],
+    ])
+  }
 })

@@ -1,6 +1,6 @@
 import { inSlices } from '../../collections'
 import type { Translate } from '../../i18n/i18n'
-import { finalsBoard, qualificationBoards } from '../day/announcer'
+import { type BoardRow, finalsBoard, qualificationBoards } from '../day/announcer'
 import type { MatchSide } from '../day/bracket-matches'
 import type { CompetitionDay } from '../day/day'
 import { medalTable } from '../day/medals'
@@ -40,6 +40,7 @@ const labelsOf = (t: Translate) => ({
   rank: t('tv.col.rank', 'Rank'),
   name: t('tv.col.name', 'Archer'),
   club: t('tv.col.club', 'Club'),
+  honours: t('beursault.honours', 'Honours'),
   score: t('tv.col.score', 'Score'),
   match: t('tv.col.match', 'Match'),
   target: t('tv.col.target', 'Target'),
@@ -55,30 +56,37 @@ const isWanted = ({ events }: Page, code: string) => !events.length || events.in
 const mainEvents = ({ events }: Day, page: Page, isTeam: boolean) =>
   events.filter(({ code, team, parent }) => !parent && team === isTeam && isWanted(page, code))
 
+type Ranked = Pick<BoardRow, 'rank' | 'name' | 'club' | 'score' | 'irm'> & { honours?: number }
+
+/** A ranking with what decides it: where there are honours, they come before the points. */
+function rankingTable(archers: readonly Ranked[], t: Translate): Pick<Group, 'columns' | 'rows'> {
+  const { rank, name, club, honours, score } = labelsOf(t)
+  const hasHonours = archers.some((archer) => archer.honours)
+  return {
+    columns: [rank, name, club, ...(hasHonours ? [honours] : []), score],
+    rows: archers.map((archer) => [
+      ...[archer.rank || '', archer.name, archer.club],
+      ...(hasHonours ? [archer.honours ?? ''] : []),
+      orMark(archer.score, archer.irm),
+    ]),
+  }
+}
+
 function categoryRankings(page: Page, { participants }: Day, t: Translate): Group[] {
-  const { rank, name, club, score } = labelsOf(t)
   return qualificationBoards(participants, { top: 0, session: page.session })
     .filter(({ category }) => isWanted(page, category))
     .map(({ label, rows }) => ({
       title: label,
       subtitle: t('tv.qualification', 'Qualification ranking'),
-      columns: [rank, name, club, score],
-      rows: rows.map((archer) => [archer.rank || '', archer.name, archer.club, orMark(archer.score, archer.irm)]),
+      ...rankingTable(rows, t),
     }))
 }
 
 function eventRankings(page: Page, day: Day, t: Translate): Group[] {
-  const { rank, name, club, score } = labelsOf(t)
   return mainEvents(day, page, false).map((event) => ({
     title: event.name,
     subtitle: t('tv.page.ABS', 'Event ranking'),
-    columns: [rank, name, club, score],
-    rows: eventRanking(event.detail).map((archer) => [
-      archer.rank || '',
-      archer.name,
-      archer.club,
-      orMark(archer.score, archer.irm),
-    ]),
+    ...rankingTable(eventRanking(event.detail), t),
   }))
 }
 

@@ -1,6 +1,7 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { EventClassRow, EventsRow, IndividualsRow, TeamComponentRow } from '../../db/schema'
+import { BEURSAULT_TYPE } from '../beursault/beursault'
 import { loadRankingEntries } from '../ranking/qualification-ranking.store'
 import type { Totals } from '../ranking/ranking'
 import { teamKey } from '../ranking/team-key'
@@ -57,6 +58,8 @@ export interface BracketEntrant extends Ranked, Places {
   xnine: number
   hits: number
 
+  /** Of an archer at a Beursault, where they rank before the points. */
+  honours?: number
   /** Of an archer. */
   familyName?: string
   givenName?: string
@@ -76,6 +79,7 @@ const ARCHERS = `
     EnName AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club,
     COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName, COALESCE(QuScore, 0) AS score,
     COALESCE(QuGold, 0) AS gold, COALESCE(QuXnine, 0) AS xnine, COALESCE(QuHits, 0) AS hits,
+    COALESCE(QuArrow, 0) AS honours,
     EnIndFEvent <> 1 OR EnStatus > 1 OR NOT EXISTS (
       SELECT 1 FROM EventClass WHERE EcTournament = IndTournament AND EcCode = IndEvent AND EcTeamEvent = 0
         AND EcDivision = EnDivision AND EcClass = EnClass AND EcSubClass IN ('', EnSubClass)) AS withdrawn,
@@ -198,12 +202,13 @@ async function readArchers(db: Database, tournamentId: number, events: readonly 
   const archers = await readByEvent<ArcherRow>(db, ARCHERS, tournamentId, events)
   return (event: FinalsEvent): Entrants => {
     const countsSomeDistances = event.EvLockResults !== 0 || event.EvQualBestOfDistances !== 0
+    const countsHonours = event.ToType === BEURSAULT_TYPE
     const counted = new Map<number, Totals>()
     const entrants = archers(event).map((row) => {
-      const { event, IndScore, IndGold, IndXnine, IndHits, withdrawn, ...archer } = row
+      const { event, IndScore, IndGold, IndXnine, IndHits, withdrawn, honours, ...archer } = row
       const some = { score: IndScore, gold: IndGold, xnine: IndXnine, hits: IndHits }
       counted.set(archer.id, countsSomeDistances ? some : archer)
-      return { ...archer, withdrawn: withdrawn === 1 }
+      return { ...archer, ...(countsHonours && { honours }), withdrawn: withdrawn === 1 }
     })
     return { entrants: withPlaces(entrants, event.EvShootOff === 1), counted }
   }

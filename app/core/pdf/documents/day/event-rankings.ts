@@ -25,7 +25,7 @@ const teamArchersCell = ({ archers }: Ranked): Cell => ({
   rules: { padding: [0, 0, 0, 1] },
 })
 
-function columnsOf({ team }: Event, { tournament }: Data, t: Translate): Column<Ranked>[] {
+function columnsOf({ team, ranking }: Event, { tournament }: Data, t: Translate): Column<Ranked>[] {
   const labels = documentLabels(t)
   const figure = (header: string, width: number, read: (row: Ranked) => number, bold = false): Column<Ranked> => ({
     ...{ header, width },
@@ -44,6 +44,8 @@ function columnsOf({ team }: Event, { tournament }: Data, t: Translate): Column<
       width: team ? '*' : 150,
       cell: (row) => (row.archers.length ? teamArchersCell(row) : valueCell(row.club, { muted: true })),
     },
+    // They come before the points.
+    ...(ranking.some(({ honours }) => honours) ? [figure(labels.honours, 44, ({ honours = 0 }) => honours, true)] : []),
     figure(t('prints.col.score', 'Score'), 44, ({ score }) => score, true),
     figure(tournament.ToGolds || '10', 32, ({ gold }) => gold),
     figure(tournament.ToXNine || 'X', 32, ({ xnine }) => xnine),
