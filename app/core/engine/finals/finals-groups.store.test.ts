@@ -155,6 +155,27 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     expect(await placesOf()).toEqual(expected.slice(2))
   })
 
+  test('a match that returns to a target which two share takes the places that are free', async () => {
+    // In the quarter-finals, two matches shoot on the same two targets.
+    await db.transaction([updateRows('Events', { EvFinalAthTarget: 0, EvMatchMultipleMatches: 8 }, { EvCode: WOMEN! })])
+    const move = (matchNo: number, target: string, time = '14:30') =>
+      groups.saveSchedule(1, { rows: [{ eventCode: WOMEN, teamEvent: 0, matchNo, target, date: '2027-06-13', time }] })
+    const placesOf = async () =>
+      (await groups.getSchedule(1)).schedule.map(({ target, letter }) => Number(target) + letter).join(' ')
+    for (const [matchNo, target] of [
+      [8, '1'],
+      [10, '1'],
+      [10, '5'],
+      [10, '1'],
+    ] as const)
+      await move(matchNo, target)
+    expect(await placesOf()).toBe('1A 2A 1C 2C')
+    await move(8, '1', '15:00')
+    await move(10, '3', '15:00')
+    await move(10, '1', '15:00')
+    expect(await placesOf()).toBe('1A 2A 1C 2C')
+  })
+
   test('every event can be planned before its draw, which keeps the plan', async () => {
     // Of 56 archers, the eight best skip the first of their rounds.
     await brackets.setPhase(1, MEN!, { phase: 24 })

@@ -5,76 +5,30 @@ import { badRequest } from '../../errors'
 import { listedName, storedName } from '../names'
 import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock, recomputeAfter } from '../ranking/qualification-ranking.store'
-import { isSameCode } from '../rules/codes'
 import { editEvent } from '../rules/event-edits'
 import { linksOf } from '../rules/event-format'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { requireTournament } from '../tournaments/tournament-details'
 import { refreshIanseoTournamentOptions } from '../tournaments/tournament-options'
-import { hasBye, matchesOf, phaseOf, requireSlot } from './bracket'
+import { hasBye, matchesOf } from './bracket'
 import { drawBrackets } from './bracket-draw'
 import { readPhases } from './bracket-state'
 import { type FinalsGroup, type GroupFields, type SourceEvent, typeOf } from './finals-groups'
 import { fetchBracketMatches, matchesToPlan } from './group-matches'
 import { below, describe, findGroup, isGroup, isOfTeams, type Kind, readRules } from './group-rules'
 import { writeGroup } from './group-writer'
-import { readSchedule, readSchedules, type ScheduleChange, scheduleChanges } from './match-schedule'
-import { roundBit, selectableStartPhases, valueFirstPhase } from './phases'
+import { layoutOf, type MatchTime, placeMatches } from './match-places'
+import { readSchedules, scheduleChanges } from './match-schedule'
+import { selectableStartPhases, valueFirstPhase } from './phases'
+import { countExpected, emptyPlaces, readTargetCount } from './planning'
 import { countRegistered } from './registered'
-import { fillTargets, padTarget } from './target-filling'
+import { padTarget } from './target-filling'
 import { inOrder, keepOrder, readOrder } from './tie-order'
 
 export interface ShootOffDecision {
   indId?: number
   /** Whoever has the lower one is seeded earlier; 0 where nothing is decided. */
   shootOff?: number
-}
-
-/** When and where a match is shot, by its first side. */
-export interface MatchTime {
-  eventCode?: string
-  teamEvent?: number
-  matchNo?: number
-  target?: string
-  date?: string
-  time?: string
-  was?: Pick<MatchTime, 'target' | 'date' | 'time'>
-}
-
-async function readTargetCount(db: Database, tournamentId: number): Promise<number> {
-  const [most] = await db.query<{ targets: number | null }>(
-    'SELECT MAX(SesTar4Session) AS targets FROM Session WHERE SesTournament = ?',
-    [tournamentId],
-  )
-  return most?.targets || 32
-}
-
-/** As the schedule keeps targets; one that nobody names was not looked at. */
-const seenMoment = ({ target, ...was }: NonNullable<MatchTime['was']>) =>
-  target === undefined ? was : { ...was, target: padTarget(target) }
-
-/** Both sides of a match at the place and time that were given for it. */
-function changesOf(event: EventsRow, row: MatchTime, stored: readonly { matchNo: number; target: string }[]) {
-  const first = 2 * Math.floor(requireSlot(row.matchNo) / 2)
-  const phase = phaseOf(first)
-  const isSet = (mask: number) => (mask & roundBit(phase)) !== 0
-  const layout = { twoPerTarget: isSet(event.EvFinalAthTarget), twoMatches: isSet(event.EvMatchMultipleMatches) }
-  const target = padTarget(row.target)
-  const before = stored.find(({ matchNo }) => matchNo === first)?.target ?? ''
-  // Its places on the targets stay as long as its target does.
-  const places =
-    target && target !== before ? fillTargets({ phase, matchNo: first, input: `${Number(target)}+`, layout }) : []
-  return [first, first + 1].map((matchNo, side): ScheduleChange => {
-    const place = places?.[side]
-    return {
-      matchNo,
-      date: row.date ?? '',
-      time: row.time ?? '',
-      ...(!target && { target: '', letter: '' }),
-      ...(place && { target: place.target, letter: place.letter }),
-      ...(side === 0 && row.was && { was: seenMoment(row.was) }),
-    }
-  })
 }
 
 /** The brackets that the organiser makes of one or more events, with levels for the places after the cut. */
@@ -251,11 +205,12 @@ export function createFinalsGroupsStore(db: Database) {
       // Races have phases of their own in place of brackets.
       const groups = tournament.ToType === RUN_ARCHERY_TYPE ? [] : rules.events.filter(isGroup)
       const countIn = await countRegistered(db, tournamentId, rules.links)
+      const expectedIn = await countExpected(db, tournamentId, countIn)
       const slots = {
         grids: await db.query<GridsRow>('SELECT * FROM Grids ORDER BY GrMatchNo'),
         phases: await readPhases(db, tournament),
       }
-      const families = groups.map((group) => [group, ...below(group, rules)])
+      const families = groups.map((group): [EventsRow, ...EventsRow[]] => [group, ...below(group, rules)])
       const matchesIn = await Promise.all(
         [false, true].map((team) =>
           fetchBracketMatches(
@@ -268,17 +223,21 @@ export function createFinalsGroupsStore(db: Database) {
         tournamentId,
         targetCount: await readTargetCount(db, tournamentId),
         groups: groups.map((group) => ({ ...describe(group, rules), entryCount: countIn(group) })),
-        matches: families.flatMap(([group, ...children]) =>
-          [group!, ...children].flatMap((event) =>
-            matchesToPlan(event, matchesIn[Number(isOfTeams(event))]!(event.EvCode), slots).map((match) => ({
+        matches: families.flatMap((family) => {
+          const [group] = family
+          return [...emptyPlaces(family, expectedIn(group), slots.grids)].flatMap(([event, empty]) => {
+            const stored = matchesIn[Number(isOfTeams(event))]!(event.EvCode)
+            return matchesToPlan(event, stored, slots, empty).map((match) => ({
               ...match,
               eventCode: event.EvCode,
-              groupCode: group!.EvCode,
+              groupCode: group.EvCode,
               groupLabel: event.EvEventName,
               teamEvent: event.EvTeamEvent,
-            })),
-          ),
-        ),
+              /** How many targets it takes. */
+              targets: layoutOf(event, match.phase).twoPerTarget ? 1 : 2,
+            }))
+          })
+        }),
         schedule: (await readSchedules(db, tournamentId)).filter(({ eventCode, teamEvent }) =>
           families.flat().some((event) => event.EvCode === eventCode && event.EvTeamEvent === teamEvent),
         ),
@@ -290,21 +249,9 @@ export function createFinalsGroupsStore(db: Database) {
       const valid = rows.filter(({ eventCode, matchNo }) => eventCode && Number(matchNo) >= 0)
       await db.exclusive(async (db) => {
         const { events } = await readRules(db, tournamentId)
-        for (const event of events) {
-          const own = valid.filter(
-            ({ eventCode, teamEvent }) =>
-              isSameCode(eventCode, event.EvCode) && isOfTeams(event) === (Number(teamEvent) === 1),
-          )
-          if (!own.length) continue
+        for (const [event, changes] of placeMatches(events, valid, await readSchedules(db, tournamentId))) {
           const key = { tournamentId, team: isOfTeams(event), code: event.EvCode }
-          const stored = (await readSchedule(db, key)).rows
-          await db.transaction(
-            await scheduleChanges(
-              db,
-              key,
-              own.flatMap((row) => changesOf(event, row, stored)),
-            ),
-          )
+          await db.transaction(await scheduleChanges(db, key, changes))
         }
       }, rankingLock(tournamentId))
       return { ok: true, written: valid.filter(({ target }) => padTarget(target)).length }

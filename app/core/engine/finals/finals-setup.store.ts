@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import type { EventsRow } from '../../db/schema'
+import type { EventClassRow, EventsRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { type Change, requireSeen } from '../operations/seen'
@@ -16,6 +16,8 @@ import {
   type SettingsChange,
   TEAM_BUILD_COLUMNS,
 } from './match-settings'
+import { countExpected, readTargetCount } from './planning'
+import { countRegistered } from './registered'
 
 const FORMAT_COLUMNS = [
   ...(['EvMatchMode', 'EvElimEnds', 'EvElimArrows', 'EvElimSO'] as const),
@@ -60,7 +62,15 @@ export function createFinalsSetupStore(db: Database, { team = false }: { team?: 
 
   async function settings(tournamentId: number, code: string) {
     const { event } = await readEvents(db, tournamentId, code)
-    return { ...describeSettings(event), started: await hasStarted(db, tournamentId, code) }
+    const links = await db.query<EventClassRow>('SELECT * FROM EventClass WHERE EcTournament = ?', [tournamentId])
+    const expectedIn = await countExpected(db, tournamentId, await countRegistered(db, tournamentId, links))
+    return {
+      ...describeSettings(event),
+      started: await hasStarted(db, tournamentId, code),
+      targetCount: await readTargetCount(db, tournamentId),
+      /** How many archers or teams will be ranked, as far as that can be told. */
+      expected: expectedIn(event),
+    }
   }
 
   async function schedule(tournamentId: number, code: string) {

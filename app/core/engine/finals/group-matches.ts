@@ -14,6 +14,8 @@ export interface GroupMatch {
   participantName: string | null
   /** As screens write it. */
   listedName: string
+  /** Before the draw, whether nobody will stand here, as the number of archers tells. */
+  staysEmpty?: boolean
   score: number
   setScore: number
   winLose: number
@@ -51,17 +53,22 @@ const emptyMatch = (matchNo: number): GroupMatch => ({
   ...{ score: 0, setScore: 0, winLose: 0, confirmed: 0, tie: 0, irmType: 0 },
 })
 
-/** The matches of an event as far as they can be planned: before its draw, all that somebody will shoot. */
+/**
+ * The matches of an event as far as they can be planned: before its draw, all that somebody may shoot. `empty` has the
+ * slots in which nobody will stand, going by those who have registered so far.
+ */
 export function matchesToPlan(
   event: EventsRow,
   stored: readonly GroupMatch[],
   { grids, phases }: Pick<FinalsState, 'grids' | 'phases'>,
+  empty: ReadonlySet<number>,
 ): readonly GroupMatch[] {
   if (event.EvShootOff) return stored
   const matches = stored.length ? stored : bracketMatchNumbers(event, grids, phases).map(emptyMatch)
-  const empty = emptySlots(event, grids)
+  const unused = emptySlots(event, grids)
   return matches
-    .filter(({ matchNo, participantId }) => participantId || !(empty.has(matchNo) || empty.has(opposite(matchNo))))
+    .filter(({ matchNo, participantId }) => participantId || !(unused.has(matchNo) || unused.has(opposite(matchNo))))
+    .map((match) => ({ ...match, staysEmpty: !match.participantId && empty.has(match.matchNo) }))
     .toSorted((a, b) => b.phase - a.phase || a.matchNo - b.matchNo)
 }
 

@@ -23,6 +23,11 @@ export interface ScheduleRow {
   /** Minutes. */
   len: number
 }
+/** One of any event. */
+export interface PlannedSide extends Omit<ScheduleRow, 'len'> {
+  eventCode: string
+  teamEvent: number
+}
 /** What is left out stays as it is. */
 export type ScheduleChange = Change<Pick<ScheduleRow, 'matchNo'> & Partial<ScheduleRow>>
 
@@ -85,11 +90,11 @@ export async function readSchedule(db: Database, event: EventKey): Promise<Match
 }
 
 /** When and where all matches of a competition are shot. */
-export async function readSchedules(db: Database, tournamentId: number) {
+export async function readSchedules(db: Database, tournamentId: number): Promise<PlannedSide[]> {
   const rows = await db.query<FinScheduleRow>('SELECT * FROM FinSchedule WHERE FSTournament = ?', [tournamentId])
   return rows.map((row) => {
-    const { matchNo, target, date, time } = readRow(row)
-    return { eventCode: row.FSEvent, teamEvent: row.FSTeamEvent, matchNo, target, date, time }
+    const { len, ...side } = readRow(row)
+    return { eventCode: row.FSEvent, teamEvent: row.FSTeamEvent, ...side }
   })
 }
 

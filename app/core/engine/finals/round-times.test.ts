@@ -4,14 +4,12 @@ import { previousRoundTime, resolveDate, resolveTime } from './round-times'
 test.each([
   ['d2', '2027-06-13'],
   ['D0', '2027-06-11'],
-  ['5/6/2027', '2027-06-05'],
-  ['5.6.2027', '2027-06-05'],
-  ['2027-6-5', '2027-06-05'],
+  [' 5 June', '2027-06-05'],
   ['-', ''],
-  ['31/2/2027', undefined],
-  ['2027-13-01', undefined],
   ['tomorrow', undefined],
-])('the date %j is %j', (typed, day) => expect(resolveDate(typed, '2027-06-12')).toBe(day))
+])('the date %j is %j', (typed, day) => {
+  expect(resolveDate(typed, '2027-06-12', (text) => (text === '5 June' ? '2027-06-05' : undefined))).toBe(day)
+})
 
 test.each([
   ['14:30', '14:30'],
@@ -35,5 +33,5 @@ test('minutes after the previous round need one', () => {
   expect(previousRoundTime(rows, 2)).toBe(rows[0])
   expect(previousRoundTime(rows, 8)).toBeUndefined()
   expect(resolveTime('+20', previousRoundTime(rows, 8)?.time)).toBeUndefined()
-  expect(resolveDate('d3', '')).toBeUndefined()
+  expect(resolveDate('d3', '', () => undefined)).toBeUndefined()
 })

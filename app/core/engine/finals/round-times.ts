@@ -1,26 +1,19 @@
-import { addDays, type Day, isRealDay } from '../../days'
+import { addDays, type Day } from '../../days'
 import { phaseOf } from './bracket'
 
 const twoDigits = (number: number | string) => String(number).padStart(2, '0')
 
-/** The day with these parts, where the calendar has it. */
-function existingDay(year: string, month: string, day: string): Day | undefined {
-  const text = [year, twoDigits(month), twoDigits(day)].join('-')
-  return isRealDay(text) ? text : undefined
-}
-
-/** What was typed as a date: "d2" for the second day, "2027-06-13" or "13/6/2027"; empty for none. */
-export function resolveDate(text: string, firstDay: Day): Day | '' | undefined {
+/** What was typed as a date: "d2" for the second day, or what `readDay` reads as one; empty for none. */
+export function resolveDate(
+  text: string,
+  firstDay: Day,
+  readDay: (text: string) => Day | undefined,
+): Day | '' | undefined {
   const typed = text.trim()
   if (typed === '' || typed === '-') return ''
   const [, count] = /^d(\d{1,2})$/i.exec(typed) ?? []
-  if (count) {
-    return firstDay ? addDays(firstDay, Number(count) - 1) : undefined
-  }
-  const [, ...iso] = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(typed) ?? []
-  const [, ...european] = /^(\d{1,2})[/.](\d{1,2})[/.](\d{4})$/.exec(typed) ?? []
-  const [year, month, day] = iso.length ? iso : european.toReversed()
-  return year && month && day ? existingDay(year, month, day) : undefined
+  if (!count) return readDay(typed)
+  return firstDay ? addDays(firstDay, Number(count) - 1) : undefined
 }
 
 /** What was typed as a time: "14:30", "14h30", or "+20" for as many minutes after the previous one; empty for none. */

@@ -1,11 +1,35 @@
 import { expect, test } from 'vitest'
 import { bracketOf, drawnBracketOf, finalRanks, rankingRow } from '../../../../tests/support/brackets'
-import { type FinalsState, matchesOf } from './bracket'
-import { bracketMatchNumbers, pendingTies, resolveShootOff } from './seeding'
+import { type FinalsState, matchesOf, treeOf } from './bracket'
+import { isAwaited } from './progression'
+import { bracketMatchNumbers, emptySlots, pendingTies, resolveShootOff } from './seeding'
 
 /** The ranks that meet in a phase, 0 for an empty slot. */
 const seedsOf = (state: FinalsState, phase: number) =>
   matchesOf(state, phase).map((match) => match.map((side) => side.FinAthlete && side.FinAthlete - 100))
+
+test.each([
+  [2, 3, false],
+  [4, 5, false],
+  [8, 9, false],
+  [16, 24, false],
+  [12, 20, true],
+  [7, 12, false],
+  [14, 21, false],
+  [24, 40, false],
+  [48, 70, false],
+])('from 1/%i, the number of %i entrants tells where nobody will stand', (start, entrants, team) => {
+  const main = drawnBracketOf(start, entrants, { team, places: 2 * start, locRule: 'FR' })
+  const told = new Map<FinalsState, ReadonlySet<number>>()
+  for (const state of treeOf(main)) {
+    const { above, event, finals } = state
+    told.set(state, emptySlots(event, main.grids, above ? { above: told.get(above) } : { entrants }))
+    const left = [...finals.values()].filter(
+      ({ FinAthlete, FinMatchNo }) => !FinAthlete && !isAwaited(state, FinMatchNo),
+    )
+    expect([...told.get(state)!].sort((a, b) => a - b)).toEqual(left.map(({ FinMatchNo }) => FinMatchNo))
+  }
+})
 
 test.each([
   [16, false, 64],

@@ -1,3 +1,4 @@
+import type { GridsRow } from '../../db/schema'
 import { badRequest } from '../../errors'
 import { decodeShootOff } from '../scoring/arrows'
 import {
@@ -57,22 +58,42 @@ const positionFrom = (firstPhase: number) => (firstPhase === 48 ? 'GrPosition2' 
 
 type Places = Parameters<typeof windowOf>[0]
 
+interface Entering {
+  /** How many are ranked in the event; without their number, as many as it takes. */
+  entrants?: number
+  /** For an event that takes losers, the slots that stay empty in the one above it. */
+  above?: ReadonlySet<number>
+}
+
 /**
- * The slots that stay empty whoever qualifies: those against whom the best seeds of some sizes skip the first round, and
- * the bronze match where only two begin.
+ * The slots that stay empty: those against whom the best seeds of some sizes skip the first round, the bronze match where
+ * only two begin, and what those leave who never come.
  */
 export function emptySlots(
-  { EvFinalFirstPhase, EvNumQualified }: Pick<FinalsEvent, 'EvFinalFirstPhase' | 'EvNumQualified'>,
+  { EvFinalFirstPhase, EvNumQualified, EvFirstQualified }: Pick<FinalsEvent, 'EvFinalFirstPhase' | keyof Places>,
   grids: FinalsState['grids'],
+  { entrants = Number.POSITIVE_INFINITY, above }: Entering = {},
 ): ReadonlySet<number> {
   const firstRound = valueFirstPhase(EvFinalFirstPhase)
   const position = positionFrom(EvFinalFirstPhase)
-  const places = EvNumQualified || numQualifiedByPhase(EvFinalFirstPhase)
-  const empty = grids.filter((slot) => {
-    if (slot.GrPhase !== firstRound) return false
-    return firstRound === 1 || !slot[position] || slot[position] > places
-  })
-  return new Set(empty.map(({ GrMatchNo }) => GrMatchNo))
+  const behindCut = entrants - ((EvFirstQualified || 1) - 1)
+  const places = Math.min(EvNumQualified || numQualifiedByPhase(EvFinalFirstPhase), behindCut)
+  const empty = new Set<number>()
+  const areEmpty = (match: number, isEnough: 'some' | 'every') =>
+    [match, match + 1][isEnough]((slot) => empty.has(slot))
+  const isEmpty = (slot: GridsRow) => {
+    const { GrMatchNo, GrPhase } = slot
+    if (GrPhase === firstRound) {
+      const hasNoLoser = above?.has(2 * GrMatchNo) || above?.has(2 * GrMatchNo + 1)
+      return firstRound === 1 || !slot[position] || slot[position] > places || hasNoLoser
+    }
+    if (GrMatchNo < 4) return areEmpty(4 + 2 * (GrMatchNo % 2), GrPhase === 1 ? 'some' : 'every')
+    return areEmpty(2 * GrMatchNo, 'every')
+  }
+  // Each slot behind those from which somebody comes into it.
+  const slots = grids.filter(({ GrPhase }) => GrPhase <= firstRound).toSorted((a, b) => b.GrMatchNo - a.GrMatchNo)
+  for (const slot of slots) if (isEmpty(slot)) empty.add(slot.GrMatchNo)
+  return empty
 }
 
 /** The ties to settle before the bracket can be drawn, and its levels, best rank first. */

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
-import { changedRows, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
+import { changedRows, doubledMatches, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
 
 const side = (matchNo: number, participantId: number | null, winLose = 0) => ({
   ...{ matchNo, phase: 2, participantId, participantCode: null, participantName: null, listedName: '', winLose },
   ...{ score: 0, setScore: 0, confirmed: 0, tie: 0, irmType: 0 },
-  ...{ eventCode: 'RM', groupCode: 'RM', groupLabel: 'Men', teamEvent: 0 },
+  ...{ eventCode: 'RM', groupCode: 'RM', groupLabel: 'Men', teamEvent: 0, targets: 2 },
 })
 const row = (matchNo: number, target: string, teamEvent = 0) => ({
-  ...{ eventCode: 'RM', teamEvent, matchNo, target },
+  ...{ eventCode: 'RM', teamEvent, matchNo, target, letter: '' },
   ...{ date: '2027-06-13', time: '14:30' },
 })
 
@@ -34,6 +34,29 @@ test('shows each match once, and sends what was changed with what stood there', 
   expect(changedRows([first, second], typed)).toEqual([
     { eventCode: 'RM', teamEvent: 0, matchNo: 4, target: '14', date: '2027-06-13', time: '15:00', was },
   ])
+})
+
+test('marks who shoots at the same time on a place of another event, but no match that is over or a bye', () => {
+  const women = { eventCode: 'RW', groupCode: 'RW' }
+  const occupancy = {
+    ...{ tournamentId: 1, targetCount: 24, groups: [group('RM', 4), group('RW', 4)] },
+    matches: [
+      ...[side(4, 1), side(5, 2), side(6, 3, 1), side(7, 4)],
+      ...[side(4, 5), side(5, 6), side(6, null), { ...side(7, null), staysEmpty: true }].map((one) => ({
+        ...one,
+        ...women,
+      })),
+    ],
+    schedule: [
+      ...[row(4, '0012'), row(5, '0013'), row(6, '0014')],
+      ...[
+        { ...row(4, '0013'), ...women, letter: 'B' },
+        { ...row(5, '0014'), ...women },
+        { ...row(6, '0012'), ...women },
+      ],
+    ],
+  }
+  expect([...doubledMatches(plannedMatches(occupancy), occupancy)]).toEqual(['0/RM/4', '0/RW/4'])
 })
 
 test('leaves out events that nobody has to shoot, as long as nothing is planned for them', () => {

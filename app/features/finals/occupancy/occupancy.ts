@@ -1,5 +1,5 @@
 import { groupBy } from '../../../core/collections'
-import type { MatchTime } from '../../../core/engine/finals/finals-groups.store'
+import { clashing, type MatchTime } from '../../../core/engine/finals/match-places'
 import type { FinalsViewModel } from '../finals.vm'
 
 type Occupancy = NonNullable<FinalsViewModel['state']['occupancy']>
@@ -24,6 +24,8 @@ export interface PlannedMatch extends Moment {
   sides: [Side?, Side?]
   /** Where the second side shoots, if that is another target. */
   otherTarget: string
+  /** How many targets it takes. */
+  targets: number
 }
 
 /** What is typed for a match and not stored yet, with what stood there. */
@@ -49,13 +51,13 @@ export function plannedMatches({ groups, matches, schedule }: Occupancy): Planne
     keyOf(eventCode, teamEvent, matchNo - (matchNo % 2)),
   )
   return [...byMatch].flatMap(([key, sides]) => {
-    const { eventCode, teamEvent, matchNo, phase, groupCode, groupLabel } = sides[0]!
+    const { eventCode, teamEvent, matchNo, phase, groupCode, groupLabel, targets } = sides[0]!
     if (nobodyIn.has(`${teamEvent ? 1 : 0}/${groupCode}`) && !planned.has(key)) return []
     const first = matchNo - (matchNo % 2)
     const { target, date = '', time = '' } = planned.get(key) ?? {}
     const other = planned.get(keyOf(eventCode, teamEvent, first + 1))?.target
     return {
-      ...{ key, eventCode, teamEvent, matchNo: first, phase, label: groupLabel, date, time },
+      ...{ key, eventCode, teamEvent, matchNo: first, phase, label: groupLabel, date, time, targets },
       target: writeTarget(target),
       otherTarget: other && other !== target ? writeTarget(other) : '',
       sides: [sides.find((side) => side.matchNo === first), sides.find((side) => side.matchNo !== first)],
@@ -67,7 +69,21 @@ export const momentOf = ({ target, date, time }: Moment): Moment => ({ target, d
 
 /** Whether nobody has to shoot it: its only archer goes on without a match. */
 export const isBye = ({ sides }: PlannedMatch) =>
-  sides.some((side) => side?.winLose === 1) && sides.some((side) => !side?.participantId)
+  sides.some((side) => side?.staysEmpty) ||
+  (sides.some((side) => side?.winLose === 1) && sides.some((side) => !side?.participantId))
+
+/** The matches still to be shot that share a place with another one at the same time, whatever its event. */
+export function doubledMatches(matches: readonly PlannedMatch[], { schedule }: Occupancy): ReadonlySet<string> {
+  const open = new Set(
+    matches.filter((match) => !isBye(match) && match.sides.every((side) => side?.winLose !== 1)).map(({ key }) => key),
+  )
+  const sides = schedule.map(({ eventCode, teamEvent, matchNo, ...place }) => ({
+    ...place,
+    event: `${teamEvent}/${eventCode}`,
+    key: keyOf(eventCode, teamEvent, matchNo - (matchNo % 2)),
+  }))
+  return new Set([...clashing(sides.filter(({ key }) => open.has(key)))].map(({ key }) => key))
+}
 
 export const isPlanned = ({ target, date, time }: Moment) => Boolean(target && date && time)
 

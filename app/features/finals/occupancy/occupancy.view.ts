@@ -12,9 +12,11 @@ import { valueIn } from '../../../core/ui/form/read-fields'
 import { type Html, html } from '../../../core/ui/html'
 import { renderIcon } from '../../../core/ui/icons/icons'
 import type { FinalsViewModel } from '../finals.vm'
+import { isDayMeant } from '../set-up/competition-days'
 import { changedText } from '../set-up/store-change'
 import {
   changedRows,
+  doubledMatches,
   isBye,
   isPlanned,
   type Moment,
@@ -46,20 +48,23 @@ window.addEventListener('beforeunload', (event) => {
   if ([...drafts.values()].some(({ typed }) => typed.size)) event.preventDefault()
 })
 
-function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMoment): Html {
+function renderMatch(vm: FinalsViewModel, match: PlannedMatch, isDoubled: boolean, typed?: TypedMoment): Html {
   const { t } = vm.i18n
   const { targetCount } = vm.state.occupancy!
   const { target, date, time } = { ...momentOf(match), ...typed }
   const nameOf = (side: PlannedMatch['sides'][number]) => {
     if (side?.participantId) return side.listedName || side.participantCode || `#${side.participantId}`
-    return isBye(match) ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
+    const isEmpty = side?.staysEmpty || match.sides.some((other) => other?.winLose === 1)
+    return isEmpty ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
   }
   const opponents = match.sides.map(nameOf).join(' – ')
   const number = numberInRound(match.matchNo)
   // Until somebody stands in them, its number alone tells a match from the others of the event.
   const name = match.sides.some((side) => side?.participantId)
     ? opponents
-    : `${t('finals.setup.match', 'Match')} ${number}`
+    : [`${t('finals.setup.match', 'Match')} ${number}`, isBye(match) && t('finals.bye', 'bye')]
+        .filter(Boolean)
+        .join(' · ')
   const labels = {
     target: t('finals.schedule.target', 'Target'),
     date: t('finals.schedule.date', 'Date'),
@@ -74,7 +79,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, typed?: TypedMome
       <td data-label="${t('finals.schedule.event', 'Event')}">${match.label}</td>
       <td data-label="${labels.target}">
         <span class="finals-target">
-          <input class="mw-input" inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}" autocomplete="off" ${attributesOf('target')}>
+          <input class="mw-input" inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}" autocomplete="off" ${isDoubled && html`aria-invalid="true"`} ${attributesOf('target')}>
           <span class="mw-muted">${!typed?.target && match.otherTarget && `+ ${match.otherTarget}`}</span>
         </span>
       </td>
@@ -88,7 +93,8 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   const { t } = vm.i18n
   const { occupancy } = vm.state
   if (!occupancy) return html`<p class="mw-waiting" role="status">${t('shell.routeLoading', 'Loading…')}</p>`
-  const rounds = groupBy(plannedMatches(occupancy), ({ phase }) => phase)
+  const matches = plannedMatches(occupancy)
+  const rounds = groupBy(matches, ({ phase }) => phase)
   if (!rounds.size) {
     return emptyState({
       icon: renderIcon('finals'),
@@ -103,18 +109,26 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   const phases = [...rounds.keys()].sort((a, b) => b - a)
   const phase = phases.find((phase) => phase === draft.phase) ?? phases[0]!
   const changes = draft.typed.size
+  const doubled = doubledMatches(matches, occupancy)
+  // What is typed for a match has no place on its target yet.
+  const isDoubled = ({ key }: PlannedMatch) => doubled.has(key) && !draft.typed.has(key)
+  const clash = t('finals.setup.clash', 'Targets in red are used twice at the same time.')
   return html`
     <section class="mw-card mw-card--flush finals-occupancy">
       <nav class="mw-row finals-occupancy__bar" aria-label="${t('finals.rounds', 'Rounds')}">
         ${phases.map((each) => {
           const left = rounds.get(each)!.filter((match) => !isBye(match) && !isPlanned(match)).length
+          const hasDoubled = rounds.get(each)!.some(isDoubled)
           return html`
             <button class="mw-chip" type="button" data-occupied="${each}" ${each === phase && html`aria-current="true"`}>
               ${resolveFinalsPhaseTitle(each, t)}
-              ${left ? html`<span class="mw-pill" title="${t('finals.schedule.left', 'Without a target, a day or a time')}">${left}</span>` : html`<span aria-label="${t('finals.schedule.planned', 'Planned')}">✓</span>`}
+              ${left > 0 && html`<span class="mw-pill" title="${t('finals.schedule.left', 'Without a target, a day or a time')}">${left}</span>`}
+              ${hasDoubled && html`<span class="mw-pill mw-pill--danger" title="${clash}">!</span>`}
+              ${!left && !hasDoubled && html`<span aria-label="${t('finals.schedule.planned', 'Planned')}">✓</span>`}
             </button>`
         })}
       </nav>
+      ${rounds.get(phase)!.some(isDoubled) && html`<p class="mw-field__error finals-occupancy__bar">${clash}</p>`}
       <div class="mw-frame mw-frame--cards">
         <table class="mw-table">
           <thead>
@@ -126,7 +140,7 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
               <th scope="col">${t('finals.schedule.time', 'Time')}</th>
             </tr>
           </thead>
-          <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, draft.typed.get(match.key)))}</tbody>
+          <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, isDoubled(match), draft.typed.get(match.key)))}</tbody>
         </table>
       </div>
       <div class="mw-row finals-occupancy__foot">
@@ -146,22 +160,30 @@ export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
     draftOf(vm).phase = Number(dataset.occupied)
     vm.draw()
   })
-  on(screen, 'change', '[data-moment]', (field) => {
+
+  /** Why a match cannot begin on a target; its opponents may take two. */
+  function targetProblem(value: string, { targets }: PlannedMatch) {
+    if (!value) return ''
+    const most = vm.state.occupancy!.targetCount
+    const target = /^\d+$/.test(value) ? Number(value) : 0
+    if (target < 1 || target > most) return t('finals.schedule.badTarget', { n: most }, 'Targets go from 1 to {n}.')
+    const last = target + targets - 1
+    return last > most
+      ? t('finals.schedule.noOpponent', { n: last }, 'The opponent would shoot on target {n}, which does not exist.')
+      : ''
+  }
+
+  on(screen, 'change', '[data-moment]', async (field) => {
     const { planned } = field.closest<HTMLElement>('[data-planned]')!.dataset
     const draft = draftOf(vm)
-    const most = vm.state.occupancy!.targetCount
+    const match = matches().find(({ key }) => key === planned)!
     const name = field.dataset.moment as keyof Moment
     const value = (valueIn(field, i18n.getLocale()) ?? '') as string
-    const isTarget = value === '' || (/^\d+$/.test(value) && Number(value) >= 1 && Number(value) <= most)
-    draft.problem =
-      name === 'target' && !isTarget
-        ? t('finals.schedule.badTarget', { n: most }, 'Targets go from 1 to {n}.')
-        : problemOf(field, i18n) || undefined
+    draft.problem = (name === 'target' && targetProblem(value, match)) || problemOf(field, i18n) || undefined
     field.ariaInvalid = draft.problem ? 'true' : null
-    if (!draft.problem) {
-      typeMoment(draft.typed, matches().find(({ key }) => key === planned)!, {
-        [name]: name === 'target' && value ? String(Number(value)) : value,
-      })
+    if (name === 'date' && !draft.problem && !(await isDayMeant(vm, value))) field.value = field.defaultValue
+    else if (!draft.problem) {
+      typeMoment(draft.typed, match, { [name]: name === 'target' && value ? String(Number(value)) : value })
     }
     vm.draw()
   })

@@ -1,14 +1,17 @@
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
-import { hasBye, type Match, matchesOf, numberInRound } from '../../../core/engine/finals/bracket'
+import { type Match, matchesOf, numberInRound } from '../../../core/engine/finals/bracket'
 import type { BracketDetail } from '../../../core/engine/finals/bracket-detail'
 import { displayName, shortName } from '../../../core/engine/finals/entrant-names'
+import { clashing } from '../../../core/engine/finals/match-places'
 import { bracketPhases } from '../../../core/engine/finals/match-settings'
 import { namePhase } from '../../../core/engine/finals/phases'
+import { isAwaited } from '../../../core/engine/finals/progression'
 import { roundName } from '../../../core/engine/finals/round-names'
-import { resolveTime } from '../../../core/engine/finals/round-times'
+import { resolveDate, resolveTime } from '../../../core/engine/finals/round-times'
 import { emptySlots } from '../../../core/engine/finals/seeding'
 import type { TargetLayout } from '../../../core/engine/finals/target-filling'
 import { phaseNamed } from '../../../core/engine/locks/locks'
+import { readDay } from '../../../core/i18n/typed'
 import { on } from '../../../core/ui/dom'
 import { foldOut } from '../../../core/ui/fold-out'
 import { problemOf } from '../../../core/ui/form/check-fields'
@@ -20,9 +23,9 @@ import { icon } from '../../../core/ui/icons/icons'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import { tabPanel, tabs } from '../../../core/ui/tabs'
 import type { FinalsViewModel } from '../finals.vm'
+import { isDayMeant } from './competition-days'
 import {
   changesOf,
-  clashes,
   draftSchedule,
   keepOwn,
   replaceWarmup,
@@ -62,17 +65,15 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     ...{ twoPerTarget: false, twoMatches: false, ...settingsOf(phase) },
     waves,
   })
-  /** The empty sides of matches that nobody shoots. */
+  /** The sides in which nobody will stand. */
   const byes = event.EvShootOff
     ? new Set(
         rounds
-          .flatMap((phase) => matchesOf(state, phase))
-          .filter(hasBye)
-          .flat()
-          .filter(({ FinAthlete }) => !FinAthlete)
+          .flatMap((phase) => matchesOf(state, phase).flat())
+          .filter(({ FinAthlete, FinMatchNo }) => !FinAthlete && !isAwaited(state, FinMatchNo))
           .map(({ FinMatchNo }) => FinMatchNo),
       )
-    : emptySlots(event, state.grids)
+    : emptySlots(event, state.grids, { entrants: settings.expected })
 
   const labels = {
     target: t('finals.setup.target', 'Target'),
@@ -81,7 +82,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
     len: t('finals.setup.length', 'Length (min)'),
   }
 
-  function renderMatch(match: Match, taken: ReadonlySet<number>): Html {
+  function renderMatch(match: Match, wrong: ReadonlySet<number>): Html {
     const [{ FinMatchNo }] = match
     const { date, time, len } = rowOf(draft, FinMatchNo)
     const number = numberInRound(FinMatchNo)
@@ -104,7 +105,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
             <td data-label="${index ? t('finals.setup.sideB', 'Opponent') : t('finals.setup.sideA', 'Archer')}" data-key="${side.FinMatchNo}">
               <span class="finals-placed ${!entrant && 'is-open'}">
                 ${entrant && entrant.rank > 0 && html`<small>${entrant.rank}</small>`}<span title="${displayName(entrant)}">${text}</span>
-                <input class="mw-input" data-role="target" data-side="${side.FinMatchNo}" value="${targetText(row)}" placeholder="—" autocomplete="off" spellcheck="false" aria-label="${labels.target}: ${who}" ${taken.has(side.FinMatchNo) && html`aria-invalid="true"`} data-lock-write>
+                <input class="mw-input" data-role="target" data-side="${side.FinMatchNo}" value="${targetText(row)}" placeholder="—" autocomplete="off" spellcheck="false" aria-label="${labels.target}: ${who}" ${wrong.has(side.FinMatchNo) && html`aria-invalid="true"`} data-lock-write>
               </span>
             </td>`
         })}
@@ -165,7 +166,9 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         : t('finals.setup.layout1', 'One target per archer'),
       round.twoMatches && t('finals.setup.layoutDouble', 'two matches per target'),
     ]
-    const taken = clashes(draft)
+    const taken = clashing(draft.rows)
+    const missing = draft.rows.filter(({ target }) => Number(target) > settings.targetCount)
+    const wrong = new Set([...taken, ...missing].map(({ matchNo }) => matchNo))
     return html`
       ${renderRoundBar()}
       ${renderWarmups()}
@@ -190,6 +193,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
       </div>
       <p class="mw-field__error" role="alert">${problem}</p>
       ${taken.size > 0 && html`<p class="mw-field__error">${t('finals.setup.clash', 'Targets in red are used twice at the same time.')}</p>`}
+      ${missing.length > 0 && html`<p class="mw-field__error">${t('finals.schedule.badTarget', { n: settings.targetCount }, 'Targets go from 1 to {n}.')}</p>`}
       <table class="mw-table finals-times">
         <thead>
           <tr>
@@ -201,7 +205,7 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
             <th scope="col">${labels.len}</th>
           </tr>
         </thead>
-        <tbody>${matchesOf(state, phase).map((match) => renderMatch(match, taken))}</tbody>
+        <tbody>${matchesOf(state, phase).map((match) => renderMatch(match, wrong))}</tbody>
       </table>`
   }
 
@@ -244,13 +248,14 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
         return isUnderstood || t('finals.setup.badTarget', 'Target not understood: 12, 12B, 12+, 12* or 12-.')
       }),
     )
-    on(element, 'change', '[data-match-no] :is([data-role=date], [data-role=time])', (input) =>
-      act(() => {
-        const problem = problemOf(input, i18n)
-        if (problem) return problem
-        setMoment(draft, matchOf(input), { [input.dataset.role!]: valueIn(input, locale) })
-      }),
-    )
+    on(element, 'change', '[data-match-no] :is([data-role=date], [data-role=time])', async (input) => {
+      const [matchNo, { role = '' }] = [matchOf(input), input.dataset]
+      const problem = problemOf(input, i18n)
+      if (problem) return act(() => problem)
+      const value = valueIn(input, locale) as string
+      if (role === 'date' && !(await isDayMeant(vm, value))) input.value = input.defaultValue
+      else act(() => setMoment(draft, matchNo, { [role]: value }))
+    })
     on(element, 'change', '[data-role=len]', (input) =>
       act(() => {
         const len = Math.max(0, Number.parseInt(input.value, 10) || 0)
@@ -261,20 +266,17 @@ export async function openSchedule(vm: FinalsViewModel, { event, startDate }: Br
 
     const badTime = () =>
       t('finals.setup.badTime', 'Time not understood: use 14:30, or +20 for 20 minutes after the previous round.')
-    on(element, 'click', '[data-role=apply-round]', () =>
-      act(() => {
-        const len = textIn('round-len')
-        const moment = {
-          date: textIn('round-date'),
-          time: textIn('round-time'),
-          len: len ? Math.max(0, Number.parseInt(len, 10) || 0) : null,
-        }
-        const matches = matchesOf(state, phase).map(([{ FinMatchNo }]) => FinMatchNo)
-        const refused = setRound(draft, matches, moment, startDate)
-        if (refused === 'time') return badTime()
-        return refused && t('finals.setup.badDate', 'Date not understood: use d1, d2… or a date.')
-      }),
-    )
+    on(element, 'click', '[data-role=apply-round]', async () => {
+      const [date, time, len] = [textIn('round-date'), textIn('round-time'), textIn('round-len')]
+      const matches = matchesOf(state, phase).map(([{ FinMatchNo }]) => FinMatchNo)
+      const day = date ? resolveDate(date, startDate, (text) => readDay(text, locale)) : null
+      if (day === undefined) {
+        return act(() => t('finals.setup.badDate', 'Date not understood: use d1, d2… or a date.'))
+      }
+      if (day && !(await isDayMeant(vm, day))) return
+      const moment = { day, time, len: len ? Math.max(0, Number.parseInt(len, 10) || 0) : null }
+      act(() => setRound(draft, matches, moment) || badTime())
+    })
     on(element, 'click', '[data-role=add-warmup]', () =>
       act(() => {
         const slot = slotOf(draft, phase)

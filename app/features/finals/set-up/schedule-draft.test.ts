@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { clashing } from '../../../core/engine/finals/match-places'
 import type { ScheduleRow } from '../../../core/engine/finals/match-schedule'
 import {
   changesOf,
-  clashes,
   draftSchedule,
   replaceWarmup,
   rowOf,
@@ -40,12 +40,11 @@ test('sends what was typed alone, with what stood there', () => {
 
 test('a round takes its day from the one before, and "+20" counts from there', () => {
   const draft = draftSchedule(read())
-  expect(setRound(draft, [4, 6], { date: '', time: '+20', len: 15 }, DAY)).toBeUndefined()
+  expect(setRound(draft, [4, 6], { day: null, time: '+20', len: 15 })).toBe(true)
   expect(rowOf(draft, 7)).toMatchObject({ date: DAY, time: '14:50', len: 15 })
-  expect(setRound(draft, [4, 6], { date: 'd2', time: '', len: null }, DAY)).toBeUndefined()
+  expect(setRound(draft, [4, 6], { day: '2027-06-14', time: '', len: null })).toBe(true)
   expect(rowOf(draft, 4)).toMatchObject({ date: '2027-06-14', time: '14:50', len: 15 })
-  expect(setRound(draft, [4, 6], { date: '31/02/2027', time: '', len: null }, DAY)).toBe('date')
-  expect(setRound(draft, [8], { date: '', time: '+20', len: null }, DAY)).toBe('time')
+  expect(setRound(draft, [8], { day: null, time: '+20', len: null })).toBe(false)
 })
 
 test('warm-ups follow their round, also through a moment without a time', () => {
@@ -68,5 +67,5 @@ test('marks who shoots on one place at the same time', () => {
   setTarget(draft, 8, '5+', layout, new Set())
   expect(targetText(rowOf(draft, 11))).toBe('6B')
   setTarget(draft, 14, '5A', layout, new Set())
-  expect([...clashes(draft)].sort()).toEqual([14, 8])
+  expect([...clashing(draft.rows)].map(({ matchNo }) => matchNo).sort()).toEqual([14, 8])
 })

@@ -1,4 +1,3 @@
-import { groupBy } from '../../../core/collections'
 import type { Day } from '../../../core/days'
 import { phaseOf } from '../../../core/engine/finals/bracket'
 import {
@@ -9,7 +8,7 @@ import {
   startsOf,
   type Warmup,
 } from '../../../core/engine/finals/match-schedule'
-import { previousRoundTime, resolveDate, resolveTime } from '../../../core/engine/finals/round-times'
+import { previousRoundTime, resolveTime } from '../../../core/engine/finals/round-times'
 import { fillTargets, padTarget, type TargetLayout } from '../../../core/engine/finals/target-filling'
 
 /** The targets and times of an event's matches while the organiser works on them. */
@@ -76,28 +75,22 @@ export function setTarget(
 
 /** What was typed for a whole round. */
 export interface RoundMoment {
-  date: string
+  /** Empty where it is taken away, and null where it stays. */
+  day: Day | '' | null
   time: string
   len: number | null
 }
 
-/** Gives all matches of a round a day, a time and a length; answers which of them is not understood. */
-export function setRound(
-  draft: ScheduleDraft,
-  matches: readonly number[],
-  { date, time, len }: RoundMoment,
-  firstDay: Day,
-): 'date' | 'time' | undefined {
+/** Gives all matches of a round a day, a time and a length; false where the time is not understood. */
+export function setRound(draft: ScheduleDraft, matches: readonly number[], { day, time, len }: RoundMoment): boolean {
   const previous = previousRoundTime(draft.rows, phaseOf(matches[0]!))
-  const day = resolveDate(date, firstDay)
-  if (day === undefined) return 'date'
   const start = resolveTime(time, previous?.time)
-  if (start === undefined) return 'time'
+  if (start === undefined) return false
 
   const isLater = time.trim().startsWith('+')
   const dayFor = (row: ScheduleRow) => {
     if (day) return day
-    if (date.trim()) return (isLater && previous?.date) || ''
+    if (day === '') return (isLater && previous?.date) || ''
     return row.date || (start && previous?.date) || ''
   }
   change(
@@ -107,7 +100,7 @@ export function setRound(
       return { ...row, date: dayFor(row), time: start || row.time, len: len ?? row.len }
     }),
   )
-  return undefined
+  return true
 }
 
 /** When a round begins, as its warm-ups know it; nothing before it has a day and a time. */
@@ -132,17 +125,6 @@ export function replaceWarmup(draft: ScheduleDraft, gone: Warmup, added: readonl
   const others = warmupsIn(draft).filter((warmup) => !isSameSlot(warmup, gone) || warmup.time !== gone.time)
   draft.warmed = { rows: [...draft.rows], warmups: [...others, ...added] }
   draft.hasOtherWarmups = true
-}
-
-/** The sides that share their place with another one at the same time. */
-export function clashes({ rows }: Rows): ReadonlySet<number> {
-  const taken = groupBy(
-    rows.filter(({ target }) => target),
-    ({ date, time, target, letter }) => [date, time, target, letter].join('|'),
-  )
-  return new Set(
-    [...taken.values()].filter(({ length }) => length > 1).flatMap((rows) => rows.map((row) => row.matchNo)),
-  )
 }
 
 const FIELDS = ['target', 'letter', 'date', 'time', 'len'] as const
