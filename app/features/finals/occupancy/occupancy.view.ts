@@ -33,6 +33,8 @@ interface Draft {
   phase?: number
   isSaving?: boolean
   problem?: string
+  /** The field that it is about, if it is about one. */
+  wrong?: { key: string; name: keyof Moment }
 }
 
 /** What is typed and not stored yet outlives the screen, by competition. */
@@ -48,7 +50,8 @@ window.addEventListener('beforeunload', (event) => {
   if ([...drafts.values()].some(({ typed }) => typed.size)) event.preventDefault()
 })
 
-function renderMatch(vm: FinalsViewModel, match: PlannedMatch, isDoubled: boolean, typed?: TypedMoment): Html {
+/** `wrong` names the fields that are marked. */
+function renderMatch(vm: FinalsViewModel, match: PlannedMatch, wrong: readonly unknown[], typed?: TypedMoment): Html {
   const { t } = vm.i18n
   const { targetCount } = vm.state.occupancy!
   const { target, date, time } = { ...momentOf(match), ...typed }
@@ -71,7 +74,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, isDoubled: boolea
     time: t('finals.schedule.time', 'Time'),
   }
   const attributesOf = (role: keyof Moment) => html`
-    data-moment="${role}" aria-label="${labels[role]}: ${match.label}, ${name}" ${!vm.may(operations.finals.saveSchedule) && html`disabled`} data-lock-write`
+    data-moment="${role}" ${wrong.includes(role) && html`aria-invalid="true"`} aria-label="${labels[role]}: ${match.label}, ${name}" ${!vm.may(operations.finals.saveSchedule) && html`disabled`} data-lock-write`
   const locale = vm.i18n.getLocale()
   return html`
     <tr data-key="${match.key}" data-planned="${match.key}" ${typed && html`class="is-changed"`}>
@@ -79,7 +82,7 @@ function renderMatch(vm: FinalsViewModel, match: PlannedMatch, isDoubled: boolea
       <td data-label="${t('finals.schedule.event', 'Event')}">${match.label}</td>
       <td data-label="${labels.target}">
         <span class="finals-target">
-          <input class="mw-input" inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}" autocomplete="off" ${isDoubled && html`aria-invalid="true"`} ${attributesOf('target')}>
+          <input class="mw-input" inputmode="numeric" maxlength="3" placeholder="1–${targetCount}" value="${target}" autocomplete="off" ${attributesOf('target')}>
           <span class="mw-muted">${!typed?.target && match.otherTarget && `+ ${match.otherTarget}`}</span>
         </span>
       </td>
@@ -112,6 +115,10 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
   const doubled = doubledMatches(matches, occupancy)
   // What is typed for a match has no place on its target yet.
   const isDoubled = ({ key }: PlannedMatch) => doubled.has(key) && !draft.typed.has(key)
+  const wrongIn = (match: PlannedMatch) => [
+    isDoubled(match) && 'target',
+    match.key === draft.wrong?.key && draft.wrong.name,
+  ]
   const clash = t('finals.setup.clash', 'Targets in red are used twice at the same time.')
   return html`
     <section class="mw-card mw-card--flush finals-occupancy">
@@ -140,7 +147,7 @@ export function renderOccupancy(vm: FinalsViewModel): Html {
               <th scope="col">${t('finals.schedule.time', 'Time')}</th>
             </tr>
           </thead>
-          <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, isDoubled(match), draft.typed.get(match.key)))}</tbody>
+          <tbody>${rounds.get(phase)!.map((match) => renderMatch(vm, match, wrongIn(match), draft.typed.get(match.key)))}</tbody>
         </table>
       </div>
       <div class="mw-row finals-occupancy__foot">
@@ -180,7 +187,7 @@ export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
     const name = field.dataset.moment as keyof Moment
     const value = (valueIn(field, i18n.getLocale()) ?? '') as string
     draft.problem = (name === 'target' && targetProblem(value, match)) || problemOf(field, i18n) || undefined
-    field.ariaInvalid = draft.problem ? 'true' : null
+    draft.wrong = draft.problem ? { key: match.key, name } : undefined
     if (name === 'date' && !draft.problem && !(await isDayMeant(vm, value))) field.value = field.defaultValue
     else if (!draft.problem) {
       typeMoment(draft.typed, match, { [name]: name === 'target' && value ? String(Number(value)) : value })
@@ -195,7 +202,7 @@ export function bindOccupancy(screen: HTMLElement, vm: FinalsViewModel) {
     const draft = draftOf(vm)
     const sent = new Map(draft.typed)
     const rows = changedRows(matches(), sent)
-    Object.assign(draft, { isSaving: true, problem: undefined })
+    Object.assign(draft, { isSaving: true, problem: undefined, wrong: undefined })
     vm.draw()
     const saving = vm.saveService.save('finals', 'saveSchedule', [tournamentId, { rows }], {
       label: t('finals.tabs.schedule', 'Field occupancy'),
