@@ -38,6 +38,7 @@ export const archerOn = (place: string, values: Partial<BoardArcher> = {}): Boar
   EnDivision: 'CL',
   EnClass: 'S1F',
   EnSex: 1,
+  EnStatus: 0,
   EnTargetFace: 1,
   EnWChair: 0,
   EnDoubleSpace: 0,
@@ -45,5 +46,6 @@ export const archerOn = (place: string, values: Partial<BoardArcher> = {}): Boar
   clubName: '',
   isShot: 0,
   EvDistance: '70',
+  furtherDistances: [],
   ...values,
 })

@@ -1,5 +1,6 @@
 import type { CountriesRow, EntriesRow, QualificationsRow } from '../db/schema'
 import { isQualification } from '../engine/day/participants'
+import { shotDistances } from '../engine/ranking/distances'
 import { withSettledRanks } from '../engine/ranking/settled-ranks'
 import { anonymized } from '../engine/registrations/entry-privacy'
 import { decodeModuleParam } from '../engine/settings/module-params'
@@ -101,7 +102,7 @@ export function buildPdfContextFromBundle(
     selectedSessionId,
     selectedSession: sessions.find(({ SesOrder }) => SesOrder === selectedSessionId),
     allSessions: options.allSessions === true,
-    distanceInfo: bundle.distance_info,
+    distanceInfo: shotDistances(bundle.distance_info, bundle.tournament?.ToNumDist ?? 0, bundle.qualifications),
     scheduler: bundle.scheduler,
     eventClass: bundle.event_class,
     events: bundle.events,

@@ -130,3 +130,13 @@ test('who comes late stands beside others of his distance, and not with his own 
   const places = placesForWaiting(showField(board))
   expect([...places.values()].map(({ QuTarget, QuLetter }) => QuTarget + QuLetter)).toEqual(['22B', '21C', '24A'])
 })
+
+test('who comes late to a course goes to his own peg, and beside another one where there is no other place', () => {
+  const { archers, ...board } = createBoard('-', '-', '21A', '22A')
+  const pegs = [1, 1, 2, 1]
+  const shooting = archers.map((archer, index) => ({ ...archer, EnTargetFace: pegs[index]! }))
+  const sessions = [{ ...board.sessions[0]!, targets: 2, perTarget: 2 }]
+  const course = { isOnCourse: true, targetFaces: [1, 2].map((TfId) => ({ ...targetFaces[0]!, TfId })) }
+  const places = placesForWaiting(showField({ ...board, ...course, sessions, archers: shooting }))
+  expect([...places.values()].map(({ QuTarget }) => QuTarget)).toEqual([22, 21])
+})

@@ -4,6 +4,7 @@ import { evaluateTarget, STATE_SEVERITY, TARGET_STATES, type TargetPlan } from '
 import { faceOrder } from '../../core/engine/field/face-order'
 import { createFaceResolver, type FaceResolver } from '../../core/engine/field/faces'
 import { compare } from '../../core/engine/field/order'
+import { STATUS_WITHDRAWN } from '../../core/engine/registrations/licence-statuses'
 import { lettersOf } from '../../core/engine/sessions/session-places'
 
 export const NOWHERE: Place = { QuTarget: 0, QuLetter: '' }
@@ -21,7 +22,7 @@ export interface ShownField {
   session: BoardSession
   letters: string[]
   targets: ShownTarget[]
-  /** Whoever has no place that the session knows; first those who think that they have one. */
+  /** Whoever has no place that the session knows, and has not withdrawn; first those who think that they have one. */
   waiting: BoardArcher[]
   faceOf: FaceResolver
 }
@@ -61,7 +62,7 @@ export function showField(board: Board, before?: ShownField): ShownField {
     if (isKnown) return known
     return { number, archers, plan: evaluateTarget({ archers, letters, blocked: blocked?.[number], faceOf }) }
   })
-  const others = board.archers.filter((archer) => !isPlaced(archer))
+  const others = board.archers.filter((archer) => !isPlaced(archer) && archer.EnStatus !== STATUS_WITHDRAWN)
   const isLost = ({ QuTarget, QuLetter }: Place) => QuTarget > 0 || QuLetter !== ''
   const waiting = [...others.filter(isLost), ...others.filter((archer) => !isLost(archer))]
   return { board, session, letters, targets, waiting, faceOf }

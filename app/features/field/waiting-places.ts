@@ -5,6 +5,8 @@ import type { ShownField } from './shown'
 /** Beside others comes before a target of one's own, and that before standing among one's own club alone. */
 const COSTS: Partial<Record<TargetState, number>> = { majorityClub: 1, singleClub: 3 }
 const OWN_TARGET = 2
+/** On a course, pegs mix only where no other place is left. */
+const OTHER_PEG = 4
 const IMPOSSIBLE: readonly TargetState[] = ['sameLetter', 'wrongFace', 'reservedTaken', 'mixedDistance']
 
 /** Where those who wait can stand while everybody else stays in place; whoever is missing finds no target any more. */
@@ -19,7 +21,10 @@ export function placesForWaiting({ board, session, letters, targets, waiting, fa
         const place = { QuTarget, QuLetter }
         const { states } = evaluateTarget({ archers: [...archers, { ...archer, ...place }], letters, blocked, faceOf })
         if (states.some((state) => IMPOSSIBLE.includes(state))) continue
-        const cost = archers.length ? Math.max(...states.map((state) => COSTS[state] ?? 0)) : OWN_TARGET
+        const isMixed = board.isOnCourse && archers.some(({ EnTargetFace }) => EnTargetFace !== archer.EnTargetFace)
+        const cost = archers.length
+          ? Math.max(...states.map((state) => COSTS[state] ?? 0), isMixed ? OTHER_PEG : 0)
+          : OWN_TARGET
         if (!best || cost < best.cost) best = { place, cost }
       }
     }

@@ -4,6 +4,7 @@ import { type EventBracket, readBrackets } from '../finals/bracket-detail'
 import { statusOf } from '../finals/bracket-list'
 import { loadStates, type StoredBrackets } from '../finals/bracket-state'
 import { isAwaited } from '../finals/progression'
+import { shotDistances } from '../ranking/distances'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
@@ -113,6 +114,7 @@ export const readPrinted = (db: Database, tournamentId: number, { anonymous }: D
     const optedOut = anonymous ? await readOptedOutEntries(db, tournamentId) : new Set<number>()
     const lists = await readBundleLists(db, tournamentId)
     const brackets = await readBracketEvents(db, tournament, { archers: true, optedOut })
-    return { tournament, ...lists, entries: anonymized(lists.entries, optedOut), brackets }
+    const distance_info = shotDistances(lists.distance_info, tournament.ToNumDist, lists.qualifications)
+    return { tournament, ...lists, distance_info, entries: anonymized(lists.entries, optedOut), brackets }
   })
 export type PrintedDay = Awaited<ReturnType<typeof readPrinted>>

@@ -105,18 +105,22 @@ test('an archer with two starts counts once, and archers without a licence each 
   ])
 })
 
-test('faces of one name and different kinds are ordered apart', () => {
+test('as many faces are ordered as hang, of one name and different kinds apart', () => {
   const [face] = bundle.target_faces
-  bundle.target_faces.push({ ...face!, TfId: 2, TfT1: 9, TfW1: 80 })
-  bundle.distance_info = bundle.distance_info.filter(({ DiDistance }) => DiDistance === 1)
+  bundle.target_faces.push({ ...face!, TfId: 2, TfT1: 9, TfW1: 80, TfT2: 5, TfW2: 122 })
   const archers = archersWith({ EnTargetFace: 2 }, { EnTargetFace: 2 }, { EnTargetFace: 2 }, { EnTargetFace: 5 })
   const { lines, totals } = targetFaceOrder(archers, bundle, { coefficient: 1.5 })
-  expect(lines.map(({ face, size, archers, targets, quantity }) => [face, size, archers, targets, quantity])).toEqual([
-    ['—', 0, 1, 1, 2],
-    ['~Default', 80, 3, 1, 5],
-    ['~Default', 122, 4, 1, 6],
+  const told = lines.map(({ face, size, distances, archers, targets, quantity }) => [
+    ...[face, size, distances.join(), archers],
+    ...[targets, quantity],
   ])
-  expect(totals.map(({ quantity }) => quantity)).toEqual([2, 5, 6])
+  // Four on a target share one of 122 cm, which stays there for the second distance.
+  expect(told).toEqual([
+    ['—', 0, '1,2', 1, 1, 2],
+    ['~Default', 80, '1', 3, 1, 5],
+    ['~Default', 122, '1,2', 7, 2, 3],
+  ])
+  expect(totals.map(({ quantity }) => quantity)).toEqual([2, 5, 3])
   expect(targetFaceOrder(archers, bundle, { coefficient: -1 }).coefficient).toBe(1)
 })
 

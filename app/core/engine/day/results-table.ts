@@ -1,7 +1,7 @@
 import { csvExport, workbookExport } from '../../spreadsheets'
 import type { Sheet } from '../../workbook'
 import { compareText, licenceOf } from '../names'
-import { DISTANCES, type Distance } from '../ranking/distances'
+import { DISTANCES, type Distance, shotDistances } from '../ranking/distances'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { participantRows } from './participants'
 
@@ -27,7 +27,9 @@ function distancesOf({ tournament, distance_info, qualifications }: Bundle) {
   const shot = DISTANCES.findLast((distance) =>
     qualifications.some((row) => distanceScore(row, distance) !== undefined),
   )
-  const most = Math.max(tournament?.ToNumDist ?? 0, shot ?? 0, ...distance_info.map(({ DiDistance }) => DiDistance))
+  const count = tournament?.ToNumDist ?? 0
+  const planned = shotDistances(distance_info, count, qualifications)
+  const most = Math.max(count, shot ?? 0, ...planned.map(({ DiDistance }) => DiDistance))
   return DISTANCES.slice(0, Math.min(MOST_DISTANCES, most || 2))
 }
 

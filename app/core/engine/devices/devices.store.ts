@@ -6,6 +6,7 @@ import { type RowValues, updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import type { Fields } from '../../records'
 import { DISTANCES } from '../ranking/distances'
+import { readShotDistances } from '../ranking/distances.store'
 import type { ParameterValues } from '../settings/parameters'
 import {
   type Competition,
@@ -141,15 +142,8 @@ export function createDevicesStore(db: Database) {
   }
 
   async function readLocks(db: Database, tournamentId: number, params: ParameterValues) {
-    const rows = await db
-      .query<{ session: number; distance: number }>(
-        `SELECT DISTINCT DiSession AS session, DiDistance AS distance FROM DistanceInformation
-         WHERE DiTournament = ? AND DiType = 'Q' AND DiSession > 0 AND DiDistance > 0 ORDER BY DiSession, DiDistance`,
-        [tournamentId],
-      )
-      .catch(noneWhereMissing)
     const locked = lockedIn(params)
-    return rows.map(({ session, distance }) => {
+    return (await readShotDistances(db, tournamentId)).map(({ DiSession: session, DiDistance: distance }) => {
       const key = lockKey(session, distance)
       return { session, distance, key, locked: locked.includes(key) }
     })

@@ -5,7 +5,10 @@ import { compare } from './order'
 
 /** Somebody to place. */
 export interface Candidate
-  extends Pick<BoardArcher, 'QuId' | 'EnCode' | 'EvDistance' | 'EnDivision' | 'EnClass' | 'EnSex'> {
+  extends Pick<
+    BoardArcher,
+    'QuId' | 'EnCode' | 'EvDistance' | 'furtherDistances' | 'EnDivision' | 'EnClass' | 'EnSex'
+  > {
   /** Empty where he has none. */
   club: string
   /** Faces of one number can share a butt; 0 stands for one that nobody knows. */
@@ -14,6 +17,7 @@ export interface Candidate
 
 /** Those who may share a target by what they shoot. */
 export interface Field {
+  /** The first one. */
   distance: string
   face: number
   archers: Candidate[]
@@ -33,13 +37,17 @@ function compareDistances(one: string, other: string) {
   return second - first
 }
 
+/** Those who shoot alike can share a target from the first distance to the last. */
+export const shootingOf = ({ EvDistance, furtherDistances, face }: Candidate) =>
+  [EvDistance, ...furtherDistances, face].join('|')
+
 /** Those without a known face stand behind the others. */
 const UNKNOWN_FACE = Number.MAX_SAFE_INTEGER
 
 /** The archers by distance and face, in the order in which they stand on the field. */
 export function fieldsOf(archers: readonly Candidate[], { distanceDirection }: AssignmentOptions): Field[] {
   const direction = distanceDirection === 'ascending' ? 1 : -1
-  const groups = groupBy(archers.toSorted(byIdentity), ({ EvDistance, face }) => `${EvDistance}|${face}`)
+  const groups = groupBy(archers.toSorted(byIdentity), shootingOf)
   return [...groups.values()]
     .map((archers) => ({ distance: archers[0]!.EvDistance, face: archers[0]!.face, archers }))
     .sort(

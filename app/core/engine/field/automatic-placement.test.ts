@@ -54,17 +54,24 @@ test.each<AssignmentMode>(['random', 'grouped', 'team'])(
         EnClass: index % 3 ? 'S1F' : 'S1H',
         EnTargetFace: 3 + (index % 4),
         EvDistance: index % 5 ? '18' : '25',
+        furtherDistances: [index % 7 ? '18' : '15'],
+        EnStatus: index % 50 ? 0 : 6,
         clubCode: `${index % 60}`,
       }),
     )
     const session = { order: 2, name: '', targets: 200, perTarget: 4, firstTarget: 21 }
     const board: Board = { ...FIELD, session: 2, sessions: [session], archers }
     const places = placeAutomatically(7, board, mode)
-    const placed = archers.map((archer) => ({ ...archer, ...places.get(archer.QuId)! }))
+    const placed = archers.flatMap((archer) => {
+      const place = places.get(archer.QuId)
+      return place ? [{ ...archer, ...place }] : []
+    })
     const wrong = [...groupBy(placed, ({ QuTarget }) => QuTarget)].filter(([target, archers]) => {
       const { states } = evaluateTarget({ archers, letters: lettersOf(4), faceOf })
       return !(target > 20) || states.some((state) => ['sameLetter', 'wrongFace', 'mixedDistance'].includes(state))
     })
     expect(wrong).toEqual([])
+    // Whoever has withdrawn needs no place.
+    expect(places.size).toBe(490)
   },
 )

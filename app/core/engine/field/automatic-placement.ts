@@ -1,16 +1,19 @@
 import { compareCodes } from '../../collections'
+import { STATUS_WITHDRAWN } from '../registrations/licence-statuses'
 import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
 import type { AssignmentMode, preferredOptions } from './assignment-options'
 import type { Board, Place } from './board'
 import { compatibilityKey } from './face-compatibility'
-import { createFaceResolver, type Face } from './faces'
+import { createFaceResolver, type Face, numbersOf } from './faces'
 import { assignTargets } from './target-assignment'
 
 /** Numbers the kinds of faces that can share a butt, the smallest first; on a course, the pegs. */
-function faceNumbers(board: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'>) {
-  const { targetFaces, isOnCourse } = board
+function faceNumbers(board: Pick<Board, 'archers' | 'targetFaces' | 'targets' | 'isOnCourse'>) {
+  const { archers, targetFaces, isOnCourse } = board
   const faceOf = createFaceResolver(board)
-  const keyOf = (face: Face) => (isOnCourse ? face.key : compatibilityKey(face))
+  const shot = numbersOf(archers)
+  const keyOf = ({ key, faceId }: Face) =>
+    isOnCourse ? key : shot.map((distance) => compatibilityKey(faceOf({ EnTargetFace: faceId }, distance)!)).join()
   const faces = targetFaces.flatMap(({ TfId }) => faceOf({ EnTargetFace: TfId }) ?? [])
   const sorted = faces
     .map((face) => ({ diameter: face.diameter, key: keyOf(face) }))
@@ -20,7 +23,7 @@ function faceNumbers(board: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'
   return (faceId: number) => numbers.get(faceId) ?? 0
 }
 
-/** Where each archer of a session is to stand; whoever is missing finds no target any more. */
+/** Where each archer of a session is to stand; whoever is missing has withdrawn, or finds no target any more. */
 export function placeAutomatically(
   tournamentId: number,
   board: Board,
@@ -30,11 +33,13 @@ export function placeAutomatically(
   const { order, perTarget, targets, firstTarget } = board.sessions.find(({ order }) => order === board.session)!
   const faceNumber = faceNumbers(board)
   const { places } = assignTargets(
-    board.archers.map((archer) => ({
-      ...archer,
-      club: `${archer.clubName} ${archer.clubCode}`.trim(),
-      face: faceNumber(archer.EnTargetFace),
-    })),
+    board.archers
+      .filter(({ EnStatus }) => EnStatus !== STATUS_WITHDRAWN)
+      .map((archer) => ({
+        ...archer,
+        club: `${archer.clubName} ${archer.clubCode}`.trim(),
+        face: faceNumber(archer.EnTargetFace),
+      })),
     {
       ...preferred,
       mode,

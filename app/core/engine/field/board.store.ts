@@ -2,8 +2,9 @@ import type { Database } from '../../db/database'
 import type { EventsRow, TargetFacesRow, TargetsRow, TournamentDistancesRow, TournamentRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { DISTANCES } from '../ranking/distances'
+import { readShotDistances } from '../ranking/distances.store'
 import { readSessionPlaces } from '../registrations/registration-book.store'
-import { distancesFor, firstDistance } from '../rules/category-distances'
+import { distancesFor, metresOf } from '../rules/category-distances'
 import { createSettingsStore } from '../settings/settings.store'
 import type { Board, BoardArcher, BoardSession } from './board'
 import { isOnCourse } from './courses'
@@ -23,11 +24,12 @@ async function readSessions(db: Database, tournamentId: number): Promise<BoardSe
   return sessions.length ? sessions : [NO_SESSION]
 }
 
-type StoredArcher = Omit<BoardArcher, 'EvDistance'>
+type Distances = Pick<BoardArcher, 'EvDistance' | 'furtherDistances'>
+type StoredArcher = Omit<BoardArcher, keyof Distances>
 
 const ARCHERS = `
   SELECT QuId, QuSession, QuTarget, UPPER(TRIM(QuLetter)) AS QuLetter, EnId, EnCode, EnName, EnFirstName,
-    EnDivision, EnClass, EnSex, EnTargetFace, EnWChair, EnDoubleSpace,
+    EnDivision, EnClass, EnSex, EnStatus, EnTargetFace, EnWChair, EnDoubleSpace,
     COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS clubName, (QuScore > 0 OR QuHits > 0) AS isShot
   FROM Entries JOIN Qualifications ON QuId = EnId
     LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
@@ -36,10 +38,12 @@ const ARCHERS = `
 
 type EventDistance = Pick<EventsRow, 'EvDistance'> & { EcDivision: string; EcClass: string }
 
-/** Answers the first distance of a category. The finals may be shot at another one than the qualification. */
-async function readDistances(db: Database, tournamentId: number) {
+/** Answers the distances of a category. The finals may be shot at another one than the qualification. */
+async function readDistances(db: Database, tournamentId: number, session: number) {
+  const shot = (await readShotDistances(db, tournamentId)).filter(({ DiSession }) => DiSession === session)
+  const [, ...further] = DISTANCES.slice(0, Math.max(1, ...shot.map(({ DiDistance }) => DiDistance)))
   const rules = await db.query<TournamentDistancesRow>(
-    `SELECT TdClasses, Td1, TdDist1 FROM TournamentDistances JOIN Tournament ON ToId = TdTournament AND ToType = TdType
+    `SELECT TournamentDistances.* FROM TournamentDistances JOIN Tournament ON ToId = TdTournament AND ToType = TdType
      WHERE TdTournament = ? ORDER BY TdClasses`,
     [tournamentId],
   )
@@ -49,16 +53,19 @@ async function readDistances(db: Database, tournamentId: number) {
      WHERE EcTournament = ? AND EcTeamEvent = 0 ORDER BY EvProgr, EvCode`,
     [tournamentId],
   )
-  const found = new Map<string, string>()
-  return ({ EnDivision, EnClass }: StoredArcher): string => {
+  const found = new Map<string, Distances>()
+  return ({ EnDivision, EnClass }: StoredArcher): Distances => {
     const key = `${EnDivision}|${EnClass}`
     const known = found.get(key)
-    if (known !== undefined) return known
+    if (known) return known
     const rule = distancesFor(rules, EnDivision, EnClass)
     const event = events.find(({ EcDivision, EcClass }) => EcDivision === EnDivision && EcClass === EnClass)
-    const distance = String((rule && firstDistance(rule)) ?? event?.EvDistance.replace(/\s*m?\s*$/i, '') ?? '')
-    found.set(key, distance)
-    return distance
+    const distances = {
+      EvDistance: String((rule && metresOf(rule, 1)) ?? event?.EvDistance.replace(/\s*m?\s*$/i, '') ?? ''),
+      furtherDistances: further.map((distance) => String((rule && metresOf(rule, distance)) ?? '')),
+    }
+    found.set(key, distances)
+    return distances
   }
 }
 
@@ -95,7 +102,7 @@ export const readBoard = (db: Database, tournamentId: number, asked?: number): P
     const sessions = await readSessions(db, tournamentId)
     const session = asked ?? sessions[0]!.order
     const archers = await db.query<StoredArcher>(ARCHERS, [tournamentId, session])
-    const distanceOf = await readDistances(db, tournamentId)
+    const distancesOf = await readDistances(db, tournamentId, session)
     const [tournament] = await db.query<Pick<TournamentRow, 'ToCategory'>>(
       'SELECT ToCategory FROM Tournament WHERE ToId = ?',
       [tournamentId],
@@ -104,7 +111,7 @@ export const readBoard = (db: Database, tournamentId: number, asked?: number): P
       session,
       sessions,
       isOnCourse: isOnCourse(tournament),
-      archers: archers.map((archer) => ({ ...archer, EvDistance: distanceOf(archer) })),
+      archers: archers.map((archer) => ({ ...archer, ...distancesOf(archer) })),
       ...(await readFaces(db, tournamentId)),
       ...(await readFieldSettings(db, tournamentId)),
       diTargets: await readPlan(db, tournamentId, session),

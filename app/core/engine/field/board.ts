@@ -18,13 +18,15 @@ export interface BoardArcher
   extends Place,
     Pick<QualificationsRow, 'QuId' | 'QuSession'>,
     Pick<EntriesRow, 'EnId' | 'EnCode' | 'EnName' | 'EnFirstName' | 'EnDivision' | 'EnClass' | 'EnSex'>,
-    Pick<EntriesRow, 'EnTargetFace' | 'EnWChair' | 'EnDoubleSpace'> {
+    Pick<EntriesRow, 'EnStatus' | 'EnTargetFace' | 'EnWChair' | 'EnDoubleSpace'> {
   clubCode: string
   clubName: string
   /** 1 once he has a score. */
   isShot: number
   /** The first distance of the category, in metres; empty where the competition's rules name none. */
   EvDistance: string
+  /** Those that follow, likewise. */
+  furtherDistances: string[]
 }
 
 /** One session of the field, with all that it takes to draw it and to judge its targets. */

@@ -1,7 +1,8 @@
 import { groupBy } from '../../collections'
+import type { Distance } from '../ranking/distances'
 import type { BoardArcher } from './board'
 import { resolveTargetFaceCompatibility } from './face-compatibility'
-import { type FaceResolver, physicalKey } from './faces'
+import { type FaceResolver, numbersOf, physicalKey } from './faces'
 import { letterOf, type Reservation, reservedPlaces, sharedLetters } from './places'
 
 type Severity = 'error' | 'warning' | 'ok'
@@ -26,7 +27,10 @@ export type TargetIssue =
   | { code: 'mixedDistance'; distances: string }
   | { code: 'wrongFace' }
 
-type Archer = Pick<BoardArcher, 'QuLetter' | 'EnTargetFace' | 'EnWChair' | 'EnDoubleSpace' | 'EvDistance' | 'clubCode'>
+type Archer = Pick<
+  BoardArcher,
+  ('QuLetter' | 'EnTargetFace' | 'EnWChair' | 'EnDoubleSpace' | 'clubCode') | ('EvDistance' | 'furtherDistances')
+>
 
 export interface TargetPlan<Placed extends Archer = Archer> {
   state: TargetState
@@ -37,10 +41,16 @@ export interface TargetPlan<Placed extends Archer = Archer> {
   reserved: Map<string, Reservation<Placed>>
   /** How many archers have room, those who stand there among them. */
   capacity: number
-  /** The longest first. */
+  /** Those that are shot first, the longest before the others. */
   distances: string[]
   wheelchair: boolean
 }
+
+/** The lengths that archers shoot at the same time, the longest first. */
+const lengthsAt = (archers: readonly Archer[], distance: Distance) =>
+  [...new Set(archers.map(({ EvDistance, furtherDistances }) => [EvDistance, ...furtherDistances][distance - 1] ?? ''))]
+    .filter(Boolean)
+    .sort((one, other) => (Number(other) || 0) - (Number(one) || 0))
 
 /** Faces of which one takes the whole butt, or that differ within a column. */
 function isClash(archers: readonly Archer[], faceOf: FaceResolver) {
@@ -75,16 +85,17 @@ export function evaluateTarget<Placed extends Archer>({
 }: Target<Placed>): TargetPlan<Placed> {
   const reserved = reservedPlaces(archers, letters, blocked)
   const standing = archers.map(letterOf)
-  const distances = [...new Set(archers.map(({ EvDistance }) => EvDistance).filter(Boolean))].sort(
-    (one, other) => (Number(other) || 0) - (Number(one) || 0),
-  )
+  const shot = numbersOf(archers)
+  const lengths = shot.map((distance) => lengthsAt(archers, distance))
+  const mixed = lengths.find(({ length }) => length > 1)
   const issues: TargetIssue[] = []
   const shared = sharedLetters(archers)
   if (shared.length) issues.push({ code: 'sameLetter', letters: shared.join(', ') })
-  if (isClash(archers, faceOf)) issues.push({ code: 'wrongFace' })
+  if (shot.some((distance) => isClash(archers, (archer) => faceOf(archer, distance))))
+    issues.push({ code: 'wrongFace' })
   const taken = standing.filter((letter) => reserved.has(letter))
   if (taken.length) issues.push({ code: 'reservedTaken', letters: taken.join(', ') })
-  if (distances.length > 1) issues.push({ code: 'mixedDistance', distances: distances.join(' / ') })
+  if (mixed) issues.push({ code: 'mixedDistance', distances: mixed.join(' / ') })
 
   const capacity = letters.length - [...reserved.keys()].filter((letter) => !standing.includes(letter)).length
   const club = clubState(archers)
@@ -100,7 +111,7 @@ export function evaluateTarget<Placed extends Archer>({
     issues,
     reserved,
     capacity,
-    distances,
+    distances: lengths[0] ?? [],
     wheelchair: archers.some(({ EnWChair }) => EnWChair === 1),
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { archerOn, faceOf, targetFaces, targets } from '../../../../tests/support/field'
 import { faceOrder } from './face-order'
-import { readFace } from './faces'
+import { createFaceResolver, readFace } from './faces'
 
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index)
 
@@ -28,6 +28,18 @@ test.each<
 ])('%i archers at face %i and %i who wait, with %j', (count, face, others, settings, start, spare, total) => {
   const order = faceOrder(placed(count, face), waiting(others, face), faceOf, { ...DEFAULTS, ...settings }, 4)
   expect(order).toMatchObject({ rows: [{ archers: count + others, start, spare, total }], spare, total })
+})
+
+test('orders the faces of later distances, too, and only one where it stays on the butt', () => {
+  const [large] = targetFaces
+  const rows = [{ ...large!, TfT2: 5, TfW2: 122, TfT3: 5, TfW3: 80, TfT4: 5, TfW4: 80 }]
+  const archers = placed(8, 1).map((archer) => ({ ...archer, furtherDistances: ['60', '50', '30'] }))
+  const faceOf = createFaceResolver({ targetFaces: rows, targets, isOnCourse: false })
+  const order = faceOrder(archers, [], faceOf, DEFAULTS, 4)
+  expect(order.rows.map(({ face, archers, start }) => [face.label, archers, start])).toEqual([
+    ['5@122 · 80 cm', 8, 4],
+    ['5@122 · 122 cm', 8, 2],
+  ])
 })
 
 test('lists the most needed faces first, and leaves out whose face nobody knows', () => {

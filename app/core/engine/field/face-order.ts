@@ -1,9 +1,9 @@
-import { groupBy, sum } from '../../collections'
+import { sum } from '../../collections'
 import type { BoardArcher } from './board'
-import type { Face, FaceResolver } from './faces'
+import { type Face, type FaceResolver, numbersOf } from './faces'
 import type { FaceSettings } from './field-settings'
+import { countHanging } from './hanging-faces'
 import { compare } from './order'
-import { columnOf } from './places'
 
 export interface FaceOrderRow {
   key: string
@@ -31,19 +31,18 @@ export function defaultRate({ layout, targetName, diameter }: Face): number {
 /** A product such as 50 × 1.1 must not end a hair above the whole number that it is. */
 const roundUp = (number: number) => Math.ceil(Number(number.toFixed(6)))
 
-type Placed = Pick<BoardArcher, 'QuTarget' | 'QuLetter' | 'EnTargetFace'>
+type Placed = Pick<BoardArcher, 'QuTarget' | 'QuLetter' | 'EnTargetFace' | 'furtherDistances'>
 
-/** What part of a butt's faces an archer shares with others of his target, so that one face hangs for all of them. */
-function hangingPlace({ layout }: Face, { QuTarget, QuLetter }: Placed, index: number) {
-  if (layout === 'shared') return `${QuTarget}`
-  return layout === 'pair' ? `${QuTarget}|${columnOf(QuLetter)}` : index
+/** Several faces of one name, such as those of two distances, are told apart by their size. */
+function withSizes(rows: readonly FaceOrderRow[]): FaceOrderRow[] {
+  const isAmbiguous = ({ face, key }: FaceOrderRow) =>
+    rows.some((other) => other.key !== key && other.face.label === face.label)
+  return rows.map((row) =>
+    isAmbiguous(row) ? { ...row, face: { ...row.face, label: `${row.face.label} · ${row.face.diameter} cm` } } : row,
+  )
 }
 
-/** How many archers one face of that layout takes. */
-const archersPerFace = (layout: Face['layout'], perTarget: number) =>
-  ({ shared: perTarget, pair: 2, trispot: 1, quad: 1 })[layout]
-
-/** The faces that a session needs: `placed` shoot where they stand, and `waiting` as if each had a place. */
+/** The faces that a session needs for all distances: `placed` shoot where they stand, and `waiting` as if each had a place. */
 export function faceOrder(
   placed: readonly Placed[],
   waiting: readonly Placed[],
@@ -52,23 +51,28 @@ export function faceOrder(
   perTarget: number,
 ) {
   const isPlaced = new Set(placed)
-  const byKey = groupBy(
-    [...placed, ...waiting].filter((archer) => faceOf(archer)),
-    (archer) => faceOf(archer)!.key,
-  )
-  const rows = [...byKey].map(([key, archers]): FaceOrderRow => {
-    const face = faceOf(archers[0]!)!
-    const standing = archers.filter((archer) => isPlaced.has(archer))
-    const hanging = new Set(standing.map((archer, index) => hangingPlace(face, archer, index)))
-    const start = hanging.size + Math.ceil((archers.length - standing.length) / archersPerFace(face.layout, perTarget))
+  const faces = new Map<string, { face: Face; archers: Set<Placed> }>()
+  for (const archer of [...placed, ...waiting]) {
+    for (const distance of numbersOf([archer])) {
+      const face = faceOf(archer, distance)
+      if (!face) continue
+      const known = faces.get(face.key) ?? { face, archers: new Set() }
+      // It stays on the butt where the next distance has the same.
+      known.archers.add(archer)
+      faces.set(face.key, known)
+    }
+  }
+  const rows = [...faces].map(([key, { face, archers }]): FaceOrderRow => {
+    const standing = [...archers].filter((archer) => isPlaced.has(archer))
+    const start = countHanging(face, standing, archers.size - standing.length, perTarget)
     const rate = rates[key] ?? defaultRate(face)
     // A face for everybody is shot to pieces in the middle: one more for ten butts.
-    const spare = roundUp(archers.length * rate + (face.layout === 'shared' ? Math.ceil(start / 10) : 0))
+    const spare = roundUp(archers.size * rate + (face.layout === 'shared' ? Math.ceil(start / 10) : 0))
     const total = roundUp(((start + spare) * (100 + margin)) / 100)
-    return { key, face, archers: archers.length, start, spare, total, rate }
+    return { key, face, archers: archers.size, start, spare, total, rate }
   })
   return {
-    rows: rows.sort((one, other) => other.total - one.total || compare(one.key, other.key)),
+    rows: withSizes(rows).sort((one, other) => other.total - one.total || compare(one.key, other.key)),
     total: sum(rows.map(({ total }) => total)),
     spare: sum(rows.map(({ spare }) => spare)),
   }

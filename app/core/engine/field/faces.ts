@@ -1,5 +1,6 @@
 import type { EntriesRow, TargetFacesRow, TargetsRow } from '../../db/schema'
-import type { Board } from './board'
+import { DISTANCES, type Distance } from '../ranking/distances'
+import type { Board, BoardArcher } from './board'
 
 /** One ring of a face: its diameter as a part of the face's, and its colour as six digits. */
 export interface Zone {
@@ -51,21 +52,32 @@ function layoutOf(diameter: number, [outermost]: readonly Zone[]): FaceLayout {
   return diameter && outermost.ratio <= 0.5 && diameter <= 60 ? 'trispot' : 'quad'
 }
 
-/** A face as it hangs for the first distance. On a course, those of one kind and size stand for several pegs. */
-export function readFace(row: TargetFacesRow, targets: readonly TargetsRow[], isOnCourse = false): Face {
-  const { TfId, TfName, TfT1, TfW1 } = row
-  const target = targets.find(({ TarId }) => TarId === TfT1)
+type FaceRow = Pick<TargetFacesRow, 'TfId' | 'TfName' | `Tf${'T' | 'W'}${Distance}`>
+
+/**
+ * A face as it hangs for a distance: as for the first, where nothing is said. On a course, those of one kind and size
+ * stand for several pegs.
+ */
+export function readFace(
+  row: FaceRow,
+  targets: readonly TargetsRow[],
+  { isOnCourse = false, distance = 1 }: { isOnCourse?: boolean; distance?: Distance } = {},
+): Face {
+  const { TfId, TfName } = row
+  const tarId = row[`TfT${distance}`] || row.TfT1
+  const diameter = row[`TfW${distance}`] || row.TfW1
+  const target = targets.find(({ TarId }) => TarId === tarId)
   const zones = targetZones(target)
   const name = TfName.trim()
   return {
-    key: isOnCourse ? `peg${TfId}` : `${TfT1}@${TfW1}`,
+    key: isOnCourse ? `peg${TfId}` : `${tarId}@${diameter}`,
     faceId: TfId,
-    tarId: TfT1,
-    diameter: TfW1,
+    tarId,
+    diameter,
     targetName: target?.TarDescr ?? '',
     name,
-    label: name || `${TfW1} cm`,
-    layout: layoutOf(TfW1, zones),
+    label: name || `${diameter} cm`,
+    layout: layoutOf(diameter, zones),
     zones,
   }
 }
@@ -73,14 +85,27 @@ export function readFace(row: TargetFacesRow, targets: readonly TargetsRow[], is
 /** Faces of one physical key are one thing to print and to pin up, however they are scored. */
 export const physicalKey = ({ layout, diameter }: Face) => `${layout === 'trispot' ? 'spot' : layout}@${diameter}`
 
-export type FaceResolver = (archer: Pick<EntriesRow, 'EnTargetFace'>) => Face | null
+/** Answers the face of an archer at a distance, the first one where none is named. */
+export type FaceResolver = (archer: Pick<EntriesRow, 'EnTargetFace'>, distance?: Distance) => Face | null
 
-/** Answers the face of an archer. Each one is worked out once, however many archers shoot at it. */
+/** Each face is worked out once, however many archers shoot at it. */
 export function createFaceResolver({
   targetFaces,
   targets,
   isOnCourse,
 }: Pick<Board, 'targetFaces' | 'targets' | 'isOnCourse'>): FaceResolver {
-  const faces = new Map(targetFaces.map((row) => [row.TfId, readFace(row, targets, isOnCourse)]))
-  return ({ EnTargetFace }) => faces.get(EnTargetFace) ?? null
+  const rows = new Map(targetFaces.map((row) => [row.TfId, row]))
+  const faces = new Map<string, Face>()
+  return ({ EnTargetFace }, distance = 1) => {
+    const row = rows.get(EnTargetFace)
+    if (!row) return null
+    const key = `${EnTargetFace}|${distance}`
+    const face = faces.get(key) ?? readFace(row, targets, { isOnCourse, distance })
+    faces.set(key, face)
+    return face
+  }
 }
+
+/** The distances that archers shoot, by their numbers. */
+export const numbersOf = (archers: readonly Pick<BoardArcher, 'furtherDistances'>[]) =>
+  DISTANCES.slice(0, Math.max(0, ...archers.map(({ furtherDistances }) => 1 + furtherDistances.length)))

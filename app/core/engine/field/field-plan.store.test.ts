@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { rowOf } from '../../db/rows'
+import { DistanceInformation } from '../../db/schema/competition'
+import { insertRow, updateRows } from '../../db/statements'
 import { isCoded } from '../../errors'
 import { phaseNamed } from '../locks/locks'
 import { createLocksStore } from '../locks/locks.store'
@@ -65,6 +68,23 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(new Set(standing.map(([, place]) => place)).size).toBe(40)
     // Otherwise nobody has got in anybody's way.
     expect(refusals.some(Boolean)).toBe(true)
+  })
+
+  test('an archer has all distances that the competition shoots, and no former ones', async () => {
+    await db.transaction([
+      updateRows('TournamentDistances', { TdDist2: 60, TdDist3: 50 }, { TdTournament: 1 }),
+      insertRow(
+        'DistanceInformation',
+        rowOf(DistanceInformation, { DiTournament: 1, DiSession: 1, DiDistance: 3, DiType: 'Q' }),
+      ),
+    ])
+    const distances = async () => {
+      const [archer] = (await createFieldPlanStore(db).board(1)).archers
+      return [archer!.EvDistance, ...archer!.furtherDistances]
+    }
+    expect(await distances()).toEqual(['70', '60'])
+    await db.execute('UPDATE Qualifications SET QuD3Score = 9 WHERE QuId = 10001')
+    expect(await distances()).toEqual(['70', '60', '50'])
   })
 
   test('what was locked after a request was let in is refused all the same', async () => {

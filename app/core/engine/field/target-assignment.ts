@@ -1,5 +1,5 @@
 import { groupBy, inSlices } from '../../collections'
-import { type Candidate, categoryOf, type Field, fieldsOf } from './assignment-groups'
+import { type Candidate, categoryOf, type Field, fieldsOf, shootingOf } from './assignment-groups'
 import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
 import type { StoredPlace } from './moves'
 import { compare } from './order'
@@ -52,7 +52,7 @@ const STRATEGIES: Record<AssignmentMode, (field: Field, options: AssignmentOptio
   team: placeTeams,
 }
 
-const isSameField = (one: Candidate, other: Candidate) => one.EvDistance === other.EvDistance && one.face === other.face
+const isSameField = (one: Candidate, other: Candidate) => shootingOf(one) === shootingOf(other)
 
 /** The fullest first: where targets run out, the smallest groups join others. */
 const bySize = (targets: readonly FilledTarget[]) => targets.toSorted((one, other) => other.length - one.length)

@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { readParticipantTables } from '../day/day'
-import { DISTANCES } from '../ranking/distances'
+import { DISTANCES, shotDistances } from '../ranking/distances'
+import { readBestScores } from '../ranking/distances.store'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
 import { readNamedLists } from '../tournaments/tournament-bundle'
@@ -25,12 +26,14 @@ const ENTRIES = `
 
 /** For a caller that reads in one transaction, as is the next. */
 export async function readPublishedTables(db: Database, tournamentId: number): Promise<PublishedTables> {
-  await requireTournament(db, tournamentId)
+  const { ToNumDist } = await requireTournament(db, tournamentId)
   const lists = await readNamedLists(db, tournamentId, 'countries', 'events', 'event_class', 'distance_info', 'finals')
+  const entries = await db.query<PublishedEntry>(ENTRIES, [tournamentId])
   return {
     ...lists,
+    entries,
+    distance_info: shotDistances(lists.distance_info, ToNumDist, entries),
     optedOut: await readOptedOutEntries(db, tournamentId),
-    entries: await db.query<PublishedEntry>(ENTRIES, [tournamentId]),
     individuals: await readStandings(db, tournamentId, lists.events),
   }
 }
@@ -39,9 +42,12 @@ export async function readSnapshotTables(db: Database, tournamentId: number): Pr
   const tournament = await requireTournament(db, tournamentId)
   const optedOut = await readOptedOutEntries(db, tournamentId)
   const { entries, ...tables } = await readParticipantTables(db, tournamentId)
+  const lists = await readNamedLists(db, tournamentId, 'settled_ranks', 'distance_info', 'available_targets')
+  const scores = await readBestScores(db, tournamentId)
   return {
     ...tables,
-    ...(await readNamedLists(db, tournamentId, 'settled_ranks', 'distance_info', 'available_targets')),
+    ...lists,
+    distance_info: shotDistances(lists.distance_info, tournament.ToNumDist, scores),
     ...{ tournament, entries: anonymized(entries, optedOut) },
     arrows: await db.query(
       'SELECT QuId, QuD1Arrowstring FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?',

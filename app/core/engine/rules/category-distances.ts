@@ -1,5 +1,6 @@
 import { likePattern } from '../../db/like'
 import type { EntriesRow, TournamentDistancesRow } from '../../db/schema'
+import type { Distance } from '../ranking/distances'
 
 /** What is written out of a pattern decides how closely it names a category. */
 const closeness = (pattern: string) => pattern.replace(/[%_]/g, '').length
@@ -14,9 +15,11 @@ export const distancesFor = <Rule extends Pick<TournamentDistancesRow, 'TdClasse
     .filter(({ TdClasses }) => likePattern(TdClasses.trim()).test(division.trim() + archerClass.trim()))
     .sort((one, other) => closeness(other.TdClasses) - closeness(one.TdClasses))[0]
 
-/** The first of them in metres; nothing where it has no length, as on a field course. */
-export const firstDistance = ({ Td1, TdDist1 }: Pick<TournamentDistancesRow, 'Td1' | 'TdDist1'>): number | undefined =>
-  TdDist1 || Number.parseInt(Td1, 10) || undefined
+/** One of them in metres; nothing where it has no length, as on a field course. */
+export const metresOf = <Number extends Distance>(
+  rule: Pick<TournamentDistancesRow, `Td${Number}` | `TdDist${Number}`>,
+  distance: Number,
+): number | undefined => rule[`TdDist${distance}`] || Number.parseInt(rule[`Td${distance}`], 10) || undefined
 
 /** A category whose distance has this name does not shoot it. */
 export const NOT_SHOT = '-'

@@ -12,7 +12,7 @@ import type {
 } from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { archerName, categoryCode, placeLabel, storedName } from '../names'
-import { DISTANCES, type Distance } from '../ranking/distances'
+import { DISTANCES, type Distance, shotDistances } from '../ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../results/completeness'
 import { typedTotalOf } from '../results/score-card'
 import { createDistanceNamer } from '../rules/category-distances'
@@ -50,7 +50,7 @@ export interface Cards {
 }
 
 export async function loadCards(db: Database, tournamentId: number): Promise<Cards> {
-  const [rows, layouts] = await Promise.all([
+  const [rows, layouts, [tournament]] = await Promise.all([
     db.query<CardRow>(
       `SELECT ${[...ENTRY_COLUMNS, ...CARD_COLUMNS].join(', ')} FROM Entries JOIN Qualifications ON QuId = EnId
        WHERE EnTournament = ? AND EnAthlete = 1 ORDER BY QuSession, QuTarget, QuLetter, EnFirstName, EnName, EnId`,
@@ -60,8 +60,9 @@ export async function loadCards(db: Database, tournamentId: number): Promise<Car
       "SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ? AND DiType = 'Q'",
       [tournamentId],
     ),
+    db.query<{ distances: number }>('SELECT ToNumDist AS distances FROM Tournament WHERE ToId = ?', [tournamentId]),
   ])
-  return { rows, layouts }
+  return { rows, layouts: shotDistances(layouts, tournament?.distances ?? 0, rows) }
 }
 
 /** Whether anything stands on a distance of the card. */

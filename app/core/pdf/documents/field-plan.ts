@@ -1,7 +1,7 @@
 import { groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EntriesRow, SessionRow } from '../../db/schema'
-import { distancesFor, firstDistance } from '../../engine/rules/category-distances'
+import { distancesFor, metresOf } from '../../engine/rules/category-distances'
 import { LAST_TARGET } from '../../engine/sessions/session-places'
 import type { Orientation } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
@@ -123,7 +123,7 @@ function createLabeller(context: PdfContext) {
   return (archer: ArcherRow): PlanLabels => {
     const event = resolveQualificationEventMeta(archer, events)
     const rule = distancesFor(context.tournamentDistances, archer.EnDivision, archer.EnClass)
-    const distance = (rule && firstDistance(rule)) ?? event?.EvDistance ?? ''
+    const distance = (rule && metresOf(rule, 1)) ?? event?.EvDistance ?? ''
     return {
       distanceLabel: normalizeDistanceLabel(String(distance).trim()),
       categoryLabel: buildAutoCategoryLabel(archer),

@@ -12,7 +12,7 @@ type Total = Order['totals'][number]
 
 const sizeCell = ({ size }: Total): Cell => valueCell(size && `${size} cm`, centred)
 
-/** How many target faces each distance of each session takes, and all of them together. */
+/** How many target faces each session takes, and all of them together. */
 export function buildTargetFaceOrderDocument(
   { order: { lines, totals, coefficient }, sessions, ...report }: PrintedData['faces'],
   t: Translate,
@@ -29,7 +29,11 @@ export function buildTargetFaceOrderDocument(
     cell: ({ quantity }) => valueCell(quantity, { ...toRight, bold: true }),
   })
   const columns: Column<Order['lines'][number]>[] = [
-    { header: documentLabels(t).distance, width: 50, cell: ({ distance }) => valueCell(distance, centred) },
+    {
+      header: documentLabels(t).distance,
+      width: 50,
+      cell: ({ distances }) => valueCell(distances.join(', '), centred),
+    },
     face,
     { header: size, width: 44, cell: sizeCell },
     { header: t('prints.col.archers', 'Archers'), width: 50, cell: ({ archers }) => valueCell(archers, toRight) },

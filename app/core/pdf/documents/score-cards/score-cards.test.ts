@@ -35,6 +35,19 @@ test('passes over a distance that the target does not shoot', async () => {
   expect(content.filter(({ pageBreak }) => pageBreak)).toHaveLength(1)
 })
 
+test.each([
+  ['goes back to two distances', 0, 4],
+  ['has shot the third one before that', 9, 6],
+])('of a competition that %s', async (_, QuD3Score, pages) => {
+  const { content } = buildScoreCardsDocument(
+    await contextOf({}, ({ distance_info, qualifications }) => {
+      distance_info.push(...distance_info.map((row) => ({ ...row, DiDistance: row.DiDistance + 2 })))
+      Object.assign(qualifications[0]!, { QuD3Score })
+    }),
+  )
+  expect(1 + content.filter(({ pageBreak }) => pageBreak).length).toBe(pages)
+})
+
 /** All that is drawn on the first page, whatever the order. */
 function itemsOf(content: readonly Block[]) {
   const next = content.findIndex(({ pageBreak }) => pageBreak)
