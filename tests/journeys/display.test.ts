@@ -1,5 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import { createTvStore } from '../../app/core/engine/display/tv.store'
+import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
+import { playerAddress } from '../../app/core/ui/player-address'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -59,5 +62,34 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Delete' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
     await expect.poll(() => tv.clock.runFor(5000).then(() => tv.getByText('Unknown channel').count())).toBe(1)
+  })
+  test('matches are as large as it is asked, with the names of winners alone in bold', async () => {
+    const screen = await withDatabase(async (db) => {
+      await insertCompetition(
+        db,
+        createCompetition({ tournamentId: 2, archers: 8, individualEvents: 1, teamEvents: 0 }),
+      )
+      const brackets = createBracketStore(db)
+      await brackets.shootOff(2, 'CLS1F')
+      const sides = [6, 2].map((score, side) => ({ matchNo: 8 + side, score }))
+      await brackets.enterMatch(2, 'CLS1F', 8, { sides, mode: 'result' })
+      const tv = createTvStore(db)
+      const { id } = (await tv.addRule(2, { name: 'Finals' })).rules[0]!
+      await tv.updateRule(2, id, { font: 45 })
+      await tv.addPage(2, id, { kind: 'page', type: 'FIN' })
+      return id
+    })
+    const tv = await openPage({ viewport: { width: 1920, height: 1080 } })
+    await tv.goto(new URL(playerAddress({ play: screen, competition: 2 }), tv.url()).href)
+    await tv.reload()
+    const names = tv.getByRole('listitem').filter({ hasText: '6 – 2' }).locator('> :is(span, strong)')
+    await expect.poll(() => names.count()).toBe(2)
+    const look = names.evaluateAll((elements) =>
+      elements.map((name) => [getComputedStyle(name).fontSize, getComputedStyle(name).fontWeight]),
+    )
+    expect(await look).toEqual([
+      ['68px', '700'],
+      ['68px', '400'],
+    ])
   })
 })

@@ -2,6 +2,8 @@
 export const PAGE_TYPES = ['QUAL', 'ABS', 'FIN', 'FINT', 'LIST', 'MEDL', 'RANK', 'RANKT'] as const
 export type PageType = (typeof PAGE_TYPES)[number]
 
+export const isOfMatches = (type: string) => type === 'FIN' || type === 'FINT'
+
 export const isPageType = (type: string): type is PageType => PAGE_TYPES.some((known) => known === type)
 
 /** How large the text of a screen is where nobody says. */

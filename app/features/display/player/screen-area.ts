@@ -1,10 +1,10 @@
 import type { CompetitionDay } from '../../../core/engine/day/day'
-import { DEFAULT_FONT, LEAST_TIME } from '../../../core/engine/display/page-types'
-import type { PageEntry, ScreenView } from '../../../core/engine/display/screens'
+import { DEFAULT_FONT, isOfMatches, LEAST_TIME } from '../../../core/engine/display/page-types'
+import type { CompetitionPage, PageEntry, ScreenView } from '../../../core/engine/display/screens'
 import { pageSlides } from '../../../core/engine/display/slides'
 import { failureText } from '../../../core/i18n/failures'
 import type { PlayerViewModel } from './player.vm'
-import { fitText, renderSlide, type Shown, setColors } from './slide.view'
+import { fitText, type Layout, renderSlide, type Shown, setColors } from './slide.view'
 
 /** How long a screen stays as it was read, and how soon it is tried again while there is nothing to show. */
 const DATA_MS = 30_000
@@ -12,6 +12,14 @@ const RETRY_MS = 10_000
 
 const SMALLEST_FONT = 12
 const LEAST_ROWS = 3
+/** In text sizes, what stands above the rows, and how high each of them is. */
+const HEIGHTS: Record<Layout, { head: number; row: number }> = {
+  table: { head: 5, row: 1.9 },
+  line: { head: 2.6, row: 1.9 },
+  lines: { head: 2.6, row: 2.6 },
+}
+/** In text sizes, how wide an area is that has room for a match on one line. */
+const ONE_LINE = 50
 /** For which a text size is meant. */
 const WINDOW_HEIGHT = 720
 
@@ -35,14 +43,22 @@ export function startScreenArea(
   const fontSize = () =>
     Math.max(SMALLEST_FONT, Math.round(((screen?.font ?? DEFAULT_FONT) * window.innerHeight) / WINDOW_HEIGHT))
 
-  const rowsThatFit = (size: number) =>
-    Math.max(LEAST_ROWS, Math.floor((area.clientHeight - 5 * size) / (1.9 * size)) || 0)
+  function layoutOf({ type }: CompetitionPage): Layout {
+    if (!isOfMatches(type)) return 'table'
+    return area.clientWidth < ONE_LINE * fontSize() ? 'lines' : 'line'
+  }
+
+  function rowsThatFit(layout: Layout): number {
+    const { head, row } = HEIGHTS[layout]
+    return Math.max(LEAST_ROWS, Math.floor((area.clientHeight / fontSize() - head) / row) || 0)
+  }
 
   function slidesOf(page: PageEntry): (Shown & { time?: number })[] {
     if (page.kind !== 'page') return [page]
     if (!day) return []
-    const slides = pageSlides(page, day, t, { perSlide: rowsThatFit(fontSize()) })
-    return slides.map((slide) => ({ kind: 'table', ...slide, time: page.time }))
+    const layout = layoutOf(page)
+    const slides = pageSlides(page, day, t, { perSlide: rowsThatFit(layout) })
+    return slides.map((slide) => ({ kind: 'rows', layout, ...slide, time: page.time }))
   }
 
   /** A slide that says the same as the one before stays, and does not blink. */

@@ -6,16 +6,12 @@ import type { Translate } from '../../../core/i18n/i18n'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
 
-/** One picture of an area: a text, an image, or a part of a table. */
-export type Shown = { kind: 'text' | 'notice' | 'message'; text: string } | ({ kind: 'table' } & Slide) | ImagePage
+/** How rows stand: in a table, or each match on one line, or on two where that leaves no room for the names. */
+export type Layout = 'table' | 'line' | 'lines'
 
-/** Winners are marked at the outer side of their names. */
-function cellOf(cell: Cell, place: number, row: readonly Cell[]): Html {
-  if (typeof cell !== 'object') return html`<td>${cell}</td>`
-  if ('score' in cell) return html`<td class="is-score">${cell.score}</td>`
-  const isLast = place === row.length - 1
-  return html`<td class="is-winner">${!isLast && icon(checkIcon)} ${cell.winner} ${isLast && icon(checkIcon)}</td>`
-}
+/** One picture of an area: a text, an image, or some of the rows of a page. */
+export type Shown =
+  { kind: 'text' | 'notice' | 'message'; text: string } | ({ kind: 'rows'; layout: Layout } & Slide) | ImagePage
 
 const medalNames = (t: Translate) => ({
   gold: t('tv.medal.gold', 'Gold'),
@@ -23,21 +19,44 @@ const medalNames = (t: Translate) => ({
   bronze: t('tv.medal.bronze', 'Bronze'),
 })
 
-const table = ({ title, subtitle, columns, rows }: Slide, t: Translate) => html`
-  <div class="player-slide player-slide--table">
-    <header><h2>${title}</h2>${subtitle && html`<p>${subtitle}</p>`}</header>
+const table = ({ columns, rows }: Slide, t: Translate) => html`
     <table class="${columns.length > 2 && 'has-result'}">
       <thead><tr>${columns.map((column) =>
         typeof column === 'string'
           ? html`<th scope="col">${column}</th>`
           : html`<th scope="col" class="is-${column.medal}">${icon(medalIcon, { label: medalNames(t)[column.medal] })}</th>`,
       )}</tr></thead>
-      <tbody>${rows.map((row) => html`<tr>${row.map(cellOf)}</tr>`)}</tbody>
-    </table>
-  </div>`
+      <tbody>${rows.map((row) => html`<tr>${row.map((cell) => html`<td>${cell}</td>`)}</tr>`)}</tbody>
+    </table>`
+
+/** A side of a match or its score. Winners are marked at the outer side of their names. */
+function cellOf(cell: Cell, place: number): Html {
+  if (typeof cell !== 'object') return html`<span>${cell}</span>`
+  if ('score' in cell) return html`<b>${cell.score}</b>`
+  return html`<strong>${!place && icon(checkIcon)} ${cell.winner} ${place > 0 && icon(checkIcon)}</strong>`
+}
+
+const matches = ({ columns, rows }: Slide, layout: Layout) => html`
+    <ol class="is-on-${layout}">
+      ${rows.map(
+        ([match, target, ...sides]) => html`
+        <li>
+          <small>${match}</small>
+          <small>${target && `${columns[1]} ${target}`}</small>
+          ${sides.map(cellOf)}
+        </li>`,
+      )}
+    </ol>`
 
 export function renderSlide(shown: Shown, t: Translate): Html {
-  if (shown.kind === 'table') return table(shown, t)
+  if (shown.kind === 'rows') {
+    const { layout, title, subtitle } = shown
+    return html`
+      <div class="player-slide player-slide--rows">
+        <header><h2>${title}</h2>${subtitle && html`<p>${subtitle}</p>`}</header>
+        ${layout === 'table' ? table(shown, t) : matches(shown, layout)}
+      </div>`
+  }
   if (shown.kind === 'image') {
     return html`<div class="player-slide player-slide--image"><img src="${shown.src}" alt="${shown.name}"></div>`
   }
