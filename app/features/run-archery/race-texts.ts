@@ -30,12 +30,6 @@ export function poolName(t: Translate, phase: number, pool: number): string {
   return pool === 2 ? t('runArchery.pool.finalB', 'Final B') : t('runArchery.pool.finalA', 'Final A')
 }
 
-/** The phases of an event, as they follow each other. */
-export function phasesOf({ phases }: Pick<EventFormat, 'phases'>): number[] {
-  if (phases === PHASE.semi) return [PHASE.qualification, PHASE.semi, PHASE.final]
-  return phases === PHASE.final ? [PHASE.qualification, PHASE.final] : [PHASE.qualification]
-}
-
 export const shootName = (t: Translate, position: string) =>
   position === 'kneeling' ? t('runArchery.flow.kneeling', 'Kneeling') : t('runArchery.flow.standing', 'Standing')
 

@@ -1,6 +1,6 @@
 import { groupBy } from '../../core/collections'
 import { compareText } from '../../core/engine/names'
-import { PHASE } from '../../core/engine/run-archery/phases'
+import { PHASE, phasesOf } from '../../core/engine/run-archery/phases'
 import type { RaceView, RaceViewRow } from '../../core/engine/run-archery/race-view'
 import { formatTime } from '../../core/engine/run-archery/times'
 import type { Translate } from '../../core/i18n/i18n'
@@ -10,7 +10,7 @@ import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { finalTimeFormula } from './phase-diagrams'
 import { confirmLoss } from './questions'
 import { isOut } from './race-list'
-import { phasesOf, phaseWord, poolName, signedTime } from './race-texts'
+import { phaseWord, poolName, signedTime } from './race-texts'
 import type { RunArcheryViewModel } from './run-archery.vm'
 
 const byRank = (one: RaceViewRow, other: RaceViewRow) =>

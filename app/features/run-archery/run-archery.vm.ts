@@ -1,3 +1,4 @@
+import { phasesOf } from '../../core/engine/run-archery/phases'
 import type { RaceView, RaceViewRow } from '../../core/engine/run-archery/race-view'
 import type { AthleteChange, AthleteSave, LapChange } from '../../core/engine/run-archery/races.store'
 import { runArcheryOperations } from '../../core/engine/run-archery/run-archery.operations'
@@ -8,7 +9,6 @@ import { isCoded } from '../../core/errors'
 import { recordOf } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
-import { phasesOf } from './race-texts'
 import type { TimeField } from './race-times'
 
 export const TABS = ['event', 'start', 'race', 'results', 'field'] as const

@@ -25,7 +25,7 @@ function renderRow(
         <span class="mw-list__title">${name}${up && html` <span class="speaker-up">▲${up}</span>`}${down && html` <span class="speaker-down">▼${down}</span>`}</span>
         <span class="mw-list__note">${[club, !isOut && honoursText(honours, t)].filter(Boolean).join(' · ')}</span>
       </span>
-      ${!isOut && html`<span class="speaker-score ${scored && 'has-scored'}">${score}</span>`}
+      ${!isOut && (rank > 0 || score > 0) && html`<span class="speaker-score ${scored && 'has-scored'}">${score}</span>`}
     </li>`
 }
 

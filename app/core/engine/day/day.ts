@@ -8,6 +8,7 @@ import { shotDistances } from '../ranking/distances'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
+import { readOnePools } from '../round-robin/one-pool'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { readBundleLists } from '../tournaments/tournament-bundle'
 import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
@@ -15,6 +16,8 @@ import { anonymousEvents } from './anonymous'
 import type { BracketEvent } from './bracket-matches'
 import type { ScheduleRow } from './match-times'
 import { PARTICIPANT_COLUMNS, type ParticipantTables, participantRows, sessionList } from './participants'
+import { isOfPools, placedInPools } from './pool-places'
+import { placedInRaces, readRuns } from './race-places'
 
 /** Where the rows of each list are; an own target face stands behind the one of that number that all may use. */
 const SOURCES: Record<keyof typeof PARTICIPANT_COLUMNS, string> = {
@@ -68,14 +71,16 @@ export async function readBracketEvents(
   { ToId, ToType }: Pick<TournamentDetails, 'ToId' | 'ToType'>,
   { archers = false, optedOut = new Set() }: Choice = {},
 ): Promise<BracketEvent[]> {
-  // Races keep their phases where others have brackets.
-  if (ToType === RUN_ARCHERY_TYPE) return []
+  const isOfRaces = ToType === RUN_ARCHERY_TYPE
   const kinds = [false, true].map(async (team) => {
     const brackets = await loadStates(db, ToId, team)
-    const details = await readBrackets(db, brackets, archers)
+    const details = await readBrackets(db, brackets, archers && !isOfRaces)
     return brackets.map((each, index) => eventOf(each, details[index]!))
   })
-  const events = (await Promise.all(kinds)).flat()
+  const read = (await Promise.all(kinds)).flat()
+  const events = isOfRaces
+    ? placedInRaces(read, await readRuns(db, ToId))
+    : placedInPools(read, read.some(isOfPools) ? await readOnePools(db, ToId) : new Map())
   return optedOut.size ? anonymousEvents(events, optedOut) : events
 }
 

@@ -65,9 +65,13 @@ export const teamArcherRows = ({ archers = [] }: Pick<BracketEntrant, 'archers'>
     counted: archer.counted,
   }))
 
+/** Whoever has a final place without any rank comes from pools or races, which have no qualification. */
+const hasQualification = ({ rank, finalRank }: BracketEntrant) => rank > 0 || !finalRank
+
 /** Everybody of an event by the qualification, best first; behind them who has no rank. */
 export const eventRanking = ({ entrants }: Entrants) =>
   entrants
+    .filter(hasQualification)
     .map((entrant) => ({
       rank: entrant.place,
       name: displayName(entrant),

@@ -5,6 +5,9 @@ import { rawSetOf } from '../../../rules/raw-set'
 import { rowOf } from '../../db/rows'
 import { LookUpEntries } from '../../db/schema/participants'
 import { insertRows } from '../../db/statements'
+import { readBracketEvents } from '../day/day'
+import { medalTable } from '../day/medals'
+import { eventRanking, finalStandings } from '../day/standings'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createRoundRobinStore } from '../round-robin/round-robin.store'
 import { buildRuleTemplateFromRawSet } from '../rules/rule-template'
@@ -113,18 +116,34 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await third()).toEqual(new Set(['2027-04-17']))
     expect(await pools.listTeams(1, 'HCLA')).toMatchObject({ promoted: [] })
 
-    for (const { round, sides } of (await pools.listMatches(1, 'HCL')).matches) {
-      // The clubs of the higher codes win.
-      const [a, b] = sides.map(({ teamCode }) => Number(teamCode)) as [number, number]
-      const ends = (isBetter: boolean) => Array(4).fill(isBetter ? 55 : 50)
-      const entries = sides.map(({ matchNo }, side) => ({ matchNo, irm: 0, ends: ends(side ? b > a : a > b) }))
-      if (round <= 15) await pools.saveMatchScore(1, 'HCL', { group: 1, round, sides: entries })
+    /** The clubs of the higher codes win. */
+    async function play(event: string) {
+      for (const { round, sides } of (await pools.listMatches(1, event)).matches) {
+        const [a, b] = sides.map(({ teamCode }) => Number(teamCode)) as [number, number]
+        const ends = (isBetter: boolean) => Array(4).fill(isBetter ? 55 : 50)
+        const entries = sides.map(({ matchNo }, side) => ({ matchNo, irm: 0, ends: ends(side ? b > a : a > b) }))
+        if (round <= 15) await pools.saveMatchScore(1, event, { group: 1, round, sides: entries })
+      }
     }
+    await play('HCL')
     const { promoted, teams } = await pools.listTeams(1, 'HCLA')
     const codes = promoted.map((key) => teams.find((team) => team.key === key)!.code)
     expect(codes).toEqual(CLUBS.slice(8).reverse())
     await pools.generate(1, 'HCLA', { groups: [promoted] })
     expect(await third()).toEqual(new Set(['2027-04-17']))
-    expect((await pools.listTeams(1, 'HCLB')).promoted).toHaveLength(8)
+    const { promoted: others } = await pools.listTeams(1, 'HCLB')
+    expect(others).toHaveLength(8)
+
+    // The papers name the places of the halves, and none of the draw.
+    const events = async () => (await readBracketEvents(db, { ToId: 1, ToType: 0 })).filter(({ parent }) => !parent)
+    const men = async () => (await events()).find(({ code }) => code === 'HCL')!.detail
+    expect(finalStandings(await men())).toEqual([])
+    await pools.generate(1, 'HCLB', { groups: [others] })
+    for (const half of ['HCLA', 'HCLB']) await play(half)
+    expect(finalStandings(await men()).map(({ rank, clubCode }) => [rank, clubCode])).toEqual(
+      CLUBS.toReversed().map((club, index) => [index + 1, club]),
+    )
+    expect(eventRanking(await men())).toEqual([])
+    expect(medalTable(await events()).medallists).toHaveLength(1)
   })
 })

@@ -2,7 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { type Ranked, withPlaces } from '../finals/places'
 import { losesRank } from '../ranking/irm'
-import { LEVEL } from '../round-robin/round-robin'
+import { readOnePools } from '../round-robin/one-pool'
 import { descendantsOf } from '../rules/classification-events'
 import {
   type CategoryGrids,
@@ -102,52 +102,26 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
   const teams = [...groupBy(stored, ({ TeEvent }) => TeEvent).values()]
     .flatMap((inEvent) => withPlaces(inEvent, inEvent[0]!.EvShootOff === 1))
     .filter(({ place }) => place)
-  const places = await db.query<{ event: string; pool: number; club: number; rank: number }>(
-    `SELECT RrPartEvent AS event, RrPartGroup AS pool, RrPartParticipant AS club, RrPartGroupRank AS rank
-     FROM RoundRobinParticipants
-     WHERE RrPartTournament = ? AND RrPartTeam = 1 AND RrPartLevel = ${LEVEL} AND RrPartParticipant > 0`,
-    [tournamentId],
-  )
-  const ofOnePool = groupBy(places, ({ event }) => event)
-  for (const [event, own] of ofOnePool) if (new Set(own.map(({ pool }) => pool)).size > 1) ofOnePool.delete(event)
-
+  const pools = await readOnePools(db, tournamentId)
   const matches = await db.query<Side>(
     `SELECT TfEvent AS event, TfTeam AS club, TfSubTeam AS subTeam, TfSetScore AS setScore, TfWinLose AS won,
        CAST(TfMatchNo - TfMatchNo % 2 AS CHAR) AS \`match\`
      FROM TeamFinals WHERE TfTournament = ?`,
     [tournamentId],
   )
-  const poolMatches = await db.query<Omit<Side, 'match'> & { tied: number; round: number; number: number }>(
-    `SELECT RrMatchEvent AS event, RrMatchAthlete AS club, RrMatchSubTeam AS subTeam, RrMatchSetScore AS setScore,
-       RrMatchWinLose AS won, RrMatchTie AS tied, RrMatchRound AS round, RrMatchMatchNo AS number
-     FROM RoundRobinMatches
-     WHERE RrMatchTournament = ? AND RrMatchTeam = 1 AND RrMatchLevel = ${LEVEL}`,
-    [tournamentId],
-  )
-  // A win against nobody counts in the pool, not here.
-  const inPools = [
-    ...groupBy(
-      poolMatches.filter(({ event }) => ofOnePool.has(event)),
-      ({ event, round, number }) => `${event}/${round}/${Math.floor(number / 2)}`,
-    ),
-  ].filter(([, sides]) => sides.every(({ club }) => club > 0))
-  const openPools = new Set(
-    inPools.flatMap(([, sides]) => (sides.some(({ won, tied }) => won || tied) ? [] : sides[0]!.event)),
+  const inPools = [...pools.values()].flatMap((pool) =>
+    pool.matches.flatMap((sides, match) => sides.map((side): Side => ({ ...side, match: `pool ${match}` }))),
   )
   const mainEvents = await readMainEvents(db, tournamentId)
   const results = resultsOf(
-    [
-      ...matches.filter(({ event }) => !ofOnePool.has(event)),
-      ...inPools.flatMap(([match, sides]) => sides.map((side) => ({ ...side, match }))),
-    ],
+    [...matches.filter(({ event }) => !pools.has(event)), ...inPools],
     (event) => mainEvents.get(event) ?? event,
   )
 
   return teams.map((team) => {
     const { TeCoId, TeSubTeam, TeEvent, TeScore, place, finalRank, irmFinal, EvFinalFirstPhase } = team
     const categoryKey = categoryOfEvent(TeEvent)
-    const pool = ofOnePool.get(TeEvent)
-    const inPool = pool?.find(({ club }) => club === TeCoId)?.rank
+    const pool = pools.get(TeEvent)
     const inBracket = EvFinalFirstPhase ? finalRank : 0
     const result = results.get(teamKeyOf({ club: TeCoId, subTeam: TeSubTeam, event: TeEvent }))
     return {
@@ -157,8 +131,8 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
       categoryKey,
       qualRank: place,
       qualScore: TeScore,
-      bracketRank: inPool || inBracket || (losesRank(irmFinal) ? 0 : place),
-      isProvisional: pool ? openPools.has(TeEvent) : EvFinalFirstPhase > 0 && !finalRank && !irmFinal,
+      bracketRank: pool?.places.get(TeCoId) || inBracket || (losesRank(irmFinal) ? 0 : place),
+      isProvisional: pool ? pool.isOpen : EvFinalFirstPhase > 0 && !finalRank && !irmFinal,
       values: {
         match_points_total: result?.points ?? 0,
         match_points_diff: result?.difference ?? 0,

@@ -240,13 +240,14 @@ export async function describeStandings(db: Database, tournamentId: number, even
 }
 /** In the first division, sixteen clubs go on in two halves: HCLA and HCLB take theirs from HCL. */
 const HALF = /^([A-Z]{3})[A-Z]$/
+export const wholeOf = (event: string) => event.match(HALF)?.[1]
 
 /**
  * The clubs that go on into pools which nobody stands in yet, by their places in those before; none where these are
  * still to be shot.
  */
 export async function readPromoted(db: Database, tournamentId: number, event: string): Promise<number[]> {
-  const [, source] = event.match(HALF) ?? []
+  const source = wholeOf(event)
   const places = await readParticipants(db, tournamentId, event)
   const isEmpty = places.length > 0 && places.every(({ RrPartParticipant }) => !RrPartParticipant)
   if (!source || !isEmpty) return []

@@ -1,6 +1,12 @@
 /** As Ianseo numbers them. */
 export const PHASE = { qualification: 0, semi: 2, final: 1 } as const
 
+/** The phases of an event as they follow each other. */
+export function phasesOf({ phases }: { phases: number }): number[] {
+  if (phases === PHASE.semi) return [PHASE.qualification, PHASE.semi, PHASE.final]
+  return phases === PHASE.final ? [PHASE.qualification, PHASE.final] : [PHASE.qualification]
+}
+
 export const FINAL_A = 1
 const FINAL_B = 2
 const POOL_SIZE = 10

@@ -1,8 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { insertRaces } from '../../../../tests/support/races'
+import { readBracketEvents } from '../day/day'
+import { finalStandings } from '../day/standings'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createRegistrationsStore } from '../registrations/registrations.store'
+import { RUN_ARCHERY_TYPE } from './formats'
 import { createRunArcheryStore } from './run-archery.store'
 
 const START = '2027-05-01 09:00:00'
@@ -48,6 +51,24 @@ describe.each(DIALECTS)('races on %s', (dialect) => {
     await store.saveAthlete(1, 0, 'CLS1F', 1, inB.key, { running: 200 })
     expect((await row(inB.key, 1)).rank).toBe(11)
     await expect(store.advance(1, 0, 'CLS1F', 1)).rejects.toMatchObject({ code: 'NO_NEXT', status: 422 })
+
+    // Papers and ceremonies name the places once everybody is at the line, or out.
+    const standings = async () => {
+      const [event] = await readBracketEvents(db, { ToId: 1, ToType: RUN_ARCHERY_TYPE })
+      return event && finalStandings(event.detail).map(({ rank }) => rank)
+    }
+    expect(await standings()).toBeUndefined()
+    for (const { key } of final.rows.filter(({ key }) => key !== inB.key)) {
+      await store.saveAthlete(
+        1,
+        0,
+        'CLS1F',
+        1,
+        key,
+        key === keys[0] ? { irm: 7 } : { running: 300 + keys.indexOf(key) },
+      )
+    }
+    expect(await standings()).toEqual(Array.from({ length: 25 }, (_, index) => index + 1).filter((rank) => rank !== 10))
   })
 
   test('of many who save at once, nobody loses a time', async () => {
