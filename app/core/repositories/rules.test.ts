@@ -98,6 +98,21 @@ inBothEditions((create, db) => {
       await remove('target-face', '3')
       expect(await faces()).toMatchObject([shared, { TfId: 4 }])
     })
+
+    test('that is a face leaves its number to the archers who hold it', async () => {
+      await remove('target-face', '1')
+      await rules().setRules(7, { kind: 'target-face', action: 'create', fields: { TfName: 'New' } })
+      expect(await stored('TargetFaces', '1 = 1')).toMatchObject([{ TfId: 2, TfName: 'New' }])
+    })
+
+    test.each([
+      ['class', 'S1F', { ClDescription: 'Women' }, { ClDescription: 'Senior 1 Femme' }],
+      ['distance', '%', { Td1: '60m' }, { Td1: '70m-1' }],
+      ['individual-event', 'CLS1F', { EvEventName: 'Women' }, { EvEventName: 'Senior 1 Femme' }],
+    ])('or a %s is not made anew by whoever changes it after its deletion', async (kind, id, fields, was) => {
+      await remove(kind, id)
+      await expect(edit(kind, id, fields, was)).rejects.toMatchObject({ status: 404, reason: 'ruleGone' })
+    })
   })
 
   describe('refused is', () => {
@@ -269,6 +284,23 @@ inBothEditions((create, db) => {
       expect(await stored('FinSchedule', '1 = 1')).toMatchObject([{ FSMatchNo: 4 }])
       expect(await stored('Individuals', "IndEvent = 'CLS1F' AND IndRankFinal > 0")).toEqual([])
     })
+
+    test.each([{ EvNumQualified: 4, EvFinalFirstPhase: 2 }, { MarwenClasses: 'S1F,S2F' }])(
+      'that is drawn goes with %j once its user has agreed',
+      async (fields) => {
+        await db.transaction([slot(8, { FinAthlete: 70_001 }), slot(9)])
+        const { EvEventName } = (await event('CLS1F'))!
+        const change = (takenBack: string[]) =>
+          rules().setRules(7, { kind: 'individual-event', id: 'CLS1F', fields, takenBack })
+        await expect(change([])).rejects.toMatchObject({
+          code: 'BRACKETS_TAKEN_BACK',
+          stored: { takenBack: [EvEventName] },
+        })
+        expect(await event('CLS1F')).toMatchObject({ EvShootOff: 1, EvNumQualified: 8 })
+        await change([EvEventName])
+        expect(await event('CLS1F')).toMatchObject({ EvShootOff: 0, ...('EvNumQualified' in fields && fields) })
+      },
+    )
 
     test.each([{ EvNumQualified: 4 }, { EvFinalFirstPhase: 2 }, { EvMatchMode: 0 }])(
       'in which somebody has shot refuses %j, and takes all else',

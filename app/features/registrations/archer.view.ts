@@ -34,6 +34,7 @@ const select = (name: keyof Category, label: string, chosen: string | number, ch
   <label class="mw-field">
     <span class="mw-field__label">${label}</span>
     <select class="mw-input" data-category="${name}" name="${name}" data-lock-write>
+      ${Boolean(chosen) && !choices.some(({ value }) => value === chosen) && html`<option value="${chosen}" selected>${chosen}</option>`}
       ${choices.map(({ value, label }) => html`<option value="${value}" ${value === chosen && html`selected`}>${label || value}</option>`)}
     </select>
   </label>`

@@ -42,6 +42,13 @@ test.each([
   expect(settleCategory(card, wanted).category).toEqual(category)
 })
 
+test('who is registered in a class that was deleted since stays there until he is given another', () => {
+  const entry = { EnDivision: 'CL', EnAgeClass: 'S3F', EnClass: 'S3F', EnSubClass: '', EnTargetFace: 1 }
+  const registered = { ...card, entries: [entry] } as unknown as ArcherRegistrationCard
+  expect(settleCategory(registered, wish('S3F', 'S3F', 'CL', 1)).category).toEqual(wish('S3F', 'S3F', 'CL', 1))
+  expect(settleCategory(registered, wish('U18F', 'U18F', 'CL', 1)).category).toEqual(wish('U18F', 'U18F', 'CL', 1))
+})
+
 test('who is registered in the class of his age is offered it once', () => {
   // As the server answers it, where no two lists share their rows.
   const { entries, allowedOptions } = structuredClone(card)

@@ -30,7 +30,13 @@ interface Choices {
 const among = <Value>(wanted: Value, values: readonly Value[], none: Value) =>
   values.includes(wanted) ? wanted : (values[0] ?? none)
 
-/** The choices that are left, each by those before it, and the category with all that no longer fits replaced. */
+/** What of a category the rules may no longer have. */
+const CODES = ['divisionCode', 'ageClassCode', 'classCode'] as const
+
+/**
+ * The choices that are left, each by those before it, and the category with all that no longer fits replaced. What the
+ * archer is registered for stays, also where the rules have lost it since.
+ */
 export function settleCategory(
   { allowedOptions, entries }: Pick<ArcherRegistrationCard, 'allowedOptions' | 'entries'>,
   wanted: Category,
@@ -41,19 +47,19 @@ export function settleCategory(
   const isOffered = (rule: ClassRule) => allowedOptions.ageClasses.some(({ ClId }) => ClId === rule.ClId)
   const ageClasses = [...allowedOptions.ageClasses, ...entered.filter((rule) => !isOffered(rule))]
   const codes = (rules: readonly ClassRule[]) => rules.map(({ ClId }) => ClId)
-  const ageClassCode = among(wanted.ageClassCode, codes(ageClasses), '')
+  const registered = entries
+    .map(categoryOf)
+    .find((own) => CODES.every((name) => own[name] && own[name] === wanted[name]))
+  const ageClassCode = registered?.ageClassCode ?? among(wanted.ageClassCode, codes(ageClasses), '')
 
   const ageClass = allClasses.find(({ ClId }) => ClId === ageClassCode)
   const classes = getAllowedClassesForAgeClass(allClasses, ageClass)
   const ownFirst = codes(classes).sort((one, other) => Number(other === ageClassCode) - Number(one === ageClassCode))
-  const classCode = among(wanted.classCode, ownFirst, '')
+  const classCode = registered?.classCode ?? among(wanted.classCode, ownFirst, '')
 
   const divisions = getAllowedDivisionsForSelection(allDivisions, allClasses, ageClassCode, classCode)
-  const divisionCode = among(
-    wanted.divisionCode,
-    divisions.map(({ DivId }) => DivId),
-    '',
-  )
+  const divisionCodes = divisions.map(({ DivId }) => DivId)
+  const divisionCode = registered?.divisionCode ?? among(wanted.divisionCode, divisionCodes, '')
   const targetFaces = getAllowedTargetFaces(allTargetFaces, divisionCode, classCode)
   const targetFaceId = among(
     wanted.targetFaceId,

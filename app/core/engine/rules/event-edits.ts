@@ -17,7 +17,7 @@ import { FORMAT, formatLike, linksOf, MATCHES, pick } from './event-format'
 import { changeLinks, codesOf, type EventMembers, STANDARD_TEAM, teamSizeOf } from './event-links'
 import { clearEvent, countShotMatches, undraw } from './event-rows'
 import { firstPlaceOf, getRankingPlacesForMode, inferRankingModeFromGraph } from './ranking-modes'
-import { keyOf, type RuleRequest, requireCode, stampOf, valuesIn } from './rule-edit'
+import { keyOf, type RuleRequest, requireCode, requireStanding, stampOf, valuesIn } from './rule-edit'
 
 const KEPT = ['EvCode', 'EvTeamEvent', 'EvTournament', 'EvFinalLastUpdate', 'EvTimestamp']
 /** The columns that a request may set. */
@@ -214,6 +214,7 @@ export async function editEvent(db: Database, tournament: TournamentDetails, req
     return replace(db, edit, [], [])
   }
 
+  requireStanding(stored, request)
   requireSeenEvent(edit, was)
   const asked = rowFor(edit)
   const hasMembers = Object.keys(edit.members).length > 0 && !asked.EvCodeParent

@@ -11,7 +11,7 @@ import { requireSeen } from '../operations/seen'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 import { tournamentColumns } from '../tournaments/tournament-references'
 import { codesIn, isSameCode, listOf } from './codes'
-import { keyOf, type RuleRequest, requireCode, stampOf, valuesIn } from './rule-edit'
+import { keyOf, type RuleRequest, requireCode, requireStanding, stampOf, valuesIn } from './rule-edit'
 import type { RuleKind } from './rule-kinds'
 
 /** A kind of item that is one row. */
@@ -94,12 +94,20 @@ const KINDS: Partial<Record<RuleKind, PlainKind>> = {
   },
 }
 
-/** The id of a new face: not even the faces that all competitions share have it. */
-const nextFace = (faces: readonly RowValues[]) => 1 + Math.max(0, ...faces.map(({ TfId }) => Number(TfId)))
+/** The id of a new face: neither those that all competitions share have it, nor an archer whose face was deleted. */
+async function nextFace(db: Database, tournamentId: number) {
+  const [row] = await db.query<{ id: number }>(
+    `SELECT MAX(id) AS id FROM (
+       SELECT TfId AS id FROM TargetFaces WHERE TfTournament IN (?, 0)
+       UNION ALL SELECT EnTargetFace FROM Entries WHERE EnTournament = ?) AS used`,
+    [tournamentId, tournamentId],
+  )
+  return (row?.id ?? 0) + 1
+}
 
-function codeIn({ code }: PlainKind, { action, id, fields = {} }: RuleRequest, rows: readonly RowValues[]) {
+function codeIn({ code }: PlainKind, { id, fields = {} }: RuleRequest) {
   const given = String(fields[code] ?? id ?? '').trim()
-  if (code === 'TfId') return String(positive(given) ?? (action === 'create' ? nextFace(rows) : ''))
+  if (code === 'TfId') return String(positive(given) ?? '')
   return code === 'TdClasses' ? given : given.toUpperCase()
 }
 
@@ -116,7 +124,8 @@ export async function editItem(db: Database, tournament: TournamentDetails, requ
     tournament.ToId,
     table === 'TargetFaces' ? 0 : tournament.ToId,
   ])
-  const asked = codeIn(kind, request, rows)
+  const isNewFace = table === 'TargetFaces' && action === 'create'
+  const asked = codeIn(kind, request) || (isNewFace ? String(await nextFace(db, tournament.ToId)) : '')
   requireCode(columns[code]!, kind.name, asked)
   const found = rows.filter((row) => isSameCode(row[code], asked))
   const own = found.filter((row) => row[owner] === tournament.ToId)
@@ -125,6 +134,7 @@ export async function editItem(db: Database, tournament: TournamentDetails, requ
   // Documents read the distances of the competition's own type.
   const stored = own.find(({ TdType }) => TdType === tournament.ToType) ?? own[0]
   const before = stored ?? found[0]
+  requireStanding(before, request)
   requireSeen(before ?? {}, { ...fields, was })
   const row: RowValues = {
     ...(before ?? rowOf(columns, { [code]: asked } as Row<Table>)),

@@ -1,13 +1,14 @@
 import type { Column, Table } from '../../db/schema'
 import { widthOf } from '../../db/schema/columns'
 import type { RowValues } from '../../db/statements'
-import { badRequest } from '../../errors'
+import { badRequest, codedError } from '../../errors'
 import type { Fields } from '../../records'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { buildTourRulesValue } from '../tournaments/creation-rows'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 
 /** A change of one item of a competition's rules. */
-export interface RuleRequest {
+export interface RuleRequest extends KnownBrackets {
   /** "delete" removes the item; anything else writes it, whether it is new or not. */
   action?: string
   /** One of `RULE_KINDS`. */
@@ -49,6 +50,13 @@ export const valuesIn = (columns: Table, settable: readonly string[], fields: Fi
 export function requireCode(column: Column, name: string, code: string) {
   if (!code) throw badRequest(`${name} is required`)
   if (code.length > widthOf(column)) throw badRequest(`${name} has at most ${widthOf(column)} characters`)
+}
+
+/** Refuses to make an item anew that whoever changes it has seen, and somebody has deleted since. */
+export function requireStanding(stored: object | undefined, { was = {} }: RuleRequest) {
+  if (!stored && Object.keys(was).length) {
+    throw codedError('NOT_FOUND', 'This item is not in the rules any more', { status: 404, reason: 'ruleGone' })
+  }
 }
 
 export const keyOf = (columns: Table) => Object.keys(columns).filter((name) => columns[name]!.key)

@@ -2,6 +2,7 @@ import type { Fields } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { positive, record, text, was, whole } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import { RULE_KINDS } from './rule-kinds'
 import type { RulesStore } from './rules.store'
 import type { ResetRequest } from './rules-reset'
@@ -30,6 +31,7 @@ export const rulesOperations = operationsOf<RulesStore>()({
       id: text({ description: 'The code of the item, where the fields do not have it' }),
       fields: record<Fields>({ description: 'The values by their columns; those that are left out stay as they are' }),
       was: was<Fields>(),
+      takenBack: TAKEN_BACK,
     },
   }),
 

@@ -48,7 +48,10 @@ export function createRulesStore(
       }
       // Nobody's rank follows from an item that is one row of its own.
       if (edit === editItem) await db.exclusive(write, rankingLock(tournamentId))
-      else await recomputeAfter(db, tournamentId, (db) => recountAfter(db, tournamentId, () => write(db)))
+      else {
+        const recount = (db: Database) => recountAfter(db, tournamentId, () => write(db))
+        await recomputeAfter(db, tournamentId, recount, request.takenBack)
+      }
       return { ok: true }
     },
 

@@ -1,8 +1,10 @@
+import type { EntriesRow } from '../../../core/db/schema'
 import { numQualifiedByPhase } from '../../../core/engine/finals/phases'
 import { isSameCode } from '../../../core/engine/rules/codes'
 import { lostWith } from '../../../core/engine/rules/main-events'
+import type { RuleKind } from '../../../core/engine/rules/rule-kinds'
 import { isCoded } from '../../../core/errors'
-import { changedMeanwhile } from '../../../core/i18n/failures'
+import { changedMeanwhile, failureText } from '../../../core/i18n/failures'
 import type { I18n, Translator } from '../../../core/i18n/i18n'
 import type { Option } from '../../../core/ui/form/combobox'
 import { choicesField, numberField, selectField, textField } from '../../../core/ui/form/fields'
@@ -10,6 +12,7 @@ import { type Form, fieldErrors } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
 import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
+import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import type { TournamentViewModel } from '../tournament.vm'
 import type { RuleField, RuleGroup, RuleValues } from './field-kit'
 import { changeOf, groupsOf, storedFields, valuesOf } from './rule-fields'
@@ -81,7 +84,7 @@ function newValues(groups: readonly RuleGroup[], { items }: RuleSection): RuleVa
 
 /** Asks for an item of the rules, which is new where none is given, and stores what was changed of it. */
 export async function openRuleModal(vm: TournamentViewModel, section: RuleSection, item?: RuleItem) {
-  const { i18n, state, rulesService } = vm
+  const { i18n, state, rulesService, toastService } = vm
   const { t } = i18n
   const { kind } = section
   const groups = groupsOf[kind](vm, !item)
@@ -115,12 +118,16 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
     async save(values) {
       const { fields, was } = changeOf(values, item ? shown : {}, seen)
       if (!Object.keys(fields).length) return true
+      const change = item ? { kind, id: item.id, fields, was } : { kind, action: 'create', fields }
       try {
-        await rulesService.setRules(
-          state.tournament.ToId,
-          item ? { kind, id: item.id, fields, was } : { kind, action: 'create', fields },
-        )
+        await askTakenBack(vm, (takenBack) => rulesService.setRules(state.tournament.ToId, { ...change, takenBack }))
       } catch (error) {
+        // Somebody else has deleted it.
+        if (isCoded(error, 'NOT_FOUND')) {
+          toastService.warning(failureText(error, i18n))
+          return false
+        }
+        if (isCoded(error, 'DROPPED')) throw fieldErrors({})
         if (!isCoded(error, 'CHANGED_MEANWHILE') || !error.stored) throw error
         Object.assign(seen, error.stored)
         throw conflictsIn(error.stored, groups, i18n)
@@ -131,25 +138,51 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
       return true
     },
   })
-  if (saved) vm.toastService.success(t('tournaments.cockpit.rules.saved', 'Rule item saved.'))
+  if (saved) toastService.success(t('tournaments.cockpit.rules.saved', 'Rule item saved.'))
+}
+
+/** Where registrations name the items of a kind. */
+const HOLDERS: Partial<Record<RuleKind, keyof EntriesRow>> = {
+  division: 'EnDivision',
+  class: 'EnClass',
+  'sub-class': 'EnSubClass',
+  'target-face': 'EnTargetFace',
+}
+
+/** What goes with an item, or who needs another one. */
+async function lossWith({ i18n: { t }, state, tournamentService }: TournamentViewModel, kind: RuleKind, id: string) {
+  const column = HOLDERS[kind]
+  if (kind === 'distance') {
+    return t(
+      'tournaments.cockpit.rules.deleteDistance',
+      'The archers to whom it applies then go by the next rule that fits them.',
+    )
+  }
+  if (!column) {
+    return t(
+      'tournaments.cockpit.rules.deleteEvent',
+      'Its rankings, its matches and the events for its later places are lost. The archers stay registered.',
+    )
+  }
+  const { entries = [] } = await tournamentService.getTournamentLists(state.tournament.ToId, 'entries')
+  const count = entries.filter((entry) => isSameCode(entry[column], id)).length
+  return count
+    ? t(
+        'tournaments.cockpit.rules.deleteHeld',
+        { count },
+        'Registered archers who have it: {count}. Their registrations need to be corrected afterwards.',
+      )
+    : t('tournaments.cockpit.rules.deleteFree', 'No registered archer has it.')
 }
 
 /** Deletes an item once its user has seen what goes with it. */
-export async function deleteRule(vm: TournamentViewModel, { kind }: RuleSection, { id, label, event }: RuleItem) {
+export async function deleteRule(vm: TournamentViewModel, { kind }: RuleSection, { id, label }: RuleItem) {
   const { i18n, state, rulesService, toastService } = vm
   const { t } = i18n
   const isConfirmed = await openConfirmDialog({
     i18n,
     title: t('tournaments.cockpit.rules.deleteTitle', { name: label }, 'Delete {name}?'),
-    message: event
-      ? t(
-          'tournaments.cockpit.rules.deleteEvent',
-          'Its rankings, its matches and the events for its later places are lost. The archers stay registered.',
-        )
-      : t(
-          'tournaments.cockpit.rules.modal.deleteNote',
-          'This item will be removed from the tournament rules. Existing registrations may need to be checked afterwards.',
-        ),
+    message: await lossWith(vm, kind, id),
     confirmLabel: t('common.delete', 'Delete'),
     danger: true,
   })
