@@ -54,6 +54,7 @@ export async function askTakenBack<Answer>(
         ),
         confirmLabel: t('results.takenBack.confirm', 'Change anyway'),
         danger: true,
+        isCareful: true,
       })
       if (!isGivenUp) throw codedError('DROPPED', 'errors.DROPPED')
     }

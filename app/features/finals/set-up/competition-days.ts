@@ -19,5 +19,6 @@ export async function isDayMeant({ i18n, state }: FinalsViewModel, day: Day | ''
       'Chosen: {day}. Competition: {days}.',
     ),
     confirmLabel: t('finals.setup.takeDay', 'Keep this day'),
+    isCareful: true,
   })
 }

@@ -62,6 +62,19 @@ test('warm-ups follow their round, also through a moment without a time', () => 
   expect(changesOf(draft, stored)?.warmups).toEqual([added])
 })
 
+test('a side that returns to a target which two matches share finds its place there', () => {
+  const draft = draftSchedule(read())
+  const type = (matchNo: number, text: string) =>
+    setTarget(draft, matchNo, text, { twoPerTarget: false, twoMatches: true, waves: 'ABCD' }, new Set())
+  for (const [matchNo, text] of [
+    [8, '1+'],
+    [10, '5'],
+    [10, '1'],
+  ] as const)
+    type(matchNo, text)
+  expect([8, 9, 10, 11].map((matchNo) => targetText(rowOf(draft, matchNo)))).toEqual(['1A', '2A', '1C', '2C'])
+})
+
 test('marks who shoots on one place at the same time', () => {
   const draft = draftSchedule(read())
   setTarget(draft, 8, '5+', layout, new Set())

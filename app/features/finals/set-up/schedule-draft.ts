@@ -1,5 +1,6 @@
 import type { Day } from '../../../core/days'
 import { phaseOf } from '../../../core/engine/finals/bracket'
+import { clashing } from '../../../core/engine/finals/match-places'
 import {
   followRounds,
   type MatchSchedule,
@@ -9,7 +10,7 @@ import {
   type Warmup,
 } from '../../../core/engine/finals/match-schedule'
 import { previousRoundTime, resolveTime } from '../../../core/engine/finals/round-times'
-import { fillTargets, padTarget, type TargetLayout } from '../../../core/engine/finals/target-filling'
+import { fillTargets, type Placement, padTarget, type TargetLayout } from '../../../core/engine/finals/target-filling'
 
 /** The targets and times of an event's matches while the organiser works on them. */
 export interface ScheduleDraft {
@@ -56,6 +57,12 @@ export function setMoment(
   )
 }
 
+/** Whether a side would share this place with another one. */
+function isTaken(draft: ScheduleDraft, place: Placement) {
+  const row = { ...rowOf(draft, place.matchNo), ...place }
+  return clashing([row, ...draft.rows.filter(({ matchNo }) => matchNo !== row.matchNo)]).has(row)
+}
+
 /** Takes up what was typed as the target of one side, "12B" or "12+"; false where it is not understood. */
 export function setTarget(
   draft: ScheduleDraft,
@@ -66,11 +73,14 @@ export function setTarget(
 ): boolean {
   const text = typed.trim().toUpperCase()
   const [, target, letter] = /^(\d{1,3})([A-Z])$/.exec(text) ?? []
-  const places = target
-    ? [{ matchNo, target: padTarget(target), letter: letter! }]
-    : fillTargets({ phase: phaseOf(matchNo), matchNo, input: text, layout, byes })
-  if (places) change(draft, places)
-  return places !== undefined
+  const fill = (layout: TargetLayout) => fillTargets({ phase: phaseOf(matchNo), matchNo, input: text, layout, byes })
+  const places = target ? [{ matchNo, target: padTarget(target), letter: letter! }] : fill(layout)
+  if (!places) return false
+  // A side that returns to a target which two matches share takes the place that is free.
+  const other = !target && layout.twoMatches && places.length === 1 && fill({ ...layout, waves: 'CD' })
+  const isBetter = other && isTaken(draft, places[0]!) && !isTaken(draft, other[0]!)
+  change(draft, isBetter ? other : places)
+  return true
 }
 
 /** What was typed for a whole round. */
