@@ -17,8 +17,9 @@ import { type FinalsGroup, type GroupFields, type SourceEvent, typeOf } from './
 import { fetchBracketMatches, matchesToPlan } from './group-matches'
 import { below, describe, findGroup, isGroup, isOfTeams, type Kind, readRules } from './group-rules'
 import { writeGroup } from './group-writer'
-import { layoutOf, type MatchTime, placeMatches } from './match-places'
+import { type MatchTime, placeMatches } from './match-places'
 import { readSchedules, scheduleChanges } from './match-schedule'
+import { settingsOfRound } from './match-settings'
 import { selectableStartPhases, valueFirstPhase } from './phases'
 import { countExpected, emptyPlaces, readTargetCount } from './planning'
 import { countRegistered } from './registered'
@@ -234,7 +235,7 @@ export function createFinalsGroupsStore(db: Database) {
               groupLabel: event.EvEventName,
               teamEvent: event.EvTeamEvent,
               /** How many targets it takes. */
-              targets: layoutOf(event, match.phase).twoPerTarget ? 1 : 2,
+              targets: settingsOfRound(event, match.phase).twoPerTarget ? 1 : 2,
             }))
           })
         }),

@@ -3,8 +3,8 @@ import type { EventsRow } from '../../db/schema'
 import { isSameCode } from '../rules/codes'
 import { phaseOf, requireSlot } from './bracket'
 import type { PlannedSide, ScheduleChange } from './match-schedule'
-import { roundBit } from './phases'
-import { fillTargets, type Placement, padTarget, type TargetLayout } from './target-filling'
+import { settingsOfRound } from './match-settings'
+import { fillTargets, type Placement, padTarget } from './target-filling'
 
 /** Where and when one side of a match shoots. */
 interface Placed {
@@ -49,26 +49,19 @@ export interface MatchTime {
   was?: Pick<MatchTime, 'target' | 'date' | 'time'>
 }
 
-/** How a round of an event stands on the targets. */
-export const layoutOf = (
-  { EvFinalAthTarget, EvMatchMultipleMatches }: Pick<EventsRow, 'EvFinalAthTarget' | 'EvMatchMultipleMatches'>,
-  phase: number,
-): TargetLayout => ({
-  twoPerTarget: (EvFinalAthTarget & roundBit(phase)) !== 0,
-  twoMatches: (EvMatchMultipleMatches & roundBit(phase)) !== 0,
-})
-
 /** As the schedule keeps targets; one that nobody names was not looked at. */
 const seenMoment = ({ target, ...was }: NonNullable<MatchTime['was']>) =>
   target === undefined ? was : { ...was, target: padTarget(target) }
 
+type Place = Pick<Placement, 'target' | 'letter'>
+
 /** Where both sides of a match that begins on a target can stand, by the layout of their round. */
-function placesFrom(target: string, first: number, event: EventsRow): Placement[][] {
-  const phase = phaseOf(first)
-  const layout = layoutOf(event, phase)
+function placesFrom(target: string, matchNo: number, event: EventsRow): Placement[][] {
+  const phase = phaseOf(matchNo)
+  const layout = settingsOfRound(event, phase)
   const waves = layout.twoMatches ? (['AB', 'CD'] as const) : (['AB'] as const)
   return waves.map((waves) =>
-    fillTargets({ phase, matchNo: first, input: `${Number(target)}+`, layout: { ...layout, waves } })!.slice(0, 2),
+    fillTargets({ phase, matchNo, input: `${Number(target)}+`, layout: { ...layout, waves } })!.slice(0, 2),
   )
 }
 
@@ -94,19 +87,21 @@ export function placeMatches(
     )
     return [{ event, row, first, before }]
   })
-  const moved = new Set(matches.flatMap(({ before }) => before))
   const nameOf = (code: string, teamEvent: number) => `${teamEvent}/${code}`
+  const moved = new Set(matches.flatMap(({ before }) => before))
   const taken: Placed[] = stored
     .filter((side) => side.target && !moved.has(side))
     .map((side) => ({ ...side, event: nameOf(side.eventCode, side.teamEvent) }))
 
-  const changes = matches.map(({ event, row, first, before }) => {
-    const [date, time, target] = [row.date ?? '', row.time ?? '', padTarget(row.target)]
-    const at = (place: Pick<Placement, 'target' | 'letter'>): Placed => ({
-      ...{ target: place.target, letter: place.letter, date, time },
+  const changes = new Map<EventsRow, ScheduleChange[]>()
+  for (const { event, row, first, before } of matches) {
+    const moment = { date: row.date ?? '', time: row.time ?? '' }
+    const target = padTarget(row.target)
+    const at = ({ target, letter }: Place): Placed => ({
+      ...{ target, letter, ...moment },
       event: nameOf(event.EvCode, event.EvTeamEvent),
     })
-    const isFree = (places: readonly Pick<Placement, 'target' | 'letter'>[]) =>
+    const isFree = (places: readonly Place[]) =>
       places.every((place) => !taken.some((other) => isSamePlace(at(place), other)))
     const stays = before.some((side) => side.matchNo === first && side.target === target)
     const choices = target ? [...(stays ? [before] : []), ...placesFrom(target, first, event)] : []
@@ -115,17 +110,12 @@ export function placeMatches(
     const sides = [first, first + 1].map((matchNo): ScheduleChange => {
       const place = target ? places.find((place) => place.matchNo === matchNo) : { target: '', letter: '' }
       return {
-        ...{ matchNo, date, time },
+        ...{ matchNo, ...moment },
         ...(place && { target: place.target, letter: place.letter }),
         ...(matchNo === first && row.was && { was: seenMoment(row.was) }),
       }
     })
-    return { event, sides }
-  })
-  return new Map(
-    [...groupBy(changes, ({ event }) => event)].map(([event, changes]) => [
-      event,
-      changes.flatMap(({ sides }) => sides),
-    ]),
-  )
+    changes.set(event, [...(changes.get(event) ?? []), ...sides])
+  }
+  return changes
 }

@@ -72,11 +72,10 @@ export const TEAM_BUILD_COLUMNS = ['EvTeamCreationMode', 'EvPartialTeam', 'EvMul
 export const bracketPhases = (firstPhase: number) =>
   firstPhase ? STANDARD_PHASES.filter((phase) => phase <= valueFirstPhase(firstPhase)) : []
 
-const readPhaseSettings = (event: EventsRow): RoundSettings[] =>
-  bracketPhases(event.EvFinalFirstPhase).map((phase) => {
-    const isSet = (mask: Mask) => (event[MASKS[mask]] & roundBit(phase)) !== 0
-    return { phase, elim: isSet('elim'), twoPerTarget: isSet('twoPerTarget'), twoMatches: isSet('twoMatches') }
-  })
+export function settingsOfRound(event: EventsRow, phase: number): RoundSettings {
+  const isSet = (mask: Mask) => (event[MASKS[mask]] & roundBit(phase)) !== 0
+  return { phase, elim: isSet('elim'), twoPerTarget: isSet('twoPerTarget'), twoMatches: isSet('twoMatches') }
+}
 
 /** The masks with the bits of the given rounds; all other rounds keep theirs, for a bracket of another size. */
 function writePhaseSettings(event: EventsRow, rounds: readonly Partial<RoundSettings>[]) {
@@ -132,7 +131,7 @@ export const describeSettings = (event: EventsRow): MatchSettings => ({
   matchMode: event.EvMatchMode,
   elim: { ends: event.EvElimEnds, arrows: event.EvElimArrows, so: event.EvElimSO },
   fin: { ends: event.EvFinEnds, arrows: event.EvFinArrows, so: event.EvFinSO },
-  phases: readPhaseSettings(event),
+  phases: bracketPhases(event.EvFinalFirstPhase).map((phase) => settingsOfRound(event, phase)),
   teamBuild: {
     creationMode: event.EvTeamCreationMode,
     partial: event.EvPartialTeam === 1,

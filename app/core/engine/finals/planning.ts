@@ -44,8 +44,8 @@ export async function countExpected(
 }
 
 /**
- * The slots in which nobody will stand, of an event and of those below it, each behind the one that it belongs to: as the
- * number of those tells who enter the event.
+ * The slots in which nobody will stand, once so many have entered an event: its own and those of the events below it, each
+ * of which comes behind the one that it belongs to.
  */
 export function emptyPlaces(
   [main, ...below]: readonly [EventsRow, ...EventsRow[]],
