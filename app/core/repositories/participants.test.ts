@@ -112,6 +112,9 @@ inBothEditions((create, db) => {
 
   test('every licence is compared and checked', async () => {
     expect(await participants().discrepancies(7)).toEqual({ checked: 24, missing: [], rows: [], baseSize: 0 })
-    expect(await participants().verificationRows(7)).toHaveLength(24)
+    const unknownCodes = async () => (await participants().verificationRows(7)).map((row) => row.unknownCodes.join())
+    expect(await unknownCodes()).toEqual(Array(24).fill(''))
+    await db.execute("DELETE FROM Divisions WHERE DivId = 'CL' AND DivTournament = 7")
+    expect(await unknownCodes()).toEqual(Array(24).fill('CL'))
   })
 })

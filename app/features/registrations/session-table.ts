@@ -11,7 +11,7 @@ import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { createTableState } from '../../core/ui/table/rows'
 import { createTable } from '../../core/ui/table/table'
-import { lastColumns } from './archer-columns'
+import { lastColumns, nameWithMarks } from './archer-columns'
 import { categoryOf, formatCategory } from './categories'
 import { fixFlags, removeRegistration } from './changes'
 import type { RegistrationsViewModel } from './registrations.vm'
@@ -61,10 +61,14 @@ export function createSessionTable(
         id: 'name',
         label: t('registrations.archer', 'Archer'),
         value: archerName,
-        draw: (row) => html`
-          ${archerName(row) || t('registrations.unknownArcher', 'Unknown archer')}
-          ${row.EnStatus > 0 && html`<span class="mw-pill ${row.EnStatus > 1 && 'mw-pill--danger'}">${statuses[row.EnStatus] ?? row.EnStatus}</span>`}
-          ${hasWarning(row) && html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`}`,
+        draw: (row) =>
+          nameWithMarks(
+            archerName(row) || t('registrations.unknownArcher', 'Unknown archer'),
+            row.EnStatus,
+            statuses,
+            hasWarning(row) &&
+              html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`,
+          ),
         width: 10,
       },
       {

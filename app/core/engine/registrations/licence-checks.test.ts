@@ -35,6 +35,10 @@ test.each([
   expect(rows.flatMap((row) => row.diffs)).toEqual(diffs)
 })
 
+test('who has withdrawn is not asked to shoot', () => {
+  expect(compareWithLicences([entry({ EnStatus: 6 })], [licence()], options).rows).toEqual([])
+})
+
 test('the licence for the archer’s own category counts, else his main one, and each archer once', () => {
   const licences = [
     licence({ LueDivision: 'CO', LueClass: 'S1F', LueName: 'Main', LueDefault: 1 }),

@@ -3,7 +3,7 @@ import { type Day, dayOf } from '../../days'
 import { folded } from '../../db/folded'
 import type { EntriesRow, LookUpEntriesRow } from '../../db/schema'
 import { archerName } from '../names'
-import { STATUS_UNKNOWN } from './licence-statuses'
+import { STATUS_UNKNOWN, STATUS_WITHDRAWN } from './licence-statuses'
 
 export type CheckedEntry = Pick<
   EntriesRow,
@@ -37,7 +37,13 @@ function differencesOf(entry: CheckedEntry, licence: LookUpEntriesRow, lastDay: 
       licence.LueCountry.trim() !== '' && { field: 'club', entry: entry.CoCode, base: licence.LueCountry },
     licence.LueDivision.trim() !== '' && { field: 'division', entry: entry.EnDivision, base: licence.LueDivision },
     licence.LueClass.trim() !== '' && { field: 'class', entry: entry.EnClass, base: licence.LueClass },
-    { field: 'status', entry: entry.EnStatus, base: status, ...(until && status !== licence.LueStatus && { until }) },
+    // Whoever has withdrawn may well have a licence.
+    entry.EnStatus !== STATUS_WITHDRAWN && {
+      field: 'status',
+      entry: entry.EnStatus,
+      base: status,
+      ...(until && status !== licence.LueStatus && { until }),
+    },
   ]
   const textOf = (value: string | number) => String(value).trim().toUpperCase()
   return compared.flatMap((each) => (each && textOf(each.entry) !== textOf(each.base) ? [each] : []))

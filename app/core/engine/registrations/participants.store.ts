@@ -1,5 +1,6 @@
 import { dayOf, isRealDay } from '../../days'
 import type { Database } from '../../db/database'
+import { folded } from '../../db/folded'
 import { type CountriesRow, type EntriesRow, ZERO_DATE } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
@@ -260,13 +261,26 @@ export function createParticipantsStore(db: Database) {
     },
 
     /** What the checks of a competition look at. */
-    verificationRows: (tournamentId: number) =>
-      db.query<CheckedRegistration>(
-        `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete,
+    async verificationRows(tournamentId: number): Promise<CheckedRegistration[]> {
+      const rows = await db.query<Omit<CheckedRegistration, 'unknownCodes'>>(
+        `SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass, EnIndFEvent, EnAthlete, EnStatus,
            COALESCE(CoCode, '') AS CoCode, ${PLACES}
          FROM ${WITH_PLACES} ${ITS_CLUB} WHERE EnTournament = ?`,
         [tournamentId],
-      ),
+      )
+      const codesIn = async (table: string, prefix: string) => {
+        const sql = `SELECT ${prefix}Id AS code FROM ${table} WHERE ${prefix}Tournament = ?`
+        return new Set((await db.query<{ code: string }>(sql, [tournamentId])).map(({ code }) => folded(code)))
+      }
+      const [divisions, classes] = [await codesIn('Divisions', 'Div'), await codesIn('Classes', 'Cl')]
+      return rows.map((row) => {
+        const unknownCodes = [
+          ...[row.EnDivision].filter((code) => !divisions.has(folded(code))),
+          ...new Set([row.EnAgeClass, row.EnClass].filter((code) => !classes.has(folded(code)))),
+        ]
+        return { ...row, unknownCodes }
+      })
+    },
   }
 }
 export type ParticipantsStore = ReturnType<typeof createParticipantsStore>

@@ -3,6 +3,7 @@ import { type CheckedRegistration, checkRegistrations } from './registration-che
 
 const row = (EnId: number, QuSession: number, values: Partial<CheckedRegistration> = {}): CheckedRegistration => ({
   ...{ EnId, EnCode: '1A', EnFirstName: 'Weber', EnName: 'Anne', CoCode: '', EnAthlete: 1, EnIndFEvent: 0 },
+  ...{ EnStatus: 0, unknownCodes: [] },
   ...{ EnDivision: 'CL', EnAgeClass: 'S1F', EnClass: 'S1F', QuSession, QuTarget: EnId, QuLetter: 'A' },
   ...values,
 })
@@ -28,11 +29,12 @@ test('whoever is doubled, incomplete or misplaced is named, archers alone', () =
   const rows = [
     row(1, 1),
     row(2, 1, { EnDivision: 'CO' }),
-    row(3, 2, { EnCode: '2B', EnClass: '' }),
+    row(3, 2, { EnCode: '2B', EnClass: '', unknownCodes: [''] }),
     row(4, 2, { EnCode: '3C', QuTarget: 0 }),
     row(5, 3, { EnCode: '4D', QuTarget: 7 }),
     row(6, 3, { EnCode: '5E', QuTarget: 7, QuLetter: 'a' }),
     row(7, 3, { EnCode: '6F', QuTarget: 7, EnAthlete: 0, EnDivision: '' }),
+    row(10, 4, { EnCode: '7G', QuTarget: 0, EnStatus: 6 }),
     // Two who have no licence are two.
     row(8, 3, { EnCode: '' }),
     row(9, 3, { EnCode: ' ' }),

@@ -1,14 +1,19 @@
 import { groupBy } from '../../collections'
 import { folded } from '../../db/folded'
 import type { EntriesRow, QualificationsRow } from '../../db/schema'
+import { STATUS_WITHDRAWN } from './licence-statuses'
 import { compareParticipationRegistrations } from './participation-flags'
 
 /** A registration as the checks look at it. */
 export type CheckedRegistration = Pick<
   EntriesRow & QualificationsRow,
   | ('EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAgeClass' | 'EnIndFEvent')
-  | ('EnAthlete' | 'QuSession' | 'QuTarget' | 'QuLetter')
-> & { CoCode: string }
+  | ('EnAthlete' | 'EnStatus' | 'QuSession' | 'QuTarget' | 'QuLetter')
+> & {
+  CoCode: string
+  /** The codes of his category that the competition's rules do not have, or not any more. */
+  unknownCodes: string[]
+}
 
 /** Who has no licence is known by his registration alone. */
 const archerOf = ({ EnCode, EnId }: CheckedRegistration) => EnCode.trim() || EnId
@@ -35,10 +40,8 @@ export function checkRegistrations(rows: readonly CheckedRegistration[]) {
     finals: shoots.flatMap(finalsChanges),
     /** Archers who are in one session more than once. */
     doubled: groupsBy(archers, (row) => [archerOf(row), row.QuSession]),
-    incomplete: archers.filter(({ EnDivision, EnAgeClass, EnClass }) =>
-      [EnDivision, EnAgeClass, EnClass].some((code) => !code.trim()),
-    ),
-    unplaced: archers.filter((row) => !placed.includes(row)),
+    incomplete: archers.filter(({ unknownCodes }) => unknownCodes.length),
+    unplaced: archers.filter((row) => !placed.includes(row) && row.EnStatus !== STATUS_WITHDRAWN),
     /** Archers who share a place. */
     crowded: groupsBy(placed, ({ QuSession, QuTarget, QuLetter }) => [QuSession, QuTarget, QuLetter]),
   }

@@ -10,7 +10,7 @@ import { lockedPhase } from '../../../core/ui/lock/lock-state'
 import { searchField } from '../../../core/ui/search-field'
 import { createTableState } from '../../../core/ui/table/rows'
 import { createTable } from '../../../core/ui/table/table'
-import { lastColumns } from '../archer-columns'
+import { lastColumns, nameWithMarks } from '../archer-columns'
 import { formatCategory } from '../categories'
 import { type Registered, sessionLabel } from '../roster'
 import { openBulkDialog } from './bulk-dialog'
@@ -89,9 +89,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             id: 'name',
             label: t('registrations.archer', 'Archer'),
             value: archerName,
-            draw: (one) => html`
-              ${archerName(one)}
-              ${!!one.EnStatus && html`<span class="mw-pill ${one.EnStatus > 1 && 'mw-pill--danger'}">${statuses[one.EnStatus] ?? one.EnStatus}</span>`}`,
+            draw: (one) => nameWithMarks(archerName(one), one.EnStatus, statuses),
             width: 10,
           },
           {

@@ -76,7 +76,15 @@ export function findingsOf(
     ...crowded.flat().map((entry) => finding('crowded', entry, place(entry))),
     ...incomplete.map((entry) => {
       const codes = [entry.EnDivision, entry.EnAgeClass, entry.EnClass]
-      return finding('incomplete', entry, codes.map((code) => code.trim() || '—').join(' / '))
+      const gone = entry.unknownCodes.filter((code) => code.trim())
+      return finding(
+        'incomplete',
+        entry,
+        codes.map((code) => code.trim() || '—').join(' / '),
+        gone.length
+          ? t('participants.checks.gone', { codes: gone.join(', ') }, 'The rules have no {codes} any more')
+          : '',
+      )
     }),
     ...unplaced.map((entry) => finding('unplaced', entry, place(entry))),
     ...(licences?.rows ?? []).flatMap(({ enId, code, name, diffs }) =>
