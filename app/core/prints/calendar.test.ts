@@ -43,15 +43,27 @@ test('has the sessions to their last distance, the programme, and each round of 
   const event = 'Arc classique Senior 1 Femme'
   expect(items.map(({ start, end, title }) => [start, end.slice(-5), title])).toEqual([
     ['2026-05-16 09:00', '11:45', 'Départ 1'],
+    ['2026-05-16 09:30', '10:00', 'Qualification'],
     ['2026-05-16 12:30', '13:00', 'Lunch — Bar'],
     [`${SUNDAY} 09:40`, '10:00', `${event} — Warm-up`],
     [`${SUNDAY} 10:00`, '10:25', `${event} — Quarter-finals`],
     [`${SUNDAY} 11:00`, '11:20', `${event} — Semi-finals`],
     [`${SUNDAY} 23:00`, '01:00', 'Pools'],
   ])
-  expect(items[3]!.description.split('\n')).toHaveLength(2)
-  expect(items[4]!.description).toBe('— · ? — ?')
+  expect(items[4]!.description.split('\n')).toHaveLength(2)
+  expect(items[5]!.description).toBe('— · ? — ?')
   expect(items.map(({ uid }) => uid)).toEqual(expect.arrayContaining(['ses-Q1', 'ses-E1']))
+})
+
+test.each([
+  ['with its session', '12:00:00', '12:00'],
+  ['after two hours', '10:30:00', '12:45'],
+])('a last distance of unknown length ends %s', async (_, end, expected) => {
+  const competition = createCompetition({ archers: 2, individualEvents: 1, teamEvents: 0 })
+  competition.Session[0]!.SesDtEnd = `2026-05-16 ${end}`
+  await insertCompetition(db, competition)
+  const [session] = calendarItems(await createDayStore(db).readPrinted(1, {}), english.t)
+  expect(session).toMatchObject({ start: '2026-05-16 09:30', end: `2026-05-16 ${expected}` })
 })
 
 const item: CalendarItem = {

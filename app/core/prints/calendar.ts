@@ -1,16 +1,16 @@
 import { compareCodes, groupBy } from '../collections'
 import { type Day, dayOf } from '../days'
 import { sqlDateTime } from '../db/date-time'
+import type { SessionRow } from '../db/schema'
 import type { PrintedDay } from '../engine/day/day'
 import { finalsSchedule, type MatchSlot, type WarmupSlot } from '../engine/day/finals-days'
 import { isQualification } from '../engine/day/participants'
 import { phaseName } from '../engine/finals/round-names'
 import { compareText, ownSessionName } from '../engine/names'
-import { normalizeSessionDrafts, sessionSetting } from '../engine/sessions/session-drafts'
-import { partsOfSession } from '../engine/sessions/session-parts'
-import { competitionDates, isOfSession, readProgramLines } from '../engine/tournaments/programme-lines'
+import { scheduledSessions } from '../engine/sessions/session-parts'
+import { competitionDates, readProgramLines } from '../engine/tournaments/programme-lines'
 import type { Translate } from '../i18n/i18n'
-import { computeDurationMinutes, timeToMinutes } from '../times'
+import { timeToMinutes } from '../times'
 import type { CalendarItem } from './ics'
 
 /** How long things take of which nobody said it, in minutes. */
@@ -33,20 +33,27 @@ function sessionName(name: string, number: number, t: Translate) {
   return ownSessionName(number, name, label) || label
 }
 
+/** Whatever has no length of its own ends with its session, where that ends later than it begins. */
+function endOf(day: Day, start: string, { SesDtEnd = '' }: Partial<SessionRow> = {}): string {
+  const end = momentAt(dayOf(SesDtEnd) ?? day, SesDtEnd.slice(11, 16))
+  return end > momentAt(day, start) && !end.endsWith('00:00') ? end : momentAt(day, start, LENGTHS.session)
+}
+
 /** The sessions of the qualification, from their warm-up to their last distance; one item for each of their days. */
 function qualificationItems({ tournament, sessions, distance_info }: PrintedDay, t: Translate): CalendarItem[] {
-  return normalizeSessionDrafts(sessions, distance_info, sessionSetting(tournament)).flatMap((draft) => {
-    const number = draft.originalOrder
-    // A competition without sessions has a suggested one.
-    if (!number) return []
-    return [...groupBy(partsOfSession(draft, distance_info), ({ day }) => day)].map(([day, parts], index) => {
-      const inOrder = parts.toSorted((one, other) => compareCodes(one.start, other.start))
-      const [start, end] = [inOrder[0]!.start, inOrder.at(-1)!.end]
+  return scheduledSessions(tournament, sessions, distance_info).flatMap(({ session, parts }) => {
+    const { originalOrder: number, name, location } = session
+    const stored = sessions.filter(isQualification).find(({ SesOrder }) => SesOrder === number)
+    return [...groupBy(parts, ({ day }) => day)].map(([day, parts], index) => {
+      const ends = parts.map(({ start, minutes }) =>
+        minutes ? momentAt(day, start, minutes) : endOf(day, start, stored),
+      )
       return {
         uid: joined([`ses-Q${number}`, index ? day : ''], '-'),
-        ...lasting(day, start, computeDurationMinutes(start, end)),
-        title: sessionName(draft.name, number, t),
-        location: draft.location || tournament.ToWhere,
+        start: momentAt(day, parts.map(({ start }) => start).sort()[0]!),
+        end: ends.sort().at(-1)!,
+        title: sessionName(name, number!, t),
+        location: location || tournament.ToWhere,
         description: '',
       }
     })
@@ -57,25 +64,23 @@ function qualificationItems({ tournament, sessions, distance_info }: PrintedDay,
 const otherSessions = ({ tournament, sessions }: PrintedDay, t: Translate): CalendarItem[] =>
   sessions
     .filter((session) => !isQualification(session))
-    .flatMap(({ SesType, SesOrder, SesName, SesDtStart, SesDtEnd, SesLocation }) => {
-      const day = dayOf(SesDtStart)
+    .flatMap((session) => {
+      const { SesType, SesOrder, SesName, SesDtStart, SesLocation } = session
+      const [day, start] = [dayOf(SesDtStart), SesDtStart.slice(11, 16)]
       if (!day) return []
-      const times = lasting(day, SesDtStart.slice(11, 16), LENGTHS.session)
-      const end = momentAt(dayOf(SesDtEnd) ?? day, SesDtEnd.slice(11, 16))
       return {
         uid: `ses-${SesType}${SesOrder}`,
-        ...times,
-        ...(end > times.start && !end.endsWith('00:00') && { end }),
+        start: momentAt(day, start),
+        end: endOf(day, start, session),
         title: sessionName(SesName, SesOrder, t),
         location: SesLocation.trim() || tournament.ToWhere,
         description: '',
       }
     })
 
-function programmeItems({ tournament, sessions, scheduler }: PrintedDay, t: Translate): CalendarItem[] {
-  const planned = sessions.filter(isQualification).map(({ SesOrder }) => SesOrder)
-  return readProgramLines(scheduler, competitionDates(tournament))
-    .filter((line) => line.day && !isOfSession(line, planned))
+const programmeItems = ({ tournament, scheduler }: PrintedDay, t: Translate): CalendarItem[] =>
+  readProgramLines(scheduler, competitionDates(tournament))
+    .filter(({ day }) => day)
     .map(({ uid, day, startTime, durationMinutes, title, subtitle, text, descr, targets, location }) => ({
       uid: `sch-${uid}`,
       ...lasting(day, startTime, durationMinutes > 0 ? durationMinutes : LENGTHS.line),
@@ -84,13 +89,9 @@ function programmeItems({ tournament, sessions, scheduler }: PrintedDay, t: Tran
       description: joined([text, targets && `${t('prints.ical.targets', 'Targets')} ${targets}`], '\n'),
     }))
     .filter(({ title }) => title)
-}
 
 /** Who shoots against whom, and where. */
-function matchLine({ target, a, b, status }: MatchSlot, t: Translate) {
-  const open = status === 'bye' ? t('finals.bye', 'bye') : '?'
-  return `${target || '—'} · ${a.name || open} — ${b.name || open}`
-}
+const matchLine = ({ target, a, b }: MatchSlot) => `${target || '—'} · ${a.name || '?'} — ${b.name || '?'}`
 
 const warmupLines = ({ target, note }: WarmupSlot, t: Translate) =>
   joined([target && `${t('prints.ical.targets', 'Targets')} ${target}`, note], '\n')
@@ -122,12 +123,7 @@ function finalsItems({ tournament, brackets, fin_schedule, fin_warmup }: Printed
           ...lasting(date, slot.time, minutes > 0 ? minutes : LENGTHS.finals),
           title: `${slot.event} — ${round}`,
           location: tournament.ToWhere,
-          description: isMatch(slot)
-            ? together
-                .filter(isMatch)
-                .map((match) => matchLine(match, t))
-                .join('\n')
-            : warmupLines(slot, t),
+          description: isMatch(slot) ? together.filter(isMatch).map(matchLine).join('\n') : warmupLines(slot, t),
         }
       }),
     )

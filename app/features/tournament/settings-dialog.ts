@@ -1,4 +1,4 @@
-import { addDays, dayOf, daysBetween } from '../../core/days'
+import { dayOf } from '../../core/days'
 import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import { changedMeanwhile } from '../../core/i18n/failures'
@@ -12,7 +12,7 @@ import { type Form, fieldErrors } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { createLogosForm } from './logos.view'
-import { changedSettings, refusedSettings, type Settings, SHORT_NAME_LENGTH, settingsOf } from './settings'
+import { changedSettings, lastDayFrom, refusedSettings, type Settings, SHORT_NAME_LENGTH, settingsOf } from './settings'
 import type { TournamentViewModel } from './tournament.vm'
 import { charsets, PAPERS, printLanguages } from './tournament-texts'
 
@@ -231,7 +231,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
       const { ToWhenFrom: from, ToWhenTo: to } = values
       if (name !== 'ToWhenFrom' || !from || !to) return
       if (to === lastDay && shown.ToWhenFrom) {
-        lastDay = addDays(from, Math.max(0, daysBetween(shown.ToWhenFrom, shown.ToWhenTo)))
+        lastDay = lastDayFrom(from, shown)
         values.ToWhenTo = lastDay
       } else if (to < from) values.ToWhenTo = from
     },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { rowOf } from '../../core/db/rows'
 import { Tournament } from '../../core/db/schema/competition'
 import { guessOffset, normalizeTimezoneValue } from '../../core/timezone'
-import { changedSettings, refusedSettings, type Settings, settingsOf } from './settings'
+import { changedSettings, lastDayFrom, refusedSettings, type Settings, settingsOf } from './settings'
 
 /** Imported, with all that the settings dialog would not accept. */
 const shown = settingsOf(
@@ -68,4 +68,13 @@ test.each([
   [' Europe / Paris ', 'Europe / Paris'],
 ])('the time zone %j is stored as %j', (typed, stored) => {
   expect(normalizeTimezoneValue(typed, () => '+01:00')).toBe(stored)
+})
+
+test.each([
+  ['the Saturday before', ['2026-05-17', '2026-05-17'], '2026-05-16', '2026-05-17'],
+  ['a later Sunday', ['2026-05-17', '2026-05-17'], '2026-05-31', '2026-05-31'],
+  ['an earlier weekend', ['2026-05-16', '2026-05-17'], '2026-05-02', '2026-05-03'],
+  ['a later weekend', ['2026-05-16', '2026-05-17'], '2026-05-30', '2026-05-31'],
+])('a competition that begins on %s has its last day there', (_, [ToWhenFrom, ToWhenTo], from, last) => {
+  expect(lastDayFrom(from, { ToWhenFrom: ToWhenFrom!, ToWhenTo: ToWhenTo! })).toBe(last)
 })

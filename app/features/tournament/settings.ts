@@ -1,4 +1,4 @@
-import { dayOf } from '../../core/days'
+import { addDays, type Day, dayOf, daysBetween } from '../../core/days'
 import type { TournamentDetails } from '../../core/engine/tournaments/tournament-details'
 import { guessOffset, normalizeTimezoneValue } from '../../core/timezone'
 
@@ -40,6 +40,12 @@ export const settingsOf = (tournament: TournamentDetails): Settings => ({
   ToPrintChars: String(tournament.ToPrintChars),
   ToIsORIS: isOris(tournament.ToIsORIS),
 })
+
+/** The last day once the first one has changed: several days move whole, and a single one stays the last where it can. */
+export function lastDayFrom(from: Day, { ToWhenFrom, ToWhenTo }: Pick<Settings, 'ToWhenFrom' | 'ToWhenTo'>): Day {
+  if (ToWhenFrom < ToWhenTo) return addDays(from, daysBetween(ToWhenFrom, ToWhenTo))
+  return from < ToWhenTo ? ToWhenTo : from
+}
 
 export const SHORT_NAME_LENGTH = 60
 

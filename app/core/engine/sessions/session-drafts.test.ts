@@ -12,6 +12,7 @@ import { rowsOfSession } from './session-rows'
 import { readSchedule } from './session-schedule'
 
 const SATURDAY = '2026-05-16'
+const SUNDAY = '2026-05-17'
 const SETTING = { from: SATURDAY, location: 'Orléans', distances: 2, ends: 12, maxScore: 360 }
 
 const session = (values: Partial<SessionRow>) =>
@@ -55,10 +56,27 @@ test.each<[string, Partial<SessionRow>, DistanceInformationRow[]]>([
     [distance(1, { ...first, DiStart: '22:00:00' })],
   ],
   ['no date', {}, [distance(1, { DiDuration: 180 })]],
+  ['two days', dated, [distance(1, first), distance(2, { ...first, DiDay: SUNDAY, DiStart: '11:00:00' })]],
 ])('a session with %s is sent as it was stored', (_, values, distances) => {
   const stored = { sessions: [session(values)], distances }
   const [draft] = normalizeSessionDrafts(stored.sessions, distances, { ...SETTING, distances: distances.length })
   expect(rowsOfSession(1, 1, readSchedule([draft!])[0]!, stored, 1)).toEqual(stored)
+})
+
+test('a session of two days moves whole', () => {
+  const stored = {
+    sessions: [session(dated)],
+    distances: [distance(1, first), distance(2, { ...first, DiDay: SUNDAY })],
+  }
+  const [draft] = normalizeSessionDrafts(stored.sessions, stored.distances, SETTING)
+  const moved = rowsOfSession(1, 1, readSchedule([{ ...draft!, date: '2026-06-30' }])[0]!, stored, 1)
+  expect(moved.distances.map(({ DiDay }) => DiDay)).toEqual(['2026-06-30', '2026-07-01'])
+})
+
+test('a distance of unknown length is over when the next one begins', () => {
+  const [one, two] = [distance(1, { ...first, DiDuration: 0 }), distance(2, { ...first, DiStart: '10:30:00' })]
+  const [draft] = normalizeSessionDrafts([session(dated)], [one, two], SETTING)
+  expect(draft!.distanceDetails.map(({ endTime }) => endTime)).toEqual(['10:30', '13:30'])
 })
 
 test('a distance without a schedule starts from that of the first one', () => {

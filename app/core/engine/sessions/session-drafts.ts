@@ -47,7 +47,7 @@ export const sessionSetting = ({
 const THREE_HOURS = 180
 
 /** A column of MariaDB goes on counting behind midnight. */
-const timeOf = (stored: string) => addProgramMinutes(stored, 0)
+export const timeOf = (stored: string) => addProgramMinutes(stored, 0)
 
 /** A schedule without a note and a warm-up. */
 const plainSchedule = ({ startTime, endTime }: Pick<DistanceDraft, 'startTime' | 'endTime'>) => ({
@@ -68,17 +68,26 @@ function ownTimes(session: SessionRow | undefined) {
 }
 
 /**
- * Without a length of its own, a distance takes as long as most, and its warm-up lasts until it begins. A new
- * competition stores midnight and no length until somebody sets its times.
+ * When a distance is shot, else its session, and for how many minutes: 0 where nobody said it. Nothing as long as there
+ * is no time: a new competition stores midnight and no length.
  */
-function readSchedule(
-  { DiDay, DiStart, DiDuration, DiOptions, DiWarmStart, DiWarmDuration }: DistanceInformationRow,
-  session?: SessionRow,
-) {
+export function storedTimes(distance?: DistanceInformationRow, session?: SessionRow) {
+  const { DiDay = '', DiStart = ZERO_TIME, DiDuration = 0 } = distance ?? {}
   const isTimed = dayOf(DiDay) && (DiStart !== ZERO_TIME || DiDuration > 0)
-  const own = isTimed ? undefined : ownTimes(session)
-  const startTime = isTimed ? timeOf(DiStart) : (own?.start ?? '09:00')
-  const endTime = addProgramMinutes(startTime, DiDuration || own?.minutes || THREE_HOURS)
+  return isTimed ? { start: timeOf(DiStart), minutes: DiDuration } : ownTimes(session)
+}
+
+/** As long as most distances take, and no longer than until the next one of that day. */
+function usualMinutes({ DiDay, DiStart }: DistanceInformationRow, rows: readonly DistanceInformationRow[]): number {
+  const later = rows.filter((row) => row.DiDay === DiDay && row.DiStart > DiStart)
+  return Math.min(THREE_HOURS, ...later.map((row) => computeDurationMinutes(DiStart, row.DiStart)))
+}
+
+/** Without a length of its own, a warm-up lasts until its distance begins. */
+function readSchedule(row: DistanceInformationRow, rows: readonly DistanceInformationRow[], session?: SessionRow) {
+  const { DiDay, DiDuration, DiOptions, DiWarmStart, DiWarmDuration } = row
+  const { start: startTime, minutes } = storedTimes(row, session) ?? { start: '09:00', minutes: 0 }
+  const endTime = addProgramMinutes(startTime, DiDuration || minutes || usualMinutes(row, rows))
   const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
   if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule
   const warmupStartTime = dayOf(DiDay) ? timeOf(DiWarmStart) : '08:30'
@@ -86,10 +95,14 @@ function readSchedule(
   return { ...schedule, warmupEnabled: true, warmupStartTime, warmupEndTime }
 }
 
-function readDistance(row: DistanceInformationRow, session?: SessionRow): DistanceDraft {
+function readDistance(
+  row: DistanceInformationRow,
+  rows: readonly DistanceInformationRow[],
+  session?: SessionRow,
+): DistanceDraft {
   const [ends, arrowsPerEnd] = [row.DiEnds || 10, row.DiArrows || 3]
   return {
-    ...readSchedule(row, session),
+    ...readSchedule(row, rows, session),
     distanceNo: row.DiDistance,
     ends,
     arrowsPerEnd,
@@ -105,10 +118,15 @@ const hasSchedule = ({ DiStart, DiDuration, DiWarmStart, DiWarmDuration, DiOptio
 /** Without a schedule of its own, it has that of the main one; and the same shape, where nothing is stored of it. */
 function readFurther(main: DistanceDraft, distanceNo: number, rows: readonly DistanceInformationRow[]): DistanceDraft {
   const row = rows.find(({ DiDistance }) => DiDistance === distanceNo)
-  return { ...main, ...(row && readDistance(row)), distanceNo, ...(!(row && hasSchedule(row)) && plainSchedule(main)) }
+  return {
+    ...main,
+    ...(row && readDistance(row, rows)),
+    distanceNo,
+    ...(!(row && hasSchedule(row)) && plainSchedule(main)),
+  }
 }
 
-const isQualification = (type: string) => type.trim().toUpperCase() === 'Q'
+export const isQualification = (type: string) => type.trim().toUpperCase() === 'Q'
 
 function readSession(
   number: number,
@@ -119,7 +137,7 @@ function readSession(
   // The competition may shoot fewer distances by now, or more.
   const numbers = Array.from({ length: setting.distances || rows.length }, (_, index) => index + 1)
   const [first, ...others] = rows.filter(({ DiDistance }) => numbers.includes(DiDistance))
-  const main = first && readDistance(first, session)
+  const main = first && readDistance(first, others, session)
   return {
     originalOrder: number,
     name: session?.SesName.trim() || `Session ${number}`,

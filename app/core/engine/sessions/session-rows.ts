@@ -1,5 +1,5 @@
 import { groupBy } from '../../collections'
-import { dayOf } from '../../days'
+import { addDays, type Day, dayOf, daysBetween } from '../../days'
 import type { Database, Statement } from '../../db/database'
 import { rowOf } from '../../db/rows'
 import { type DistanceInformationRow, type SessionRow, ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from '../../db/schema'
@@ -127,7 +127,13 @@ function sessionRow(plan: PlannedSession, stored = rowOf(Session, {})): SessionR
   }
 }
 
-function scheduleOf({ start, minutes, comments, warmUp }: PlannedDistance, date: string) {
+/** A distance that is shot some days after the first one moves along with it. */
+function dayAfterMove(date: Day, first: DistanceInformationRow | undefined, distance: DistanceInformationRow): Day {
+  const [from, day] = [dayOf(first?.DiDay ?? ''), dayOf(distance.DiDay)]
+  return date && from && day ? addDays(date, daysBetween(from, day)) : date
+}
+
+function scheduleOf({ start, minutes, comments, warmUp }: PlannedDistance, date: Day) {
   const timeOf = (time?: string) => (date && time ? `${time}:00` : ZERO_TIME)
   return {
     DiOptions: comments,
@@ -150,7 +156,9 @@ function distanceRows(plan: PlannedSession, stored: readonly DistanceInformation
     const arrows = distance.arrows ?? (before.DiArrows || 3)
     return {
       ...before,
-      ...(number === 1 || plan.isDifferentiated ? scheduleOf(distance, plan.date) : UNSCHEDULED),
+      ...(number === 1 || plan.isDifferentiated
+        ? scheduleOf(distance, dayAfterMove(plan.date, stored[0], before))
+        : UNSCHEDULED),
       DiDistance: number,
       DiEnds: ends,
       DiArrows: arrows,

@@ -76,10 +76,6 @@ export const readProgramLines = (rows: readonly SchedulerRow[], dates: Dates): P
 export const endOfLine = ({ startTime, durationMinutes }: Pick<ProgramLine, 'startTime' | 'durationMinutes'>) =>
   startTime && durationMinutes ? addProgramMinutes(startTime, durationMinutes) : ''
 
-/** Whether the times of a session itself stand for this line of it. */
-export const isOfSession = ({ sesType, sesOrder }: ProgramLine, sessions: readonly number[]) =>
-  sesType === 'Q' && sessions.includes(sesOrder)
-
 /** A line that is a text alone, and neither a heading nor part of the shooting. */
 export const isInfoLine = ({ sesType, title, subtitle, text }: ProgramLine) =>
   sesType === 'Z' && !title && !subtitle && text !== ''

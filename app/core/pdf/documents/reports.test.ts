@@ -3,7 +3,7 @@ import { useDatabase } from '../../../../tests/support/databases'
 import { createDocumentContext } from '../../../../tests/support/document-context'
 import { textsOf } from '../../../../tests/support/pdf-text'
 import { rowOf } from '../../db/rows'
-import { ZERO_TIME } from '../../db/schema'
+import { type DistanceInformationRow, ZERO_DATE_TIME, ZERO_TIME } from '../../db/schema'
 import { Scheduler } from '../../db/schema/competition'
 import { Finals, FinSchedule } from '../../db/schema/finals'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
@@ -13,6 +13,7 @@ import type { PdfOptions, TournamentBundle } from '../pdf-context'
 import { buildFieldOfPlayDocument } from './field-plan-document'
 import { buildQualificationResultsDocument } from './qualification-results'
 import { buildRegistrationClubListDocument, buildRegistrationGreffeDocument } from './registration-lists'
+import { buildQualificationSections } from './schedule'
 import { buildSchedulerDocument } from './schedule-document'
 
 vi.stubGlobal('navigator', { languages: ['en-GB'] })
@@ -121,6 +122,33 @@ test('prints the programme day by day, with each match counted once', async () =
     'Sunday, 17 May 2026 · Orléans Stade des Trois Rivières',
     ...['FINALS & ELIMINATION', '14:00', 'Round of 8', 'Individual · 2 matches', 'Targets 8–11'],
   ])
+})
+
+const [SATURDAY, SUNDAY] = ['2026-05-16', '2026-05-17']
+test.each<[string, Partial<DistanceInformationRow>[], string[]]>([
+  [
+    'on both days alike',
+    [SATURDAY, SUNDAY].flatMap((DiDay) =>
+      ['09:00:00', '11:00:00'].map((DiStart) => ({ DiDay, DiStart, DiDuration: 60 })),
+    ),
+    [`${SATURDAY} 09:00-10:00`, `${SATURDAY} 11:00-12:00`, `${SUNDAY} 09:00-10:00`, `${SUNDAY} 11:00-12:00`],
+  ],
+  ['together', [{ DiStart: '09:00:00' }, { DiStart: '09:00:00' }], [`${SATURDAY} 09:00`]],
+  [
+    'for as long as it takes',
+    [{ DiStart: '09:00:00' }, { DiStart: '10:30:00' }],
+    [`${SATURDAY} 09:00`, `${SATURDAY} 10:30`],
+  ],
+  ['nobody knows when', [{ DiStart: ZERO_TIME }, { DiStart: ZERO_TIME }], []],
+])('prints when distances are shot: %s', async (_, distances, expected) => {
+  const context = await createDocumentContext(db, { archers: 2 }, {}, (bundle) => {
+    const [row] = bundle.distance_info
+    bundle.distance_info = distances.map((values, index) => ({ ...row!, ...values, DiDistance: index + 1 }))
+    bundle.tournament!.ToNumDist = distances.length
+    bundle.sessions[0]!.SesDtStart = ZERO_DATE_TIME
+  })
+  const events = buildQualificationSections(context).flatMap(({ events }) => events)
+  expect(events.map(({ day, timeLabel }) => `${day} ${timeLabel}`)).toEqual(expected)
 })
 
 test('lists the archers of each club and of each session', async () => {

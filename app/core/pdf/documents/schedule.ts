@@ -6,16 +6,13 @@ import {
   resolveFinalsPhaseTitle,
   writeTargets,
 } from '../../engine/finals/finals-schedule'
-import { normalizeSessionDrafts, sessionSetting } from '../../engine/sessions/session-drafts'
-import { partsOfSession } from '../../engine/sessions/session-parts'
+import { scheduledSessions } from '../../engine/sessions/session-parts'
 import {
   competitionDates,
   endOfLine,
-  isOfSession,
   type ProgramLine,
   readProgramLines,
 } from '../../engine/tournaments/programme-lines'
-import { computeDurationMinutes } from '../../times'
 import type { PdfContext } from '../pdf-context'
 
 /** A line of the programme; what it has not is empty. */
@@ -73,46 +70,39 @@ const generalEvent = (line: ProgramLine, order: number): ScheduleEvent => ({
   text: line.text,
 })
 
-const buildGeneralEvents = ({ tournament, scheduler }: PdfContext, sections: readonly QualificationSection[]) => {
-  const planned = sections.map(({ sessionNo }) => sessionNo)
+const buildGeneralEvents = ({ tournament, scheduler }: PdfContext) => {
   const lines = tournament ? readProgramLines(scheduler, competitionDates(tournament)) : []
   return lines
     .map((line, index) => ({ line, order: scheduler[index]!.SchOrder }))
-    .filter(({ line }) => line.day && !isOfSession(line, planned))
+    .filter(({ line }) => line.day)
     .map(({ line, order }) => generalEvent(line, order))
-}
-
-function timedEvent(day: Day, order: number, start: string, end: string, subtitle: string): ScheduleEvent {
-  const minutes = computeDurationMinutes(start, end)
-  return {
-    day,
-    start,
-    order,
-    timeLabel: buildTimeLabel(start, minutes),
-    durationLabel: buildDurationLabel(minutes),
-    title: '',
-    subtitle,
-    text: '',
-  }
 }
 
 /** The warm-up and the shooting of each distance, session by session and day by day, at the times of the calendar. */
 export function buildQualificationSections(context: PdfContext): QualificationSection[] {
   const { tournament, sessions, distanceInfo, labels } = context
   if (!tournament) return []
-  return normalizeSessionDrafts(sessions, distanceInfo, sessionSetting(tournament)).flatMap((draft) => {
-    const sessionNo = draft.originalOrder ?? 1
+  return scheduledSessions(tournament, sessions, distanceInfo).flatMap(({ session: { originalOrder }, parts }) => {
+    const sessionNo = originalOrder ?? 1
     const session = sessions.find(({ SesOrder }) => SesOrder === sessionNo)
     const name = session?.SesName.trim() || `${labels.session} ${sessionNo}`
     const place = joined([session?.SesLocation.trim(), tournament.ToVenue.trim()], ' ')
     const at = place && ` (${place})`
-    const events = partsOfSession(draft, distanceInfo).map(({ distance, ...part }): ScheduleEvent => {
+    const events = parts.map(({ distance, day, start, minutes, ...part }): ScheduleEvent => {
       const { distanceNo, comments } = distance
       const label = labels.distanceWithValue.replace('{distance}', String(distanceNo))
       const warmup = part.isMain ? labels.warmup : `${label} - ${labels.warmup}`
       const shooting = comments || (part.isMain ? name : label) + at
-      const order = 10 * distanceNo - Number(part.isWarmup)
-      return timedEvent(part.day, order, part.start, part.end, part.isWarmup ? warmup : shooting)
+      return {
+        day,
+        start,
+        order: 10 * distanceNo - Number(part.isWarmup),
+        timeLabel: buildTimeLabel(start, minutes),
+        durationLabel: buildDurationLabel(minutes),
+        title: '',
+        subtitle: part.isWarmup ? warmup : shooting,
+        text: '',
+      }
     })
     return [...groupBy(events, ({ day }) => day)].map(([day, shot]) => ({
       day,
@@ -156,7 +146,7 @@ function finalsEvent(group: FinalsScheduleGroup, { t }: PdfContext): ScheduleEve
 /** All that takes place, day by day; what has no day yet stands last. */
 export function buildDayBuckets(context: PdfContext): DayBucket[] {
   const sections = buildQualificationSections(context)
-  const general = buildGeneralEvents(context, sections)
+  const general = buildGeneralEvents(context)
   const finals = buildFinalsScheduleGroups(context).map((group) => finalsEvent(group, context))
   const days = new Set([...general, ...sections, ...finals].map(({ day }) => day))
   return [...days]
