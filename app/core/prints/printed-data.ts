@@ -76,7 +76,7 @@ export const readers = {
   shootoff: ({ brackets }, { team }) => ({
     events: brackets
       .filter((event) => event.team || !team)
-      .map(({ name, detail }) => ({ name, groups: tieGroups(detail) }))
+      .map(({ name, team, detail }) => ({ name, team, groups: tieGroups(detail) }))
       .filter(({ groups }) => groups.length),
   }),
 

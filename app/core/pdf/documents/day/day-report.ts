@@ -34,6 +34,12 @@ export const buildPart = <Row>(
   { ...buildColumnTable(columns, rows, { compact: true, rules }), margin: [0, 0, 0, 10] },
 ]
 
+/** The headers of archers with their clubs, or of teams with who shoots for them. */
+export function entrantHeaders(team: boolean, t: Translate): [name: string, club: string] {
+  const { archer, club } = documentLabels(t)
+  return team ? [t('prints.col.team', 'Team'), t('prints.col.members', 'Archers')] : [archer, club]
+}
+
 interface DayReport {
   title: string
   summary?: SummaryItem[]

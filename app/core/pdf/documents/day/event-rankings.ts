@@ -4,7 +4,7 @@ import type { PrintedData } from '../../../prints/printed-data'
 import type { Block, Cell, DocumentDescription } from '../../description'
 import { documentLabels } from '../../labels'
 import { type Column, tableCell } from '../report-frame'
-import { buildDayReport, buildPart, nothingYet, rankCell, toRight, valueCell } from './day-report'
+import { buildDayReport, buildPart, entrantHeaders, nothingYet, rankCell, toRight, valueCell } from './day-report'
 
 type Data = PrintedData['event-rankings']
 type Event = Data['events'][number]
@@ -27,6 +27,7 @@ const teamArchersCell = ({ archers }: Ranked): Cell => ({
 
 function columnsOf({ team, ranking }: Event, { tournament }: Data, t: Translate): Column<Ranked>[] {
   const labels = documentLabels(t)
+  const [archer, club] = entrantHeaders(team, t)
   const figure = (header: string, width: number, read: (row: Ranked) => number, bold = false): Column<Ranked> => ({
     ...{ header, width },
     cell: (row) => valueCell(read(row), { ...toRight, bold }),
@@ -35,12 +36,12 @@ function columnsOf({ team, ranking }: Event, { tournament }: Data, t: Translate)
     // Whoever gave up keeps a place, and is marked beside it.
     { header: labels.rank, width: 32, cell: ({ rank, irm }) => rankCell(rank, irmMark(irm)) },
     {
-      header: team ? t('prints.col.team', 'Team') : labels.archer,
+      header: archer,
       width: team ? 120 : '*',
       cell: ({ name }) => valueCell(name),
     },
     {
-      header: team ? t('prints.col.members', 'Archers') : labels.club,
+      header: club,
       width: team ? '*' : 150,
       cell: (row) => (row.archers.length ? teamArchersCell(row) : valueCell(row.club, { muted: true })),
     },

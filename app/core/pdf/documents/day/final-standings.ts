@@ -3,23 +3,23 @@ import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
 import type { DocumentDescription } from '../../description'
 import { documentLabels } from '../../labels'
-import { buildDayReport, buildPart, centred, noStandings, rankCell, valueCell } from './day-report'
+import { buildDayReport, buildPart, centred, entrantHeaders, noStandings, rankCell, valueCell } from './day-report'
 
 type Event = PrintedData['final-standings']['events'][number]
 
 function eventPart({ name, team, standings }: Event, t: Translate) {
-  const labels = documentLabels(t)
+  const [archer, club] = entrantHeaders(team, t)
   return buildPart(
     { title: name },
     [
-      { header: labels.rank, width: 32, cell: ({ rank }) => rankCell(rank) },
+      { header: documentLabels(t).rank, width: 32, cell: ({ rank }) => rankCell(rank) },
       {
-        header: team ? t('prints.col.team', 'Team') : labels.archer,
+        header: archer,
         width: team ? 120 : '*',
         cell: ({ name, rank }) => valueCell(name, { bold: rank <= 3 }),
       },
       {
-        header: team ? t('prints.col.members', 'Archers') : labels.club,
+        header: club,
         width: team ? '*' : 170,
         cell: ({ club }) => valueCell(club, { muted: true }),
       },

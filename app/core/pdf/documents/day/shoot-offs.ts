@@ -2,10 +2,9 @@ import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
 import type { DocumentDescription, TableRules } from '../../description'
-import { documentLabels } from '../../labels'
 import type { Column } from '../report-frame'
 import { tableCell } from '../report-frame'
-import { buildDayReport, buildPart, centred, toRight, valueCell } from './day-report'
+import { buildDayReport, buildPart, centred, entrantHeaders, toRight, valueCell } from './day-report'
 
 type Data = PrintedData['shootoff']
 type Group = Data['events'][number]['groups'][number]
@@ -17,16 +16,16 @@ const tiedArchers = ({ rank, places, archers }: Group): Tied[] => {
   return archers.map((archer, index) => ({ ...archer, places: index ? '' : ends.join('–') }))
 }
 
-function columnsOf({ tournament }: Data, t: Translate): Column<Tied>[] {
-  const labels = documentLabels(t)
+function columnsOf({ tournament }: Data, team: boolean, t: Translate): Column<Tied>[] {
+  const [archer, club] = entrantHeaders(team, t)
   return [
     {
       header: t('prints.shootoff.places', 'Places'),
       width: 40,
       cell: ({ places }) => valueCell(places, { ...centred, bold: true }),
     },
-    { header: labels.archer, width: '*', cell: ({ name }) => valueCell(name) },
-    { header: labels.club, width: 130, cell: ({ club }) => valueCell(club, { muted: true }) },
+    { header: archer, width: '*', cell: ({ name }) => valueCell(name) },
+    { header: club, width: 130, cell: ({ club }) => valueCell(club, { muted: true }) },
     { header: t('prints.col.score', 'Score'), width: 40, cell: ({ score }) => valueCell(score, toRight) },
     { header: tournament.ToGolds || '10', width: 28, cell: ({ gold }) => valueCell(gold, toRight) },
     { header: tournament.ToXNine || 'X', width: 28, cell: ({ xnine }) => valueCell(xnine, toRight) },
@@ -48,10 +47,10 @@ export const buildShootOffDocument = (data: Data, t: Translate): DocumentDescrip
     data,
     {
       title: printTitles(t).shootoff,
-      content: data.events.flatMap(({ name, groups }) =>
+      content: data.events.flatMap(({ name, team, groups }) =>
         buildPart(
           { title: name, meta: t('prints.shootoff.ties', { n: groups.length }, '{n} tie(s) to settle') },
-          columnsOf(data, t),
+          columnsOf(data, team, t),
           groups.flatMap(tiedArchers),
           WRITTEN,
         ),
