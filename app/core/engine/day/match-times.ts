@@ -27,13 +27,14 @@ function targetWriter(schedule: readonly ScheduleRow[]) {
 
 /** Tells when and where the matches of an event are shot, by what is planned of all events. */
 export function findTimes({ event, team }: EventBracket, schedule: readonly ScheduleRow[]) {
-  const writeTarget = targetWriter(schedule)
   const code = folded(event.EvCode)
   const planned = new Map(
     schedule
       .filter((row) => row.FSTeamEvent === Number(team) && folded(row.FSEvent) === code)
       .map((row) => [row.FSMatchNo, row]),
   )
+  // Most targets have one place, and a competition has thousands of rows.
+  const writeTarget = [...planned.values()].some(letterIn) ? targetWriter(schedule) : targetIn
   return (matchNo: number) => {
     const rows = [matchNo, matchNo + 1].flatMap((slot) => planned.get(slot) ?? [])
     const first = (read: (row: ScheduleRow) => string | undefined) => rows.map(read).find(Boolean) ?? ''
