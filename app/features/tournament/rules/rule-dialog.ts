@@ -54,6 +54,18 @@ function lossHint({ event }: RuleItem, { MarwenRankingMode, EvNumQualified }: Ru
   return t('tournaments.cockpit.rules.rankingLoses', { names }, 'These go with all that was shot in them: {names}.')
 }
 
+/** Until its matches, an event's golds count for the category alone whose code it has. */
+function isOfCategory(code: string, { MarwenDivisions, MarwenClasses }: RuleValues) {
+  const [divisions = [], classes = []] = [MarwenDivisions, MarwenClasses].map((codes) => [codes ?? []].flat())
+  return divisions.some((division) => classes.some((archerClass) => isSameCode(`${division}${archerClass}`, code)))
+}
+
+const matchesOnly = ({ t }: Translator) =>
+  t(
+    'tournaments.cockpit.rules.help.matchesOnly',
+    'Counts in the matches of this event only. In the qualification, the archer’s category decides.',
+  )
+
 /** Says below each field what somebody else has stored there meanwhile. */
 function conflictsIn(stored: object, groups: readonly RuleGroup[], i18n: I18n) {
   const shown = valuesOf(groups, { ...stored })
@@ -92,11 +104,18 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
   const seen = item ? storedFields(item) : {}
   const shown = item ? valuesOf(groups, seen) : newValues(groups, section)
 
+  /** What a field says in place of its own hint, as the others stand. */
+  function hintFor({ name, hint }: RuleField, values: RuleValues) {
+    if (name === 'MarwenRankingMode') return item && lossHint(item, values, i18n)
+    const counts = kind === 'individual-event' && isOfCategory(item?.id ?? String(values.EvCode), values)
+    if (name === 'EvGoldsChars' && !counts) return `${hint} ${matchesOnly(i18n)}`
+  }
+
   const renderGroup = (form: Form<RuleValues>, { title, fields }: RuleGroup) => html`
     ${title && html`<h3 class="rules-group">${title}</h3>`}
     <div class="mw-fields">
       ${fields.map((field) => {
-        const hint = field.name === 'MarwenRankingMode' && item && lossHint(item, form.values, i18n)
+        const hint = hintFor(field, form.values)
         return renderField(form, hint ? { ...field, hint } : field, shown)
       })}
     </div>`

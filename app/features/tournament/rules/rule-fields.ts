@@ -33,7 +33,13 @@ function tournamentTypeGroups({ i18n }: TournamentViewModel): RuleGroup[] {
             'Example: 2 for a classic 2-distance qualification round.',
           ),
         }),
-        numberOf('ToNumEnds', { label: t('tournaments.cockpit.rules.field.endsPerDistance', 'Ends per distance') }),
+        numberOf('ToNumEnds', {
+          label: t('tournaments.cockpit.rules.field.endsPerDistance', 'Ends per distance'),
+          hint: t(
+            'tournaments.cockpit.rules.help.endsPerDistance',
+            'For new sessions. The others keep theirs, which stand in “Planning and sessions”.',
+          ),
+        }),
         numberOf('ToMaxDistScore', {
           label: t('tournaments.cockpit.rules.field.maxDistanceScore', 'Maximum score per distance'),
         }),

@@ -24,6 +24,20 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
   let work = ''
   const mayEdit = () => vm.may(rulesOperations.setRules)
 
+  async function during(id: string, run: () => Promise<unknown>) {
+    if (work) return
+    work = id
+    vm.draw()
+    try {
+      await run()
+    } catch (error) {
+      vm.toastService.error(error as Error)
+    } finally {
+      work = ''
+      vm.draw()
+    }
+  }
+
   const flowButton = (id: string, glyph: string, label: string, help: string) => html`
     <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-flow="${id}" title="${help}" data-lock-write ${work === id && html`aria-busy="true"`}>${icon(glyph)}${label}</button>`
 
@@ -61,7 +75,7 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
         <button class="rules-item__text" type="button" data-edit="${kind}" data-item="${id}">${text}</button>
         ${
           kind !== 'tournament-type' &&
-          html`<button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small" type="button" data-delete="${kind}" data-item="${id}" aria-label="${remove}" title="${remove}" data-lock-write>${icon(binIcon)}</button>`
+          html`<button class="mw-btn mw-btn--ghost mw-btn--icon mw-btn--small" type="button" data-delete="${kind}" data-item="${id}" aria-label="${remove}" title="${remove}" data-lock-write ${work === `${kind}:${id}` && html`aria-busy="true"`}>${icon(binIcon)}</button>`
         }
       </li>`
   }
@@ -145,20 +159,12 @@ export function rulesView(vm: TournamentViewModel): TournamentView {
       })
       on<HTMLElement>(root, 'click', '[data-delete]', ({ dataset }) => {
         const section = sectionOf(dataset.delete)
-        deleteRule(vm, section, itemIn(section, dataset.item)!)
+        const item = itemIn(section, dataset.item)!
+        during(`${section.kind}:${item.id}`, () => deleteRule(vm, section, item))
       })
-      on<HTMLElement>(root, 'click', '[data-flow]', async ({ dataset: { flow = '' } }) => {
-        work = flow
-        vm.draw()
-        try {
-          await (flow === 'reset' ? resetRulesToSet(vm) : followParticipants(vm))
-        } catch (error) {
-          vm.toastService.error(error as Error)
-        } finally {
-          work = ''
-          vm.draw()
-        }
-      })
+      on<HTMLElement>(root, 'click', '[data-flow]', ({ dataset: { flow = '' } }) =>
+        during(flow, () => (flow === 'reset' ? resetRulesToSet(vm) : followParticipants(vm))),
+      )
     },
   }
 }
