@@ -52,35 +52,47 @@ const STRATEGIES: Record<AssignmentMode, (field: Field, options: AssignmentOptio
   team: placeTeams,
 }
 
-const isSameField = (one: Candidate, other: Candidate) => shootingOf(one) === shootingOf(other)
+/** The targets that there are, and whoever finds no place on them. */
+interface Fitted {
+  used: FilledTarget[]
+  left: Candidate[]
+}
+type Fill = (options: AssignmentOptions) => FilledTarget[]
 
-/** The fullest first: where targets run out, the smallest groups join others. */
-const bySize = (targets: readonly FilledTarget[]) => targets.toSorted((one, other) => other.length - one.length)
+function fitOnButts(fill: Fill, options: AssignmentOptions, room: number): Fitted {
+  const targets = fill(options)
+  return { used: targets.slice(0, room), left: targets.slice(room).flat() }
+}
+
+/**
+ * On a course, a place for everybody comes before the parting of clubs, and before targets for each peg alone: the
+ * smallest groups join others.
+ */
+function fitOnCourse(fill: Fill, options: AssignmentOptions, room: number): Fitted {
+  const relaxed = { ...options, clubConstraint: 'relaxed' as const }
+  let targets: FilledTarget[] = []
+  for (const rules of [options, relaxed, { ...relaxed, isSpread: false }]) {
+    targets = fill(rules)
+    if (targets.length <= room) return { used: targets, left: [] }
+  }
+  const parted = new Set(targets.toSorted((one, other) => other.length - one.length).slice(room))
+  const used = targets.filter((target) => !parted.has(target))
+  const isAlike = (one: Candidate, other: Candidate) => shootingOf(one) === shootingOf(other)
+  return { used, left: joinFreePlaces(used, [...parted].flat(), options, [isAlike, () => true]) }
+}
 
 /**
  * Places archers anew, whatever stands where: whoever shoots at another distance or a face that cannot share a butt
- * gets another target. Where the targets run out, a place for everybody comes before the rules for clubs, and on a
- * course before those for pegs; who finds none is `left`.
+ * gets another target. Where the targets run out, the rest is `left` without a place.
  */
 export function assignTargets(archers: readonly Candidate[], given: Partial<AssignmentOptions>) {
   const options = { ...DEFAULT_OPTIONS, ...given }
   const { mode, totalTargets, firstTarget, patrolGap, isSpread } = options
   const letters = letterOrderOf(options)
   const step = patrolGap ? 2 : 1
-  const fill = (options: AssignmentOptions) =>
-    fieldsOf(archers, options).flatMap((field) => STRATEGIES[mode](field, options))
+  const fill: Fill = (options) => fieldsOf(archers, options).flatMap((field) => STRATEGIES[mode](field, options))
   const room = totalTargets ? Math.ceil(totalTargets / step) : Number.POSITIVE_INFINITY
-  const relaxed = { ...options, clubConstraint: 'relaxed' as const }
-  let targets: FilledTarget[] = []
-  for (const rules of [options, relaxed, { ...relaxed, isSpread: false }]) {
-    targets = fill(rules)
-    if (targets.length <= room) break
-  }
-  const dropped = new Set((isSpread ? bySize(targets) : targets).slice(room))
-  const used = targets.filter((target) => !dropped.has(target))
-  // On a course, everybody can shoot beside everybody.
-  const mayJoin = isSpread ? [isSameField, () => true] : [isSameField]
-  const left = joinFreePlaces(used, [...dropped].flat(), options, mayJoin)
+  const { used, left } = (isSpread ? fitOnCourse : fitOnButts)(fill, options, room)
   const placeOn = (target: FilledTarget, index: number) =>
     target.map(
       ({ QuId }, position): StoredPlace => ({
