@@ -67,7 +67,11 @@ export function bindBrackets(screen: HTMLElement, vm: FinalsViewModel) {
       .find(({ id }) => id === dataset.tool)!
       .open(),
   )
-  on(screen, 'click', '[data-match]', ({ dataset }) => openMatchDialog(vm, dataset.bracket!, Number(dataset.match)))
+  on(screen, 'click', '[data-match]', ({ dataset }) => {
+    openMatchDialog(vm, dataset.bracket!, Number(dataset.match))
+    // A colleague may have entered it a moment ago. The header says so where nobody answers.
+    vm.refresh().catch(() => {})
+  })
   bindDraw(screen, vm)
   for (const size of [phone, narrow]) whileShown(screen, size, 'change', vm.draw)
   return createMatches(screen, vm)

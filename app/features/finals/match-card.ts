@@ -3,6 +3,7 @@ import enterIcon from 'lucide-static/icons/pencil.svg?raw'
 import { type FinalsState, type Match, type MatchRow, phaseOf, WON_SHOOT_OFF } from '../../core/engine/finals/bracket'
 import { matchStatus } from '../../core/engine/finals/bracket-rounds'
 import { displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
+import { heldBack } from '../../core/engine/finals/progression'
 import { namedRound, prizeOf } from '../../core/engine/finals/round-names'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
@@ -27,8 +28,13 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
   function renderSide(side: MatchRow): Html {
     const entrant = vm.entrant(side.FinAthlete)
     if (!entrant) {
-      const text = status === 'bye' ? t('finals.bye', 'bye') : t('finals.tbd', 'to be decided')
-      return html`<span class="finals-side is-open"><small></small><span>${text}</span></span>`
+      const held = heldBack(state, side.FinMatchNo)
+      const name = held && shortName(vm.entrant(held.FinAthlete))
+      const text = name ? t('finals.waitsFor', { name }, 'waits for {name}') : t('finals.tbd', 'to be decided')
+      const help =
+        name &&
+        t('finals.waitsForHelp', { name }, 'Open the last match of {name} and press “Save” to send the winner on.')
+      return html`<span class="finals-side is-open" ${help && html`title="${help}"`}><small></small><span>${status === 'bye' ? t('finals.bye', 'bye') : text}</span></span>`
     }
     const { rank, withdrawn } = entrant
     const title = [displayName(entrant), originOf(entrant), withdrawn && t('finals.withdrawn', 'withdrawn')]

@@ -10,9 +10,10 @@ import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dia
 import type { ZedazireViewModel } from './zedazire.vm'
 
 /** The dialog of a match, over the operations that judges may use. */
-function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }: MatchDuel): MatchScreen {
+function matchScreen(vm: ZedazireViewModel, read: BracketDetail, duel: MatchDuel): MatchScreen {
   const { i18n, tournamentId, user, saveService } = vm
-  const entrants = new Map(detail.entrants.map((entrant) => [entrant.id, entrant]))
+  const { teamEvent } = duel
+  let detail = read
 
   function brackets(): ReadonlyMap<string, FinalsState> {
     const shown = shownBrackets(structuredClone(detail))
@@ -28,9 +29,15 @@ function matchScreen(vm: ZedazireViewModel, detail: BracketDetail, { teamEvent }
   return {
     ...{ i18n, tournamentId, user, saveService, brackets },
     detail: () => detail,
-    entrant: (id) => entrants.get(id),
+    entrant: (athlete) => detail.entrants.find(({ id }) => id === athlete),
     mayEnterMatches: () => vm.may(zedazireOperations.writeMatchScore),
     refresh: vm.refresh,
+    onChange: (dialog, listener) =>
+      vm.followMatch(dialog, duel, (now) => {
+        detail = now
+        listener()
+      }),
+    holdsTeams: true,
     enterMatch(eventCode, matchNo, { mode, sides, was }, label, shownIn) {
       // Confirmed as soon as somebody has won it.
       const score = { tournamentId, teamEvent, eventCode, pairBase: matchNo, mode, sides, was, confirm: true }

@@ -21,6 +21,7 @@ import { inTime } from '../../core/in-time'
 import type { Repositories } from '../../core/repositories/contracts'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { keepCurrent } from '../../core/ui/keep-current'
 import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry } from '../../core/ui/scores/entry'
@@ -361,6 +362,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
         draw()
       }
     },
+
+    /** Reads it again while its dialog is open. */
+    followMatch: (dialog: Element, duel: MatchDuel, show: (event: Answers['match']) => void) =>
+      keepCurrent(dialog, { saveService, read: () => zedazire.match(named(duel)), show }),
 
     /** What is typed of a match, until it is saved. */
     resultOf: (duel: MatchDuel) => typedResult(duel) ?? storedResult(duel),

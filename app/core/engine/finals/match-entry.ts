@@ -185,7 +185,10 @@ export function enterMatch(state: FinalsState, matchNo: number, entry: MatchEntr
   if (!match || hasBye(match)) return false
   const isEntered = entry.sides.some((side) => match.some((row) => row.FinMatchNo === side.matchNo))
   if (!isEntered) return true
-  changeMatch(state, match, () => write(state, match, entry, () => decide(state, match)), entry.isHeld)
+  // What stands there already keeps its confirmation, and so a result that is none by its score alone.
+  const isNew = entry.confirm || !holds(state, match, entry)
+  const change = () => isNew && write(state, match, entry, () => decide(state, match))
+  changeMatch(state, match, change, entry.isHeld)
   computeFinalRanks(state)
   return true
 }

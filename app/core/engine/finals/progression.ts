@@ -97,15 +97,30 @@ export function waysFrom(state: FinalsState, match: Match): Way[] {
   return [...wayTo('winner', state, next), ...classification.flatMap((below) => wayTo('loser', below, next))]
 }
 
+/** Who goes on from a match that somebody has won. */
+function goingOn(match: Match, takes: Taken): MatchRow | undefined {
+  const winner = winnerOf(match)
+  if (takes === 'winner') return winner
+  return winner && match.find((side) => side !== winner && side.FinAthlete && playsOn(side))
+}
+
+/** Who stands in an empty slot as soon as somebody sends him on; of team matches, phones only enter the result. */
+export function heldBack(state: FinalsState, matchNo: number): MatchRow | undefined {
+  const source = sourceOf(state, isSwapped(state, matchNo) ? opposite(matchNo) : matchNo)
+  return source && !state.finals.get(matchNo)?.FinAthlete ? goingOn(source.match, source.takes) : undefined
+}
+
+/** Whether somebody who goes on from a match still has to be sent. */
+export const holdsBack = (state: FinalsState, match: Match) =>
+  waysFrom(state, match).some(({ slot, takes }) => !slot.FinAthlete && goingOn(match, takes))
+
 /** Whom a match sends on a way; nothing where whoever stands there came from elsewhere and stays. */
 function entrantFor(way: Way, state: FinalsState, match: Match): Entrant | undefined {
-  const winner = winnerOf(match)
-  const loser = winner && match.find((side) => side !== winner && side.FinAthlete && playsOn(side))
-  const entrant = way.takes === 'winner' ? winner : loser
+  const entrant = goingOn(match, way.takes)
   if (entrant) return entrant
   if (!way.isTaken && way.slot.FinAthlete) return undefined
   // The places beyond the podium wait until a match that is open again is decided.
-  const isOpen = !winner && match.some(({ FinIrmType }) => !FinIrmType)
+  const isOpen = !winnerOf(match) && match.some(({ FinIrmType }) => !FinIrmType)
   return isOpen && way.state !== state && isIn(match, way.slot.FinAthlete) ? way.slot : NOBODY
 }
 

@@ -209,6 +209,16 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       expect((await duelOf(0, WOMEN, 18)).sides).toMatchObject([{ winLose: 0 }, { setScore: 6, winLose: 1 }])
     })
 
+    test('a bracket that saves such a result as it stands sends the team on, and leaves it confirmed', async () => {
+      const event = { ...competition, teamEvent: 1, eventCode: TEAMS }
+      await store.writeMatchScore({ ...event, ...typed(4, 6, 2), confirm: true })
+      const [winner] = (await duelOf(1, TEAMS, 4)).sides
+      const sides = [6, 2].map((score, side) => ({ matchNo: 4 + side, score }))
+      await createBracketStore(db, { team: true }).enterMatch(1, TEAMS, 4, { mode: 'result', sides })
+      expect(await duelOf(1, TEAMS, 4)).toMatchObject({ status: 'confirmed' })
+      expect((await duelOf(1, TEAMS, 0)).sides).toMatchObject([{ athlete: winner!.athlete }])
+    })
+
     test('a team goes on once its match is confirmed, up to the podium', async () => {
       const event = { ...competition, teamEvent: 1, eventCode: TEAMS }
       const opponents = async (matchNo: number) =>

@@ -1,7 +1,7 @@
 import type { TargetsRow } from '../../db/schema'
 import { arrowValue, encodeLetterFromPrint, resolveTargetFaceLetters } from '../../engine/scoring/arrows'
 import type { Translator } from '../../i18n/i18n'
-import type { ScoreCell, ScoreEntry, ScoreGrid } from '../scores/entry'
+import { type ScoreCell, type ScoreEntry, type ScoreGrid, settle } from '../scores/entry'
 import { faceKeys, printOf } from '../scores/face-keys'
 import {
   decisionEnd,
@@ -103,6 +103,13 @@ export function matchCells(shown: ShownMatch): MatchCells {
       else setArrow(draft, side, end * arrows + index, letter)
     },
   }
+}
+
+/** The match with the number that somebody is typing: that counts at once. */
+export function withTyped(shown: ShownMatch): ShownMatch {
+  const typed = { ...shown, draft: structuredClone(shown.draft) }
+  settle({ ...matchCells(typed), entry: { ...shown.entry } })
+  return typed
 }
 
 const tooMuchText = (limit: number, { t }: Translator) => t('results.pad.tooMuch', { limit }, 'At most {limit} here.')

@@ -4,6 +4,7 @@ import type { BracketDetail } from '../../engine/finals/bracket-detail'
 import { matchStatus } from '../../engine/finals/bracket-rounds'
 import { displayName, originOf } from '../../engine/finals/entrant-names'
 import type { MatchEntry } from '../../engine/finals/match-entry'
+import { holdsBack } from '../../engine/finals/progression'
 import { phaseNamed } from '../../engine/locks/locks'
 import { storedInstead } from '../../http/save-failures'
 import { failureText } from '../../i18n/failures'
@@ -20,7 +21,7 @@ import { createScoreEntry, type ScoreCell, select, startEntry, step } from '../s
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { type Brackets, mayHandOver, roundOf } from './hand-over'
-import { matchCells, type ShownMatch } from './match-cells'
+import { matchCells, type ShownMatch, withTyped } from './match-cells'
 import { bannerOf, renderCard, renderClosest, renderConflict, renderModes, renderSides } from './match-dialog.view'
 import {
   clearedEntry,
@@ -58,9 +59,16 @@ export interface MatchScreen extends Brackets {
     shownIn: Element,
   ): Promise<unknown>
   refresh(): unknown
+  /** Tells the dialog of all that others store, as long as it is open. */
+  onChange(dialog: Element, listener: () => void): void
+  /** Whether the winner of a team match goes on by a step of its own. */
+  holdsTeams?: boolean
   /** Lets the opponents change places, where the screen offers that. */
   swap?(code: string, matchNo: number): Promise<unknown>
 }
+
+/** A number half typed, with its place. */
+const typingOf = ({ entry: { at, typed } }: ShownMatch) => (typed === null ? undefined : { at, typed })
 
 const isToFill = ({ value, disabled }: ScoreCell) => !value && !disabled
 
@@ -73,7 +81,7 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
   const match = matchAt(bracket, matchNo)!
   const kept = keptMatch(matchDraftsOf(screen), bracket, match)
   const opened = { ...openMatch(bracket, match), ...(kept && { was: kept.was }) }
-  return {
+  const shown: ShownMatch = {
     ...{ i18n, opened, face: detail.face },
     draft: kept?.draft ?? draftMatch(opened),
     entry: createScoreEntry('match'),
@@ -83,6 +91,9 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
       return { name: displayName(entrant) || '?', origin: originOf(entrant), seed: entrant?.rank ?? 0 }
     }),
   }
+  startEntry({ entry: shown.entry, cells: matchCells(shown).cells })
+  Object.assign(shown.entry, kept?.typing)
+  return shown
 }
 
 /** Opens a match to be scored or corrected; whoever may only read sees its ends. */
@@ -90,15 +101,16 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   const { i18n, tournamentId } = screen
   const { t } = i18n
   const shown = describe(screen, code, matchNo)
-  const { opened, draft, entry, isReadOnly } = shown
   const title = roundOf(screen, code, matchNo)
-  const label = `${title}: ${shown.sides.map(({ name }) => name).join(' – ')}`
   const phase = phaseFor(screen.detail())
   const drafts = matchDraftsOf(screen)
   const key = matchKey(screen.detail().team, code, matchNo)
   let isSaving = false
   let problem = ''
   let theirs: MatchEntry | undefined
+
+  /** Whether anything is typed here that is not stored, half a number included. */
+  const hasChanged = ({ draft, opened } = withTyped(shown)) => isChanged(draft, opened)
 
   const modal = createModalRoot('match-dialog')
   modal.innerHTML = renderFrame(
@@ -118,41 +130,44 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   ).toString()
   document.body.append(modal)
 
-  function renderFooter() {
-    const status = matchStatus(opened.match)
+  function renderFooter(typed: ShownMatch) {
+    const status = matchStatus(shown.opened.match)
     const isScored = status === 'live' || status === 'done'
-    if (isReadOnly) {
+    if (shown.isReadOnly) {
       return html`<button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="cancel">${t('common.close', 'Close')}</button>`
     }
     return html`
       ${isScored && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="clear">${t('finals.clearMatch', 'Clear match')}</button>`}
-      ${status === 'ready' && screen.swap && !isChanged(draft, opened) && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
-      <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(shown)}</p>
+      ${status === 'ready' && screen.swap && !hasChanged(typed) && html`<button class="mw-btn mw-btn--ghost" type="button" data-role="swap" title="${t('finals.setup.swapHelp', 'The two opponents change places on the target (before the match is scored).')}">${t('finals.setup.swap', 'Swap opponents')}</button>`}
+      <p class="match-banner" role="status">${problem ? html`<span class="mw-field__error">${problem}</span>` : bannerOf(typed)}</p>
       <button class="mw-btn mw-btn--secondary" type="button" data-mw-modal-close="cancel">${t('common.cancel', 'Cancel')}</button>
       <button class="mw-btn mw-btn--primary" type="button" data-role="save" data-lock-write ${isSaving && html`aria-busy="true"`}>${t('common.save', 'Save')}</button>`
   }
 
   function draw() {
+    const { entry, draft, opened } = shown
     // Behind the last arrow a shoot-off may have come up.
     entry.at ??= matchCells(shown).cells.find(isToFill) ?? null
     const grid = matchCells(shown)
+    const typed = withTyped(shown)
     // A phone may load its page anew at any time.
-    drafts.set(key, isChanged(draft, opened) ? { draft, was: opened.was } : undefined)
+    drafts.set(key, hasChanged(typed) ? { draft, was: opened.was, typing: typingOf(shown) } : undefined)
     find(modal, 'match').inert = isSaving
     redraw(find(modal, 'modes'), renderModes(shown))
-    redraw(find(modal, 'sides'), renderSides(shown))
-    redraw(find(modal, 'card'), renderCard(shown, grid))
+    redraw(find(modal, 'sides'), renderSides(typed))
+    redraw(find(modal, 'card'), renderCard(typed, grid))
     redraw(find(modal, 'asked'), html`${renderClosest(shown, grid)}${theirs && renderConflict(shown, theirs)}`)
-    redraw(find(modal, 'keypad'), isReadOnly ? html`` : renderKeypad(i18n, grid.keys))
-    redraw(find(modal, 'footer'), renderFooter())
+    redraw(find(modal, 'keypad'), shown.isReadOnly ? html`` : renderKeypad(i18n, grid.keys))
+    redraw(find(modal, 'footer'), renderFooter(typed))
   }
 
-  async function save(entry: MatchEntry, was: MatchEntry = opened.was) {
+  async function save(entry: MatchEntry, was: MatchEntry = shown.opened.was) {
     if (isSaving || !(await mayHandOver(screen, code, matchNo, entry))) return
     isSaving = true
     problem = ''
     theirs = undefined
     draw()
+    const label = `${title}: ${shown.sides.map(({ name }) => name).join(' – ')}`
     const saving = screen.enterMatch(code, matchNo, { ...entry, was }, label, modal)
     const patience = new Promise((go) => setTimeout(go, PATIENCE_MILLISECONDS))
     try {
@@ -163,20 +178,23 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       if (!theirs) problem = failureText(error, i18n)
       isSaving = false
       draw()
+      scores.focus()
+      find(modal, 'asked').querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' })
     }
   }
 
   /** A total that its arrows cannot give: nobody wins by a stray key. */
   function findImpossible() {
     const { cells, most } = matchCells(shown)
-    return draft.mode === 'totals' ? cells.find(({ value }) => Number(value) > most) : undefined
+    return shown.draft.mode === 'totals' ? cells.find(({ value }) => Number(value) > most) : undefined
   }
 
   function saveDraft() {
     scores.settle()
+    const { draft, opened } = shown
     const impossible = findImpossible()
     if (impossible) {
-      select({ ...matchCells(shown), entry }, impossible)
+      select({ ...matchCells(shown), entry: shown.entry }, impossible)
       draw()
       return scores.focus()
     }
@@ -184,28 +202,36 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       problem = t('finals.emptied', 'Nothing is entered. To delete the result, use “Clear match”.')
       return draw()
     }
-    if (isChanged(draft, opened)) return save(entryFrom(draft, opened))
+    // Of a result that came from a phone, the winner may still have to be sent on.
+    const isToSend = !shown.isReadOnly && !screen.holdsTeams && holdsBack(opened.state, opened.match)
+    if (isToSend || isChanged(draft, opened)) return save(entryFrom(draft, opened))
     controller.close('unchanged')
   }
 
   /** By keyboard, a match is not saved before it is told who was closer. */
   function finish() {
-    if (isLevel(draft, opened)) modal.querySelector<HTMLElement>('[name^=closest-]')?.focus()
+    if (isLevel(shown.draft, shown.opened)) modal.querySelector<HTMLElement>('[name^=closest-]')?.focus()
     else saveDraft()
   }
 
-  const hasUnsaved = () => !isReadOnly && (isSaving || isChanged(draft, opened))
+  const hasUnsaved = () => !shown.isReadOnly && (isSaving || hasChanged())
+
+  async function askToDrop() {
+    // The question takes the focus, which would end a number that is half typed.
+    const [draft, typing] = [structuredClone(shown.draft), typingOf(shown)]
+    if (await confirmDrop(i18n)) return controller.close('dropped')
+    shown.draft = draft
+    Object.assign(shown.entry, typing)
+    draw()
+  }
+
   const controller = createModalController(modal, {
     isOfScreen: true,
     initialFocus: '[data-scores]',
     hasUnsaved,
     onBeforeClose(reason) {
       if (IS_OVER.includes(reason) || !hasUnsaved()) return
-      if (!isSaving) {
-        confirmDrop(i18n).then((isDropped) => {
-          if (isDropped) controller.close('dropped')
-        })
-      }
+      if (!isSaving) askToDrop()
       return false
     },
     onClose(reason) {
@@ -217,43 +243,44 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   const scores = bindScores(find(modal, 'match'), () => ({
     ...matchCells(shown),
     i18n,
-    entry,
+    entry: shown.entry,
     redraw() {
       problem = ''
       draw()
     },
     /** Enter goes on in the order of typing, and saves once there is nothing left to type or to tell. */
-    confirm() {
+    confirm(isTyped) {
+      const { entry } = shown
       const grid = { ...matchCells(shown), entry }
-      if (!grid.cells.some(isToFill)) finish()
+      const missing = grid.cells.find(isToFill)
+      // Whoever corrects one total may go on to correct the next.
+      if ((isTyped || typeof grid.keys === 'number') && step(grid, 1)) return
+      if (!missing) finish()
       else if (entry.hasMovedOn) entry.hasMovedOn = false
-      else step(grid, 1)
+      else if (!step(grid, 1)) select(grid, missing)
     },
   }))
 
-  function start() {
-    startEntry({ entry, cells: matchCells(shown).cells })
-    draw()
-  }
-
   on(modal, 'click', '[data-mode]', ({ dataset }) => {
-    draft.mode = dataset.mode as DraftMode
-    start()
+    scores.settle()
+    shown.draft.mode = dataset.mode as DraftMode
+    startEntry({ entry: shown.entry, cells: matchCells(shown).cells })
+    draw()
     scores.focus()
   })
   on(modal, 'change', '[name^=irm-]', ({ name, value }) => {
-    draft.sides[Number(name.at(-1)) as 0 | 1].irm = Number(value)
+    shown.draft.sides[Number(name.at(-1)) as 0 | 1].irm = Number(value)
     draw()
   })
   on(modal, 'change', '[name^=closest-]', ({ name, checked }) => {
-    setClosest(draft, Number(name.at(-1)), checked)
+    setClosest(shown.draft, Number(name.at(-1)), checked)
     draw()
   })
   on(modal, 'keydown', '[name^=closest-]', (_box, { key }) => {
     if (key === 'Enter') finish()
   })
   on(modal, 'click', '[data-role=save]', saveDraft)
-  on(modal, 'click', '[data-role=mine]', () => save(entryFrom(draft, opened), theirs))
+  on(modal, 'click', '[data-role=mine]', () => save(entryFrom(shown.draft, shown.opened), theirs))
   on(modal, 'click', '[data-role=theirs]', () => {
     controller.close('dropped')
     screen.refresh()
@@ -266,13 +293,21 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       confirmLabel: t('finals.clearMatch', 'Clear match'),
       danger: true,
     })
-    if (isConfirmed) await save(clearedEntry(opened.match))
+    if (isConfirmed) await save(clearedEntry(shown.opened.match))
   })
   on(modal, 'click', '[data-role=swap]', async () => {
     controller.close('dropped')
     await screen.swap!(code, matchNo)
   })
 
-  start()
+  draw()
   controller.open()
+  // Until something is typed here, it shows what others store.
+  screen.onChange(modal, () => {
+    const bracket = screen.brackets().get(code)
+    const match = bracket && matchAt(bracket, matchNo)
+    if (!match || isSaving || hasChanged() || JSON.stringify(match) === JSON.stringify(shown.opened.match)) return
+    Object.assign(shown, describe(screen, code, matchNo))
+    draw()
+  })
 }

@@ -1,10 +1,13 @@
 import type { FinalsState, Match } from '../../engine/finals/bracket'
 import { type KeptDrafts, keptDrafts } from '../../storage/kept-drafts'
+import type { ScoreEntry } from '../scores/entry'
 import type { MatchDraft, OpenedMatch } from './match-draft'
 
 /** A match half typed, with what stood there when somebody began. */
 interface KeptMatch extends Pick<OpenedMatch, 'was'> {
   draft: MatchDraft
+  /** A number half typed, with its place. */
+  typing?: Pick<ScoreEntry, 'at' | 'typed'>
 }
 
 interface Typist {

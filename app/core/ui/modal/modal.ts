@@ -142,7 +142,8 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
 
   function onKey(event: KeyboardEvent) {
     if (event.key === 'Tab') keepFocusInside(event)
-    if (event.key !== 'Escape' || !closeOnEscape) return
+    // Something within may have taken its own step back.
+    if (event.key !== 'Escape' || !closeOnEscape || event.defaultPrevented) return
     event.preventDefault()
     close('escape')
   }
