@@ -1,7 +1,7 @@
 import { csvExport, workbookExport } from '../../spreadsheets'
 import type { Sheet } from '../../workbook'
 import { compareText, licenceOf } from '../names'
-import { DISTANCES, type Distance, shotDistances } from '../ranking/distances'
+import { DISTANCES, type Distance } from '../ranking/distances'
 import type { TournamentBundle } from '../tournaments/tournament.store'
 import { participantRows } from './participants'
 
@@ -27,10 +27,8 @@ function distancesOf({ tournament, distance_info, qualifications }: Bundle) {
   const shot = DISTANCES.findLast((distance) =>
     qualifications.some((row) => distanceScore(row, distance) !== undefined),
   )
-  const count = tournament?.ToNumDist ?? 0
-  const planned = shotDistances(distance_info, count, qualifications)
-  const most = Math.max(count, shot ?? 0, ...planned.map(({ DiDistance }) => DiDistance))
-  return DISTANCES.slice(0, Math.min(MOST_DISTANCES, most || 2))
+  const planned = tournament?.ToNumDist || Math.max(0, ...distance_info.map(({ DiDistance }) => DiDistance))
+  return DISTANCES.slice(0, Math.min(MOST_DISTANCES, Math.max(planned, shot ?? 0) || 2))
 }
 
 /** The results of the qualification as one table with a row for each start of an archer, and the places that the results show. */

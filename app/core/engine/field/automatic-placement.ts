@@ -4,14 +4,14 @@ import { MOST_ARCHERS_PER_TARGET } from '../sessions/session-places'
 import type { AssignmentMode, preferredOptions } from './assignment-options'
 import type { Board, Place } from './board'
 import { compatibilityKey } from './face-compatibility'
-import { createFaceResolver, type Face, numbersOf } from './faces'
+import { createFaceResolver, distancesOf, type Face } from './faces'
 import { assignTargets } from './target-assignment'
 
 /** Numbers the kinds of faces that can share a butt, the smallest first; on a course, the pegs. */
 function faceNumbers(board: Pick<Board, 'archers' | 'targetFaces' | 'targets' | 'isOnCourse'>) {
   const { archers, targetFaces, isOnCourse } = board
   const faceOf = createFaceResolver(board)
-  const shot = numbersOf(archers)
+  const shot = distancesOf(archers)
   const keyOf = ({ key, faceId }: Face) =>
     isOnCourse ? key : shot.map((distance) => compatibilityKey(faceOf({ EnTargetFace: faceId }, distance)!)).join()
   const faces = targetFaces.flatMap(({ TfId }) => faceOf({ EnTargetFace: TfId }) ?? [])

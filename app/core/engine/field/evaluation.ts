@@ -2,7 +2,7 @@ import { groupBy } from '../../collections'
 import type { Distance } from '../ranking/distances'
 import type { BoardArcher } from './board'
 import { resolveTargetFaceCompatibility } from './face-compatibility'
-import { type FaceResolver, numbersOf, physicalKey } from './faces'
+import { distancesOf, type FaceResolver, physicalKey } from './faces'
 import { letterOf, type Reservation, reservedPlaces, sharedLetters } from './places'
 
 type Severity = 'error' | 'warning' | 'ok'
@@ -85,7 +85,7 @@ export function evaluateTarget<Placed extends Archer>({
 }: Target<Placed>): TargetPlan<Placed> {
   const reserved = reservedPlaces(archers, letters, blocked)
   const standing = archers.map(letterOf)
-  const shot = numbersOf(archers)
+  const shot = distancesOf(archers)
   const lengths = shot.map((distance) => lengthsAt(archers, distance))
   const mixed = lengths.find(({ length }) => length > 1)
   const issues: TargetIssue[] = []

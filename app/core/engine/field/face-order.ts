@@ -1,6 +1,6 @@
 import { sum } from '../../collections'
 import type { BoardArcher } from './board'
-import { type Face, type FaceResolver, numbersOf } from './faces'
+import { distancesOf, type Face, type FaceResolver } from './faces'
 import type { FaceSettings } from './field-settings'
 import { countHanging } from './hanging-faces'
 import { compare } from './order'
@@ -53,7 +53,7 @@ export function faceOrder(
   const isPlaced = new Set(placed)
   const faces = new Map<string, { face: Face; archers: Set<Placed> }>()
   for (const archer of [...placed, ...waiting]) {
-    for (const distance of numbersOf([archer])) {
+    for (const distance of distancesOf([archer])) {
       const face = faceOf(archer, distance)
       if (!face) continue
       const known = faces.get(face.key) ?? { face, archers: new Set() }

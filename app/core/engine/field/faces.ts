@@ -107,5 +107,5 @@ export function createFaceResolver({
 }
 
 /** The distances that archers shoot, by their numbers. */
-export const numbersOf = (archers: readonly Pick<BoardArcher, 'furtherDistances'>[]) =>
+export const distancesOf = (archers: readonly Pick<BoardArcher, 'furtherDistances'>[]) =>
   DISTANCES.slice(0, Math.max(0, ...archers.map(({ furtherDistances }) => 1 + furtherDistances.length)))
