@@ -98,40 +98,40 @@ const TEAMS = `
   WHERE TeTournament = ? AND TeEvent IN ? AND TeFinEvent = 1
   ORDER BY TeRank = 0, TeRank, COALESCE(NULLIF(CoName, ''), CoCode, ''), TeSubTeam`
 
-const memberOf = ({ id, familyName, givenName, clubCode, clubName }: Member): Member => ({
-  ...{ id, familyName, givenName, clubCode, clubName },
-})
+const MEMBER = `
+  EnId AS id, EnFirstName AS familyName, EnName AS givenName, COALESCE(CoCode, '') AS clubCode,
+  COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName`
+
+const IN_FINALS = `
+  SELECT TfcEvent AS event, TfcCoId AS team, TfcSubTeam AS subTeam, ${MEMBER}
+  FROM TeamFinComponent JOIN Entries ON EnId = TfcId LEFT JOIN Countries ON CoId = EnCountry
+  WHERE TfcTournament = ? AND TfcEvent IN ? ORDER BY TfcOrder`
+
+const IN_QUALIFICATION = `
+  SELECT TcEvent AS event, TcCoId AS team, TcSubTeam AS subTeam, ${MEMBER}
+  FROM TeamComponent JOIN Entries ON EnId = TcId LEFT JOIN Countries ON CoId = EnCountry
+  WHERE TcTournament = ? AND TcEvent IN ? AND TcFinEvent = 1 ORDER BY TcOrder`
+
+const REPLACED = `
+  SELECT TfclEvent AS event, TfclCoId AS team, TfclSubTeam AS subTeam, TfclIdNext AS comes, TfclTimeStamp AS at, ${MEMBER}
+  FROM TeamFinComponentLog JOIN Entries ON EnId = TfclIdPrev LEFT JOIN Countries ON CoId = EnCountry
+  WHERE TfclTournament = ? AND TfclEvent IN ? AND TfclIdPrev <> TfclIdNext ORDER BY TfclTimeStamp DESC`
 
 /** The line-up of each team in the finals, or that of the qualification before the draw copied it. */
 async function readLineups(db: Database, tournamentId: number, events: readonly FinalsEvent[]) {
-  const read = async <Row = unknown>(table: string, prefix: string, person: string, columns: string, rest: string) => {
-    const rowsOf = await readByEvent<Member & Row & { team: number; subTeam: number }>(
-      db,
-      `SELECT ${prefix}Event AS event, ${prefix}CoId AS team, ${prefix}SubTeam AS subTeam, ${columns} EnId AS id,
-         EnFirstName AS familyName, EnName AS givenName, COALESCE(CoCode, '') AS clubCode,
-         COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName
-       FROM ${table} JOIN Entries ON EnId = ${prefix}${person} LEFT JOIN Countries ON CoId = EnCountry
-       WHERE ${prefix}Tournament = ? AND ${prefix}Event IN ? ${rest}`,
-      tournamentId,
-      events,
-    )
-    return (event: FinalsEvent) => groupBy(rowsOf(event), ({ team, subTeam }) => teamKey(team, subTeam))
+  async function read<Row extends Member>(sql: string) {
+    const rows = await readByEvent<Row & { team: number; subTeam: number }>(db, sql, tournamentId, events)
+    return (event: FinalsEvent) => {
+      const teams = groupBy(rows(event), ({ team, subTeam }) => teamKey(team, subTeam))
+      return (key: number) => teams.get(key)?.map(({ event, team, subTeam, ...row }) => row)
+    }
   }
-  const inFinals = await read('TeamFinComponent', 'Tfc', 'Id', '', 'ORDER BY TfcOrder')
-  const inQualification = await read('TeamComponent', 'Tc', 'Id', '', 'AND TcFinEvent = 1 ORDER BY TcOrder')
-  const whoLeft = await read<Replaced>(
-    'TeamFinComponentLog',
-    'Tfcl',
-    'IdPrev',
-    'TfclIdNext AS comes, TfclTimeStamp AS at,',
-    'AND TfclIdPrev <> TfclIdNext ORDER BY TfclTimeStamp DESC',
-  )
+  const inFinals = await read<Member>(IN_FINALS)
+  const inQualification = await read<Member>(IN_QUALIFICATION)
+  const whoLeft = await read<Replaced>(REPLACED)
   return (event: FinalsEvent) => {
     const [finalists, qualified, replaced] = [inFinals(event), inQualification(event), whoLeft(event)]
-    return (key: number) => ({
-      members: (finalists.get(key) ?? qualified.get(key) ?? []).map(memberOf),
-      replaced: (replaced.get(key) ?? []).map((row) => ({ ...memberOf(row), comes: row.comes, at: row.at })),
-    })
+    return (key: number) => ({ members: finalists(key) ?? qualified(key) ?? [], replaced: replaced(key) ?? [] })
   }
 }
 
