@@ -137,12 +137,17 @@ function medals(_page: Page, { events }: Day, t: Translate): Group[] {
 
 function finalRankings(page: Page, day: Day, t: Translate, isTeam: boolean): Group[] {
   const { rank, name, club, team, archers } = labelsOf(t)
-  return mainEvents(day, page, isTeam).map((event) => ({
-    title: event.name,
-    subtitle: t('tv.page.RANK', 'Final ranking'),
-    columns: isTeam ? [rank, team, archers] : [rank, name, club],
-    rows: finalStandings(event.detail).map(({ rank, name, club }) => [rank, name, club]),
-  }))
+  return mainEvents(day, page, isTeam).map((event) => {
+    const standings = finalStandings(event.detail)
+    // Of clubs that meet in a pool, nobody says who has shot.
+    const shown = standings.some(({ club }) => club) ? 3 : 2
+    return {
+      title: event.name,
+      subtitle: t('tv.page.RANK', 'Final ranking'),
+      columns: (isTeam ? [rank, team, archers] : [rank, name, club]).slice(0, shown),
+      rows: standings.map(({ rank, name, club }) => [rank, name, club].slice(0, shown)),
+    }
+  })
 }
 
 const GROUPS: Record<PageType, (page: Page, day: Day, t: Translate, isTeam: boolean) => Group[]> = {

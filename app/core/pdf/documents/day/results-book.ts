@@ -16,13 +16,17 @@ type Book = PrintedData['results-book'] & {
   broken?: readonly BeatenRecord[]
 }
 
-function cover({ tournament, records }: Book, t: Translate): Block[] {
+/** Pools and races have no qualification. */
+const hasRankings = ({ rankings }: Book) => rankings.some(({ ranking }) => ranking.length)
+
+function cover(book: Book, t: Translate): Block[] {
+  const { tournament, records } = book
   const { ToName, ToWhere, ToWhenFrom, ToWhenTo } = tournament
   const dates = [...new Set([dayOf(ToWhenFrom), dayOf(ToWhenTo)])].filter(Boolean).join(' – ')
   const contents = [
     t('prints.book.medals', 'Medals'),
     t('prints.book.standings', 'Final standings'),
-    t('prints.book.rankings', 'Qualification rankings'),
+    hasRankings(book) && t('prints.book.rankings', 'Qualification rankings'),
     records?.length && t('records.title', 'Records'),
   ]
   const line = (text: string, fontSize: number, above: number, bold = false): Block => ({
@@ -45,7 +49,7 @@ export function buildResultsBookDocument(book: Book, t: Translate): DocumentDesc
   const parts = [
     buildMedalsDocument({ ...heading, medals }, t),
     buildFinalStandingsDocument({ ...heading, events: standings }, t),
-    buildEventRankingsDocument({ ...heading, maxPlaces: 0, events: rankings }, t),
+    ...(hasRankings(book) ? [buildEventRankingsDocument({ ...heading, maxPlaces: 0, events: rankings }, t)] : []),
     ...(records?.length ? [buildRecordsDocument({ tournament, records, broken }, t)] : []),
   ]
   const title = printTitles(t)['results-book']
