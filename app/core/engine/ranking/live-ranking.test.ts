@@ -45,8 +45,10 @@ test('a shoot-off for the bracket counts more than golds, and as long as one pla
   expect(ranksOf(archers)).toEqual([['S1F', '1 LEROY, 2 ROUX, 3 MARTIN, 0 DURAND, 0 SIMON', '']])
   const late = entry('PETIT', 400)
   expect(ranksOf([...archers, late])).toEqual([['S1F', '1 LEROY, 2 MARTIN, 3 ROUX, 4 PETIT, 0 DURAND, 0 SIMON', '']])
-  const played = entry('SIMON', 595, { EnStatus: 6, settledRank: 8 })
-  expect(ranksOf([archers[2]!, played])).toEqual([['S1F', '1 LEROY, 2 SIMON', '']])
+  for (const left of [{ EnStatus: 6 }, { EnIndFEvent: 0 }]) {
+    const played = entry('SIMON', 595, { ...left, settledRank: 8 })
+    expect(ranksOf([archers[2]!, played])).toEqual([['S1F', '1 LEROY, 2 SIMON', '']])
+  }
 })
 
 test('ranks by honours first at a Beursault', () => {

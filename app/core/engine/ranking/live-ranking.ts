@@ -60,6 +60,9 @@ function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsH
   return [...ranked, ...waiting, ...unplaced].map(({ entry }, index) => ({ entry, rank: ranks[index] ?? 0 }))
 }
 
+/** Whether an archer shoots for his category's ranking; whoever has left the finals keeps the place that a draw settled. */
+const countsIn = ({ EnIndFEvent, settledRank }: LiveEntry) => EnIndFEvent === 1 || settledRank > 0
+
 /** The archers of each category by what is entered so far, in the order in which the categories come. */
 export function liveRanking<Entry extends LiveEntry>(
   entries: readonly Entry[],
@@ -70,12 +73,9 @@ export function liveRanking<Entry extends LiveEntry>(
   return [...categories.values()].map((members) => ({
     division: members[0]!.EnDivision,
     archerClass: members[0]!.EnClass,
-    ranking: rankEntries(
-      members.filter(({ EnIndFEvent }) => EnIndFEvent),
-      countsHonours,
-    ),
+    ranking: rankEntries(members.filter(countsIn), countsHonours),
     others: rankEntries(
-      members.filter(({ EnIndFEvent }) => !EnIndFEvent),
+      members.filter((entry) => !countsIn(entry)),
       countsHonours,
     ).map(({ entry }) => entry),
   }))
