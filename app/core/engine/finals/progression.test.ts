@@ -117,6 +117,18 @@ test('who is disqualified in a semi-final wins no bronze by a bye, until that is
   expect(finalRanks(state)).toEqual([0, 0, 3])
 })
 
+test.each([
+  [5, [1, 2, 3, 4]],
+  [10, [1, 2, 4, 4]],
+])('left alone in the bronze match, with the code %i the places are %j', (irm, places) => {
+  const state = drawnBracketOf(2, 4)
+  for (const phase of [2, 0]) playRound(state, phase)
+  enterSides(state, 2, [LOSS, { irm }])
+  // His opponent is disqualified afterwards, in the semi-final.
+  enterSides(state, 4, [WIN, { ...LOSS, irm: 15 }])
+  expect(finalRanks(state)).toEqual(places)
+})
+
 test('a total announced beside some of its ends stands when its archers come back', () => {
   const state = drawnBracketOf(4, 8, { event: { EvMatchMode: 0 } })
   playRound(state, 4)

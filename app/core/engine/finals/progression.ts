@@ -1,3 +1,4 @@
+import { losesRank } from '../ranking/irm'
 import {
   BYE,
   type FinalsState,
@@ -61,12 +62,16 @@ export function isAwaited(state: FinalsState, matchNo: number): boolean {
   )
 }
 
+/** Whoever has retired goes on to no further match, but keeps the medal that nobody is left to shoot for. */
+const mayWinAlone = ({ FinMatchNo, FinIrmType }: MatchRow) =>
+  phaseOf(FinMatchNo) < 2 ? !losesRank(FinIrmType) : !FinIrmType
+
 /** Finds the winner of a match from who stands in it and what was entered. */
 export function decide(state: FinalsState, match: Match) {
   const [side, opponent] = match.filter(({ FinAthlete }) => FinAthlete)
   if (opponent) return evaluateMatch(state, match)
   leaveOpen(match)
-  if (!side || side.FinIrmType || isAwaited(state, opposite(side.FinMatchNo))) return
+  if (!side || !mayWinAlone(side) || isAwaited(state, opposite(side.FinMatchNo))) return
   side.FinWinLose = 1
   // Whoever had won a shoot-off against somebody who may come back keeps its mark.
   side.FinTie ||= BYE
