@@ -4,6 +4,7 @@ import { suggestedSize } from '../../core/engine/finals/bracket-sizes'
 import { displayName } from '../../core/engine/finals/entrant-names'
 import { arrowsParams } from '../../core/engine/finals/match'
 import { on } from '../../core/ui/dom'
+import { tellDrawn } from '../../core/ui/scores/taken-back'
 import { drawNotes } from './draw-notes'
 import type { FinalsViewModel } from './finals.vm'
 import { type Replacement, replaceBracket } from './replace-bracket'
@@ -57,8 +58,11 @@ export function bindDraw(screen: HTMLElement, vm: FinalsViewModel) {
       )
     }
     await replace({ title, messages, run: vm.drawBracket })
+    const { EvShootOff, EvEventName, EvCode } = detail().event
+    if (EvShootOff !== 1) return
+    tellDrawn(EvEventName || EvCode, vm.i18n, vm.toastService)
     // On a phone the button stands far below where the matches begin.
-    if (detail().event.EvShootOff === 1) scrollTo(0, 0)
+    scrollTo(0, 0)
   }
 
   on(screen, 'change', '[name=size]', ({ value }) => setSize(Number(value)))

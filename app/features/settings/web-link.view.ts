@@ -1,5 +1,7 @@
 import './web-link.css'
 import { isCoded } from '../../core/errors'
+import { languageOf } from '../../core/i18n/days'
+import { writeDay } from '../../core/i18n/typed'
 import { on, redraw } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, submitButton, submitProblem } from '../../core/ui/form/form'
@@ -119,9 +121,9 @@ function renderLists({ i18n, state }: ViewModel): Html {
       </p>`
   }
   if (!tournaments) return html`<p class="mw-waiting" role="status">${t('settings.remote.loading', 'Loading…')}</p>`
-  const dayOf = (day: string) => new Date(day).toLocaleDateString(i18n.getLocale())
+  const dayOf = (day: string) => writeDay(day, i18n.getLocale())
   const timeOf = (time: string) =>
-    new Date(time).toLocaleString(i18n.getLocale(), { dateStyle: 'short', timeStyle: 'short' })
+    new Date(time).toLocaleString(languageOf(i18n.getLocale()), { dateStyle: 'short', timeStyle: 'short' })
   const whereabouts = ({ pulledAt, local }: (typeof tournaments)['web'][number]) => {
     if (pulledAt) return t('settings.remote.web.pulledAt', { date: timeOf(pulledAt) }, 'On this computer, got {date}')
     if (local) return t('settings.remote.web.localCopy', 'A competition with this code is on this computer')

@@ -2,6 +2,7 @@ import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { sendPageEvent } from '../../core/page-events'
 import type { LinkDetails, LinkStatus, PulledTournament, RemoteTournaments } from '../../core/platform/desktop-api'
+import { recordOf } from '../../core/records'
 import { dataOf } from '../../core/repositories/linked/remote-answer'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -58,7 +59,14 @@ export async function createWebLinkViewModel(locator: ServiceLocator) {
     authBaseUrl: locator.get('configService').getEnvironmentConfig().authBaseUrl,
     state,
     readTournaments,
-    link: (details: LinkDetails) => changeLink(() => dataOf(remote.link(details))),
+    link: (details: LinkDetails) =>
+      changeLink(() =>
+        dataOf(remote.link(details)).catch((error) => {
+          if (!isCoded(error, 'NO_WEB_THERE')) throw error
+          const { address } = recordOf(error)
+          throw new Error(i18n.t('settings.remote.link.nobody', { address }, 'No Marwen web answers at {address}.'))
+        }),
+      ),
     unlink: () => changeLink(() => dataOf(remote.unlink())),
     pull: (code: string) => take(dataOf(remote.pull(code, { complete: true }))),
     push: (tournamentId: number) => take(dataOf(remote.push(tournamentId))),

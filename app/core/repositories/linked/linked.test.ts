@@ -330,6 +330,9 @@ test('a day without a link is not lost', async () => {
   await dataOf(computer.remote.unlink())
   computer.workAs('')
   await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 260 })
+  const { host } = new URL(network.address)
+  const unanswered = { ok: false, code: 'NO_WEB_THERE', address: `https://${host}` }
+  expect(await computer.remote.link({ ...signIn('bob'), baseUrl: host })).toMatchObject(unanswered)
   await network.turn('fine')
   await dataOf(computer.remote.link(signIn('bob')))
   const refused = await computer.remote.pull('TEST1', { complete: true })

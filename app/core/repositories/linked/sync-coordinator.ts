@@ -45,6 +45,8 @@ export interface SyncStatus {
   lastError: { code: string; message: string; lockBit?: number } | null
   /** When the selected competition was last fetched. */
   refreshedAt: number | null
+  /** Whether the program behind this page has ended. */
+  isStopped: boolean
 }
 
 /** Whether a later change stands for all that was typed. A second list of payments or archers replaces no other one. */
@@ -84,6 +86,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let ping: ReturnType<typeof setInterval> | undefined
   /** Whether sending waits for its turn. */
   let isWanted = false
+  let isStopped = false
 
   const line = createWebLine(remote, (online) => {
     notify()
@@ -105,7 +108,14 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   function status(): SyncStatus {
     const selected = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
     return {
-      ...{ linked: selected !== undefined, code: selected?.code ?? '', online: line.online(), busy, lastError },
+      ...{
+        linked: selected !== undefined,
+        code: selected?.code ?? '',
+        online: line.online(),
+        busy,
+        lastError,
+        isStopped,
+      },
       pending: sum(({ waiting }) => waiting),
       refused: sum(({ refused }) => refused),
       refreshedAt: (selected && refreshedAt.get(selected.id)) ?? null,
@@ -118,8 +128,15 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
 
   /** Reads what waits, which another window may have changed, and tells those who show it. */
   async function readAgain() {
-    competitions = await links.all()
-    notify()
+    try {
+      competitions = await links.all()
+      isStopped = false
+    } catch (error) {
+      isStopped = isCoded(error, 'HOST_GONE')
+      throw error
+    } finally {
+      notify()
+    }
   }
 
   async function changed() {

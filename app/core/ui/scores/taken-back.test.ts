@@ -2,8 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import { codedError } from '../../errors'
 import type { I18n } from '../../i18n/i18n'
-import type { ToastService } from '../toast/toast.service'
-import { askTakenBack } from './taken-back'
+import { createToastService, type ToastService } from '../toast/toast.service'
+import { askTakenBack, tellDrawn, tellTakenBack } from './taken-back'
 
 const refusal = (...takenBack: string[]) => codedError('BRACKETS_TAKEN_BACK', '', { stored: { takenBack } })
 const i18n = { t: (_key: string, names: object | string) => JSON.stringify(names) } as unknown as I18n
@@ -31,4 +31,14 @@ test('a change that costs brackets is made once its user has given up each of th
   expect(await change(document.body, confirm, cancel)).toEqual(['DROPPED', [[], ['Men']], []])
   // By then, the list of unsaved changes asks.
   expect(await change(document.createElement('div'))).toEqual(['BRACKETS_TAKEN_BACK', [[]], []])
+})
+
+test('the notice names a bracket until that is drawn again', () => {
+  const toastService = createToastService({ i18n })
+  const told = () => toastService.getState().active.map(({ about }) => about)
+  tellTakenBack(['Men', 'Women'], i18n, toastService)
+  tellDrawn('Men', i18n, toastService)
+  expect(told()).toEqual([['Women']])
+  tellDrawn('Women', i18n, toastService)
+  expect(told()).toEqual([])
 })

@@ -15,7 +15,21 @@ export function tellTakenBack(names: readonly string[], { t }: Pick<I18n, 't'>, 
       'The ranking has changed. Draw again, with the shoot-offs: {names}.',
     ),
     sticky: true,
+    about: names,
   })
+}
+
+/** Takes that notice back as far as a bracket is drawn again. */
+export function tellDrawn(name: string, i18n: Pick<I18n, 't'>, toastService: ToastService) {
+  const { active, queued } = toastService.getState()
+  for (const { id, about = [] } of [...active, ...queued].filter(({ about }) => about?.includes(name))) {
+    toastService.dismiss(id)
+    tellTakenBack(
+      about.filter((other) => other !== name),
+      i18n,
+      toastService,
+    )
+  }
 }
 
 interface Asking {

@@ -5,8 +5,9 @@ export type Tone = 'busy' | 'error' | 'offline' | 'pending' | 'ok'
 
 /** How things stand with the web, in a few words. */
 export function describeSync(status: SyncStatus, t: Translate): { tone: Tone; label: string } {
-  const { busy, refused, lastError, online, pending } = status
+  const { busy, refused, lastError, online, pending, isStopped } = status
   const said = (tone: Tone, label: string) => ({ tone, label })
+  if (isStopped) return said('error', t('sync.indicator.stopped', 'Marwen has stopped'))
   if (busy === 'sending') return said('busy', t('sync.indicator.sending', 'Sending…'))
   if (busy === 'refreshing') return said('busy', t('sync.indicator.refreshing', 'Updating…'))
   const waiting = pending > 0 ? ` · ${t('sync.indicator.pending', { count: pending }, '{count} waiting')}` : ''

@@ -19,6 +19,8 @@ interface ToastOptions {
   /** Stays until the user dismisses it. So does a toast with an action, unless it has a time of its own. */
   sticky?: boolean
   action?: ToastAction
+  /** What has to be done about, by name: whoever has done so takes the notice back. */
+  about?: readonly string[]
 }
 
 /** A record is a toast in itself, or holds its options apart; an error shows its message. */
@@ -33,6 +35,7 @@ export interface Toast {
   sticky: boolean
   createdAt: number
   action?: ToastAction
+  about?: readonly string[]
 }
 
 const TYPES: Record<ToastType, { title: string; duration: number }> = {
@@ -121,7 +124,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     if (earlier) return earlier.id
     recent.push({ signature, id, time })
 
-    const { duration, action, sticky = !!action && !duration } = call
+    const { duration, action, about, sticky = !!action && !duration } = call
     const toast = {
       id,
       type,
@@ -131,6 +134,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
       sticky,
       createdAt: Date.now(),
       action,
+      about,
     }
     if (active.length < VISIBLE) active.push(toast)
     else queued.push(toast)

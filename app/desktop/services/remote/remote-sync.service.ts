@@ -28,7 +28,7 @@ import type {
 import { normalizeBaseUrl } from './base-url'
 import { createLinkTokens, notLinked } from './link-tokens'
 import { createSignIn, type Issued, loginKey, proofOf } from './sign-in'
-import { askWeb, dataIn, isRevoked, type WebRequest } from './web-calls'
+import { askWeb, dataIn, isRevoked, isUnanswered, type WebRequest } from './web-calls'
 
 /** One screen's write or read; longer, and whoever types would wait for a network that is gone. */
 const REQUEST_MILLISECONDS = 20_000
@@ -200,7 +200,13 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       const baseUrl = normalizeBaseUrl(typed)
       const deviceLabel = `Marwen desktop · ${deviceName}`
       const body = { ...(await proofOf(credentials)), deviceLabel }
-      const issued = dataIn(await askWeb<Issued>(baseUrl, { method: 'POST', path: '/app/desktop-link', body }))
+      const asked = askWeb<Issued>(baseUrl, { method: 'POST', path: '/app/desktop-link', body })
+      const issued = dataIn(
+        await asked.catch((error) => {
+          // Whoever has mistyped the address sees it as it was tried.
+          throw isUnanswered(error) ? codedError('NO_WEB_THERE', 'errors.OFFLINE', { address: baseUrl }) : error
+        }),
+      )
       await signIn.remember(baseUrl, loginKey(credentials.method, credentials.user), credentials.password, issued)
       const now = new Date().toISOString()
       const row = {

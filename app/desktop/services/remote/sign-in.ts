@@ -2,12 +2,12 @@ import type { Database } from '../../../core/db/database'
 import type { MwSyncUserRow } from '../../../core/db/schema'
 import { deleteRows, updateRows, upsertRow } from '../../../core/db/statements'
 import type { Credentials, SignInAnswer } from '../../../core/engine/access/sign-in-state'
-import { codedError, isCoded } from '../../../core/errors'
+import { codedError } from '../../../core/errors'
 import type { RemoteSignIn } from '../../../core/platform/desktop-api'
 import { parseRecord, recordOf } from '../../../core/records'
 import type { LinkTokens } from './link-tokens'
 import { hashOffline, matchesOffline } from './offline-passwords'
-import { askWeb, dataIn, offline } from './web-calls'
+import { askWeb, dataIn, isUnanswered, offline } from './web-calls'
 
 const LABEL_LENGTH = 80
 const ACCOUNT_MILLISECONDS = 20_000
@@ -134,7 +134,7 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
         const issued = dataIn(await askWeb<Issued>(BaseUrl, { method: 'POST', path: '/app/desktop-link', body }))
         await remember(BaseUrl, login, password, issued)
       } catch (error) {
-        if (!isCoded(error, 'OFFLINE') && !isCoded(error, 'ANSWER_LOST')) throw error
+        if (!isUnanswered(error)) throw error
         await signInOffline(login, password)
       }
       return authState()

@@ -96,3 +96,6 @@ export async function askWeb<Data>(baseUrl: string, request: WebRequest): Promis
 
 /** Whether a failure says that the web did not take the computer, or its user, for who they are. */
 export const isRevoked = (error: unknown) => isCoded(error, 'APP_TOKEN_INVALID')
+
+/** Whether no web edition has answered, or nobody knows. */
+export const isUnanswered = (error: unknown) => isCoded(error, 'OFFLINE') || isCoded(error, 'ANSWER_LOST')
