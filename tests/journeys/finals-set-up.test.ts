@@ -72,9 +72,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('combobox', { name: 'Events' }).selectOption('OPEN')
     await page.getByRole('heading', { name: 'Places 9 to 12' }).waitFor()
     const scores = page.getByRole('tabpanel').getByRole('textbox')
-    await scores.nth(0).fill('5')
-    await scores.nth(1).fill('5')
-    await scores.nth(1).press('Enter')
+    await scores.nth(0).focus()
+    for (const score of ['5', '5']) {
+      await page.keyboard.type(score)
+      await page.keyboard.press('Enter')
+    }
     await page.getByText('The scores are level').waitFor()
     await expectAccessible(page)
     await page.getByRole('combobox', { name: 'Shoot-off' }).selectOption({ index: 1 })

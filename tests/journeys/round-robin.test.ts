@@ -43,12 +43,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await save.click()
     await page.context().setOffline(false)
     await page.getByText('Score saved.').waitFor()
-    await type(1, ['9'])
+
+    // By keyboard alone, both teams' ends follow each other, until nobody can catch up any more.
+    await matches.nth(1).getByRole('textbox').first().focus()
+    for (const end of ['54', '48', '53', '0', '52', '0']) {
+      await page.keyboard.type(end)
+      await page.keyboard.press('Enter')
+    }
+    await matches.nth(1).getByText('Score saved.').waitFor()
+    await page.keyboard.type('9')
     await expectAccessible(page)
     await page.getByRole('tab', { name: 'Standings' }).click()
     await page.getByRole('row', { name: /^1 .* 1 1 0 0 2 \+8/ }).waitFor()
     await expectAccessible(page)
     await page.getByRole('tab', { name: 'Scoring' }).click()
-    await matches.nth(1).getByText('9 pts', { exact: true }).waitFor()
+    await matches.nth(2).getByText('9 pts', { exact: true }).waitFor()
   })
 })

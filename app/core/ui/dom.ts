@@ -31,6 +31,12 @@ export function on<Found extends HTMLElement = HTMLInputElement, Name extends st
   root.addEventListener(name, listen, options)
 }
 
+/** Leads on to a field: what is typed there takes the place of what it holds. */
+export function typeIn(field?: HTMLInputElement | null) {
+  field?.focus()
+  field?.select()
+}
+
 const leavings = new Map<AbortController, Element>()
 
 /** Tells that the element has left the page, at the latest once the next screen asks for its own. */

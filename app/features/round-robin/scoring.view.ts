@@ -9,7 +9,7 @@ import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
 import { normalizeSearchText, searchFor } from '../../core/search'
-import { on, redraw } from '../../core/ui/dom'
+import { on, redraw, typeIn } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
@@ -313,14 +313,27 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   on(content, 'input', '[data-match] :is([name=end], [name=notes])', take)
   on(content, 'change', '[data-match] [name=irm]', take)
   on(content, 'click', '[data-role=save-match]', save)
-  on(content, 'keydown', '[data-match] [name=end]', (field, { key }) => {
-    if (key !== 'Enter') return
+  /** Where Enter leads from an end: to that of the other team, then to the next one, as long as the match goes on. */
+  function endBehind(field: HTMLInputElement) {
+    const ends = [...field.closest('[data-match]')!.querySelectorAll<HTMLInputElement>('[name=end]')]
+    const [one, other] = bothOf((side) => ends.filter(({ dataset }) => Number(dataset.side) === side))
+    const ordered = one.flatMap((end, index) => [end, other[index]!])
+    const behind = ordered.slice(ordered.indexOf(field) + 1)
+    const isDecided =
+      field.dataset.side === '1' && isOver(entriesOf(typedOf(vm, matchAround(field))), formatOf(vm.state.matches!))
+    return isDecided && behind.every(({ value }) => !value) ? undefined : behind[0]
+  }
+
+  on(content, 'keydown', '[data-match] [name=end]', (field, { key, repeat }) => {
+    if (key !== 'Enter' || repeat) return
+    const behind = endBehind(field)
+    if (behind) return typeIn(behind)
     save(field)
     if (vm.typed().get(pairKey(matchAround(field)))?.problem) return
     // The next match can be typed while this one is on its way.
     const cards = [...content.querySelectorAll('[data-match]')]
     const next = cards[cards.indexOf(field.closest('[data-match]')!) + 1]
-    next?.querySelector<HTMLInputElement>('[name=end]')?.focus()
+    typeIn(next?.querySelector<HTMLInputElement>('[name=end]'))
   })
   on(content, 'input', '[data-role=search]', ({ value }) => {
     shown.query = value

@@ -6,6 +6,7 @@ import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
+import { leadToSecondScore } from '../../core/ui/match/result-fields'
 import { searchField } from '../../core/ui/search-field'
 import { bindCard, renderCard } from './card.view'
 import { renderDuel } from './match.view'
@@ -138,6 +139,7 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
       lacks: undefined,
     }),
   )
+  leadToSecondScore(panel)
   on(panel, 'submit', '[data-role=result]', (_form, event) => {
     event.preventDefault()
     saveResult(vm, openDuel())

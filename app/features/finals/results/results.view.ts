@@ -8,13 +8,14 @@ import { namedRound, phaseName } from '../../../core/engine/finals/round-names'
 import { isCoded } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { keptDrafts } from '../../../core/storage/kept-drafts'
-import { on, redraw } from '../../../core/ui/dom'
+import { on, redraw, typeIn } from '../../../core/ui/dom'
 import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
 import { icon, renderIcon } from '../../../core/ui/icons/icons'
 import { mayHandOver } from '../../../core/ui/match/hand-over'
 import { matchKey } from '../../../core/ui/match/match-drafts'
 import { lackText } from '../../../core/ui/match/match-texts'
+import { leadToSecondScore } from '../../../core/ui/match/result-fields'
 import { renderNoEvents } from '../brackets.view'
 import type { FinalsViewModel } from '../finals.vm'
 import type { Kind } from '../place'
@@ -180,12 +181,13 @@ export function bindResults(screen: HTMLElement, vm: FinalsViewModel) {
     // The others stay as they are: a bracket of 128 has hundreds.
     redraw(field.form!, renderScores(vm, state, match))
   })
+  leadToSecondScore(screen)
   on<HTMLFormElement>(screen, 'submit', '[data-paper]', async (form, event) => {
     event.preventDefault()
     const { state, match, key, typed } = opened(form)
     const focusNext = () => {
       const forms = [...screen.querySelectorAll<HTMLFormElement>('[data-paper]')]
-      forms[forms.indexOf(form) + 1]?.querySelector('input')?.focus()
+      typeIn(forms[forms.indexOf(form) + 1]?.querySelector('input'))
     }
     if (!draftOf(vm, state, match)) return focusNext()
     const refuse = (problem: string) => {
