@@ -32,7 +32,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await createSettingsStore(db).setSetting('locale', 'en')
       await insertCompetition(db, competition)
     })
-    const page = await openPage()
+    // Whoever stands at the gate has another clock than the server.
+    const page = await openPage({ timezoneId: 'Asia/Kathmandu' })
     const { keyboard } = page
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/accreditation', 'Accreditation')
@@ -68,6 +69,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('tab', { name: 'Entry control' }).click()
     await keyboard.type(`${first!.EnCode}\n`)
     await page.getByRole('alert').getByText('Access granted').waitFor()
+    const [passage] = await withDatabase((db) => db.query<{ at: string }>('SELECT GLDateTime AS at FROM GateLog'))
+    expect(Math.abs(await page.evaluate((at) => Date.now() - Date.parse(at), passage!.at))).toBeLessThan(600_000)
     await page.getByRole('combobox', { name: 'This gate leads to' }).selectOption('4 · Press')
     // A barcode reader types wherever the focus is.
     await keyboard.type(`${first!.EnCode}\n`)

@@ -1,3 +1,4 @@
+import { localSqlDateTime } from '../../core/db/date-time'
 import { badgeOperations } from '../../core/engine/badges/badges.operations'
 import type { AccreditationState } from '../../core/engine/badges/badges.store'
 import { type CardType, cleanOptions, DEFAULT_OPTIONS } from '../../core/engine/badges/card-options'
@@ -301,7 +302,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       tell({ state: 'checking' })
       try {
         const result = await inTime(
-          service.scan(tournamentId, { code, ...place.gate }),
+          service.scan(tournamentId, { code, ...place.gate, at: localSqlDateTime() }),
           PATIENCE_MILLISECONDS,
           'No answer',
         )

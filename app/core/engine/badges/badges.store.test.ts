@@ -199,6 +199,7 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     const name = `${anne.EnFirstName.toUpperCase()} ${anne.EnName}`
     expect(last[0]).toEqual({ id: anne.EnId, when: '2026-05-16 13:00:00', direction: -1, allowed: true, name })
     expect(last).toHaveLength(5)
+    expect((await store.gateSituation(1)).inside).toBe(1)
   })
 
   test('note a passage once that comes again before it is answered', async () => {

@@ -157,7 +157,11 @@ const people = [
   { id: 4, code: '88B', familyName: 'Roy', givenName: 'Léa', division: 'R', klass: 'SF' },
   { id: 5, code: '88b', familyName: 'ROY', givenName: 'Lea', division: 'C', klass: 'SF' },
   { id: 6, code: 'MANUAL-9', familyName: 'Noir', division: 'R', klass: 'SH' },
-  { id: 7, code: '', familyName: 'Volunteer', division: 'V', klass: 'O' },
+  // Without a licence, some have a category of their own, be it with two starts.
+  { id: 7, code: '', familyName: 'Lenoir', division: 'V', klass: 'O' },
+  { id: 8, code: '', familyName: 'LENOIR', division: 'V', klass: 'O' },
+  { id: 9, code: '', familyName: 'Blanc', division: 'V', klass: 'P' },
+  { id: 10, code: '', familyName: 'Brun', division: 'V', klass: 'P' },
 ]
 test.each([
   ['  123456-r-sh ', 1],
@@ -169,7 +173,9 @@ test.each([
   ['88B-C-SF', 5],
   ['MANUAL-9-R-SH', 6],
   ['MANUAL-9', undefined],
-  ['-V-O', undefined],
+  ['-V-O', 7],
+  ['-V-P', undefined],
+  ['-V-X', undefined],
   ['-', undefined],
   [' ', undefined],
 ])('%j stands for entry %s', (text, id) => {

@@ -1,9 +1,10 @@
-import { groupBy, sum } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
-import type { EntriesRow, GateLogRow } from '../../db/schema'
-import { insertRow } from '../../db/statements'
+import type { GateLogRow } from '../../db/schema'
+import { insertRow, placeholders } from '../../db/statements'
 import { listedName } from '../names'
+import { isInside, type Passage } from './passages'
 import { identityOf, matchScan, type Person } from './people'
 import { readPeople } from './people.store'
 
@@ -24,23 +25,31 @@ const LONGEST_ADDRESS = 15
 const DATE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const LATEST = 20
 
-type Passage = Pick<GateLogRow, 'GLEntry'> & { direction: number } & {
-  [Column in 'EnCode' | 'EnFirstName' | 'EnName']: EntriesRow[Column] | null
+/** Who has been let in or out, in the order of time: of all people, or with some badges. */
+async function readPassages(db: Database, tournamentId: number, ids: readonly number[] = []) {
+  const chosen = ids.length ? ` AND GLEntry IN (${placeholders(ids)})` : ''
+  const passages = await db.query<Passage>(
+    `SELECT GLEntry, GLDateTime, GLIP, GLDirection FROM GateLog
+     WHERE GLTournament = ? AND GLDirection <> 0${chosen}`,
+    [tournamentId, ...ids],
+  )
+  // Those of one second stay as they were noted.
+  return passages.sort((one, other) => compareCodes(one.GLDateTime, other.GLDateTime))
 }
 
-/** The people who have come in and not left, be it with the badge of another start. */
-async function readInside(db: Database, tournamentId: number) {
-  const rows = await db.query<Passage>(
-    `SELECT GLEntry, SUM(GLDirection) AS direction, EnCode, EnFirstName, EnName
-     FROM GateLog LEFT JOIN Entries ON EnId = GLEntry
-     WHERE GLTournament = ? GROUP BY GLEntry, EnCode, EnFirstName, EnName`,
-    [tournamentId],
-  )
-  const people = groupBy(rows, ({ GLEntry, EnCode, EnFirstName, EnName }) =>
-    identityOf({ id: GLEntry, code: EnCode ?? '', familyName: EnFirstName ?? '', givenName: EnName ?? '' }),
-  )
-  const inside = [...people].filter(([, starts]) => sum(starts.map(({ direction }) => Number(direction))) > 0)
-  return new Set(inside.map(([identity]) => identity))
+/** How many people have come in and not left, be it with the badge of another start. */
+async function countInside(db: Database, tournamentId: number) {
+  const [passages, starts] = await Promise.all([
+    readPassages(db, tournamentId),
+    db.query<Pick<Person, 'id' | 'code' | 'familyName' | 'givenName'>>(
+      `SELECT EnId AS id, EnCode AS code, EnFirstName AS familyName, EnName AS givenName
+       FROM Entries WHERE EnTournament = ?`,
+      [tournamentId],
+    ),
+  ])
+  const identities = new Map(starts.map((start) => [start.id, identityOf(start)]))
+  const people = groupBy(passages, ({ GLEntry }) => identities.get(GLEntry) ?? GLEntry)
+  return [...people.values()].filter(isInside).length
 }
 
 export async function scanBadge(
@@ -49,7 +58,8 @@ export async function scanBadge(
   { code = '', zone = -1, direction = 1, at = '' }: GateScan,
   address: string,
 ): Promise<ScanResult> {
-  const match = matchScan(code, await readPeople(db, tournamentId))
+  const people = await readPeople(db, tournamentId)
+  const match = matchScan(code, people)
   if (!match) return { found: false }
   const [person = match] = await readPeople(db, tournamentId, { photos: true, ids: [match.id] })
   const allowed = zone < 0 || person.star || Boolean(person.areas[zone])
@@ -63,20 +73,20 @@ export async function scanBadge(
   // What is told later may come again, since its answer was lost.
   const isTold = at && (await db.query(told, [tournamentId, GLEntry, GLDateTime, GLDirection])).length > 0
   if (!isTold) await db.transaction([insertRow('GateLog', passage)])
-  const inside = await readInside(db, tournamentId)
-  return { found: true, allowed, person, inside: inside.has(identityOf(person)) }
+  const starts = people.filter((start) => identityOf(start) === identityOf(person)).map(({ id }) => id)
+  return { found: true, allowed, person, inside: isInside(await readPassages(db, tournamentId, starts)) }
 }
 
 /** How many are inside, and who has passed the gates last. */
 export async function readGate(db: Database, tournamentId: number) {
-  const inside = await readInside(db, tournamentId)
+  const inside = await countInside(db, tournamentId)
   const rows = await db.query<GateLogRow & { EnFirstName: string | null; EnName: string | null }>(
     `SELECT GateLog.*, EnFirstName, EnName FROM GateLog LEFT JOIN Entries ON EnId = GLEntry
      WHERE GLTournament = ? ORDER BY GLDateTime DESC LIMIT ${LATEST}`,
     [tournamentId],
   )
   return {
-    inside: inside.size,
+    inside,
     last: rows.map((row) => ({
       ...{ id: row.GLEntry, when: row.GLDateTime, direction: row.GLDirection, allowed: row.GLStatus === 1 },
       name: listedName(row.EnFirstName, row.EnName),

@@ -65,16 +65,21 @@ export function identityOf({ id, code, familyName, givenName }: Partial<Person>)
 
 const capital = (text: string | undefined) => (text ?? '').trim().toUpperCase()
 
+/** Whose starts these are, which say the same on their cards; nobody where they are of several people. */
+function onePerson<Found extends Partial<Person>>(starts: readonly Found[], code: string): Found | undefined {
+  const identities = new Set(starts.map((start) => identityOf({ ...start, code })))
+  return identities.size === 1 ? starts[0] : undefined
+}
+
 /** Whom a scanned badge or a typed licence stands for; nobody where it could be several. */
 export function matchScan<Found extends Partial<Person>>(scanned: string, people: readonly Found[]): Found | undefined {
   const text = capital(scanned)
   if (!text) return undefined
-  const withCode = people.filter(({ code }) => capital(code))
-  const exact = withCode.find((person) => qrText(person).toUpperCase() === text)
-  if (exact) return exact
+  const exact = people.filter((person) => qrText(person).toUpperCase() === text)
+  if (exact[0]) return capital(exact[0].code) ? exact[0] : onePerson(exact, text)
   const [licence = ''] = text.split('-')
-  const found = withCode.filter(({ code }) => capital(code) === licence)
-  return new Set(found.map(identityOf)).size === 1 ? found[0] : undefined
+  const starts = people.filter(({ code }) => licence && capital(code) === licence)
+  return onePerson(starts, licence)
 }
 
 export interface PeopleFilter {

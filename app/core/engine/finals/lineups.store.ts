@@ -119,8 +119,8 @@ export function createLineupsStore(db: Database) {
           const message = 'The substitute must fill the same place in the team (same category group).'
           throw codedError('LINEUP_GROUP', message, { status: 409 })
         }
-        const [, day, time] = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)/.exec(at) ?? []
-        const moment = day ? `${day} ${time}:00` : localSqlDateTime()
+        const [, day, time, seconds = ':00'] = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d)?/.exec(at) ?? []
+        const moment = day ? `${day} ${time}${seconds}` : localSqlDateTime()
         const team = {
           TfcCoId: teamOf(teamKey),
           TfcSubTeam: subOf(teamKey),

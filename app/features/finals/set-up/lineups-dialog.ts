@@ -1,4 +1,5 @@
 import { localDay } from '../../../core/days'
+import { localSqlDateTime } from '../../../core/db/date-time'
 import type { BracketDetail } from '../../../core/engine/finals/bracket-detail'
 import { displayName, membersLine } from '../../../core/engine/finals/entrant-names'
 import type { Lineup } from '../../../core/engine/finals/lineups.store'
@@ -145,11 +146,11 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
       if (unread.some(Boolean)) throw new Error(unread.find(Boolean))
       const { id } = team
       const { day, time, ...archers } = change
-      const at = (day || time) && `${day || localDay()}T${time || '00:00'}`
+      const at = day || time ? `${day || localDay()}T${time || '00:00'}` : localSqlDateTime()
       const saving = vm.saveService.save(
         'teamBrackets',
         'substitute',
-        [tournamentId, event.EvCode, id, { ...archers, ...(at && { at }) }],
+        [tournamentId, event.EvCode, id, { ...archers, at }],
         { label: `${displayName(team)}: ${title}`, shownIn: dialog },
       )
       await storeChange(vm, saving)
