@@ -5,9 +5,11 @@ import { insertTables } from '../../../../tests/support/whole-competition'
 import { numberedProvisionally, takeIds } from '../../db/ids'
 import { insertRow } from '../../db/statements'
 import { createLinksStore } from './links.store'
+import { createRefusalsStore } from './refusals.store'
 
 const db = useDatabase('sqlite')
 const links = createLinksStore(db)
+const refusals = createRefusalsStore(db)
 
 async function takeAlong(...ids: number[]) {
   for (const id of ids) {
@@ -39,22 +41,22 @@ test('changes go out in their order, and each is known to have been sent', async
 
 test('a refused change steps aside, and goes again only by a choice and over what was seen', async () => {
   await takeAlong(1)
-  for (const QuD1Score of [10, 20, 30]) await change([1, { QuId: 5, QuD1Score, was: { QuD1Score: 0 } }])
+  for (const QuId of [10, 20, 30]) await change([1, { QuId, QuD1Score: QuId, was: { QuD1Score: 0 } }])
   for (const stored of [{ QuD1Score: 7 }, undefined]) {
     const refusal = { code: 'SCORE_CHANGED', message: '', stored }
-    await links.refuse((await links.takeNext(1))!, 'TEST1', { label: 'Ada', refusal })
+    await refusals.refuse(1, 'TEST1', (await links.takeNext(1))!, { label: 'Ada', refusal })
   }
   expect(await links.takeNext(1)).toMatchObject({ args: [1, { QuD1Score: 30 }] })
   expect(await links.all()).toMatchObject([{ waiting: 1, refused: 2 }])
 
-  const [first, second] = await links.refusedChanges(1)
+  const [first, second] = await refusals.list(1)
   expect(first).toMatchObject({ label: 'Ada', choice: null, refusal: { stored: { QuD1Score: 7 } } })
-  await links.choose(1, 'web')
-  await links.choose(1, 'local', first!.key)
-  await links.choose(1, null, second!.key)
-  await links.settle(1, 'berta')
+  await refusals.choose(1, 'web')
+  await refusals.choose(1, 'local', first!.key)
+  await refusals.choose(1, null, second!.key)
+  await refusals.settle(1, 'berta')
   expect(await links.takeNext(1)).toMatchObject({ args: [1, { QuD1Score: 10, was: { QuD1Score: 7 } }], user: 'berta' })
-  expect(await links.refusedChanges(1)).toMatchObject([{ key: second!.key, choice: null }])
+  expect(await refusals.list(1)).toMatchObject([{ key: second!.key, choice: null }])
 
   await links.forget(1)
   for (const table of ['MwSyncTournament', 'MwSyncJournal', 'MwSyncConflict']) {

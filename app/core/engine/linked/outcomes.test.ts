@@ -6,7 +6,7 @@ import type { Database } from '../../db/database'
 import type { Api } from '../operations/domains'
 import { stores } from '../operations/stores'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
-import type { Call } from './links.store'
+import type { Call } from './journal'
 import { settleAfter, settleBefore } from './outcomes'
 
 const here = useDatabase('sqlite')

@@ -10,9 +10,9 @@ import { readRace } from '../run-archery/race-reads'
 import { rankKey } from '../run-archery/race-rows'
 import { phaseBehind } from '../run-archery/races.store'
 import { isoStart } from '../run-archery/start-times'
-import type { Call } from './links.store'
+import type { Args, Call } from './journal'
 import { BEFORE } from './seen-before'
-import { type Args, foundIn, raceOf, type Settle, type Settling, withSent } from './settling'
+import { foundIn, raceOf, type Settle, type Settling, withSent } from './settling'
 
 /** The whole ranking by which a bracket was drawn, as the order of one tie after the other. */
 async function ranksOf(db: Database, [tournamentId, code]: Args, team: boolean) {

@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import { type Fields, recordOf } from '../../records'
 import { readCards } from '../badges/cards.store'
-import type { Call } from './links.store'
+import type { Call } from './journal'
 
 // Competitions number screens, pages, faces and models by themselves, each by the next number. Somebody may add another
 // one on the web while a linked computer is away: what that adds gets a number that nobody else takes.

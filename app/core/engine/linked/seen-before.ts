@@ -35,8 +35,8 @@ import { readRace } from '../run-archery/race-reads'
 import { timesOf, wearersOf } from '../run-archery/races.store'
 import { composedTeam, readTeams } from '../teams/teams.store'
 import { createOfficialsStore } from '../tournaments/officials.store'
-import type { Call } from './links.store'
-import { type Args, raceOf, type Settle, type Settling, withSent } from './settling'
+import type { Args, Call } from './journal'
+import { raceOf, type Settle, type Settling, withSent } from './settling'
 
 /** Of what stands there, the values that a change names. */
 const namedIn = (change: Fields, stored: Fields): Fields =>

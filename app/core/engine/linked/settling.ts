@@ -1,12 +1,11 @@
 import type { Database } from '../../db/database'
 import { isGroup } from '../../records'
 import type { RaceId } from '../run-archery/race-rows'
-import type { Call } from './links.store'
+import type { Call } from './journal'
 
 // What some changes come to depends on what stands there, and the web may hold something else by then. They go there
 // with what they came to here: a score that is corrected on the web would seed a bracket otherwise that is shot already.
 
-export type Args = readonly unknown[]
 export type Settle = (db: Database, call: Call) => Promise<Call>
 
 /** Some calls can do without anything behind their path. */

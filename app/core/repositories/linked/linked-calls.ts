@@ -1,9 +1,11 @@
 import type { Database } from '../../db/database'
 import { lastProvisionalId, numberedProvisionally } from '../../db/ids'
+import { operationOf } from '../../engine/linked/journal'
 import { createLinksStore, type LinkedCompetition, type LinksStore } from '../../engine/linked/links.store'
 import { isOpenEnded, settleAfter, settleBefore } from '../../engine/linked/outcomes'
 import { withOwnNumber } from '../../engine/linked/own-numbers'
 import { idsByPlace, pairsIn, provisionalIn, renewProvisional } from '../../engine/linked/provisional-ids'
+import type { RefusalsStore } from '../../engine/linked/refusals.store'
 import { splitArguments } from '../../engine/operations/arguments'
 import { isRepeatable, overStored } from '../../engine/operations/changes'
 import type { Operation } from '../../engine/operations/declare'
@@ -13,7 +15,7 @@ import { isFileContent } from '../../files'
 import { answerLost, isLost, isPassing, storedInstead } from '../../http/save-failures'
 import { sendPageEvent } from '../../page-events'
 import { type Fields, isRecord, recordOf } from '../../records'
-import { type Call, type Functions, isAway, operationOf, type WebLine } from './web-line'
+import { type Call, type Functions, isAway, type WebLine } from './web-line'
 
 /** Whoever types waits no longer for a network that may be gone: the change is kept here, and goes out later. */
 const WRITE_MILLISECONDS = 6_000
@@ -27,11 +29,14 @@ export interface Local {
 interface Collaborators {
   db: Database
   links: LinksStore
+  refusals: RefusalsStore
   line: WebLine
   /** The login of who works here; empty where nobody has to sign in. */
   currentUser(): string
   /** Told once a change waits for the web, and whether it may go out with the next ones. */
   onKept(hasTime?: boolean): Promise<void>
+  /** Told once a change has taken the place of refused ones. */
+  onSettled(): Promise<void>
   /** Has the web's copy fetched, which knows more than this computer. */
   onNews(link: LinkedCompetition): Promise<void>
 }
@@ -48,7 +53,9 @@ const run = (repository: object, { name, args }: Call) => (repository as Functio
  * Makes calls where they belong: reads here, and what changes a competition of the web there, too. While the web does not
  * answer, changes are kept for it.
  */
-export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews }: Collaborators) {
+export function createLinkedCalls({ db, links, refusals, line, currentUser, ...told }: Collaborators) {
+  const { onKept, onSettled, onNews } = told
+
   /** Makes a change that the web has already, over whatever stands here: the web has compared it. */
   async function follow({ over }: Local, db: Database, call: Call) {
     try {
@@ -64,6 +71,8 @@ export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews
   async function writeOnline(local: Local, link: LinkedCompetition, call: Call, sent: Call, canGoAgain: boolean) {
     const patience = canGoAgain ? WRITE_MILLISECONDS : undefined
     const answer = await line.call(sent, { competition: link.id, patience })
+    // What was refused of the same is settled by that.
+    if (link.refused) await refusals.supersede(link.id, call).then(onSettled)
     try {
       const { own, isNew } = await db.exclusive(async (inner) => {
         const marked = numberedProvisionally(inner)
@@ -101,8 +110,9 @@ export function createLinkedCalls({ db, links, line, currentUser, onKept, onNews
   async function write(local: Local, link: LinkedCompetition, asked: Call, operation: Operation) {
     if (asked.args.some(holdsFile)) throw uploadRefused()
     const numbered = await withOwnNumber(db, asked)
-    // Behind what waits, so that the web gets everything in its order.
-    if (!link.isLinked || line.online() !== true || link.waiting) return keep(local, link, numbered)
+    // Behind what waits, so that the web gets everything in its order; and where this computer goes on from its own copy,
+    // the web would compare with what nobody here can see.
+    if (!link.isRenewable || line.online() !== true) return keep(local, link, numbered)
     // What is seen here may be as old as the last copy.
     const call = (await settleBefore(db, numbered)) as Call
     const { pairs, unknown } = await links.pairsFor(call.args)

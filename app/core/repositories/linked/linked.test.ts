@@ -271,6 +271,74 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
   expect(await archersIn(here)).toEqual(await archersIn(web))
 })
 
+type Slot = { FinMatchNo: number; FinAthlete: number }
+
+/** Draws a bracket, its ties in the order in which they stand, and answers the sides of its first match. */
+async function draw(db: Database, code: string): Promise<[Slot, Slot]> {
+  const store = createBracketStore(db)
+  const { pendingTies } = await store.detail(1, code)
+  await store.shootOff(1, code, { order: Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids])) })
+  const { finals } = await store.detail(1, code)
+  const isOpen = ({ FinMatchNo, FinAthlete }: Slot) =>
+    FinAthlete > 0 && finals.some((other) => other.FinMatchNo === (FinMatchNo ^ 1) && other.FinAthlete)
+  const [first, second] = finals.filter(isOpen)
+  return [first!, second!]
+}
+
+/** The result of a match that nobody had entered before. */
+function resultOf(slots: readonly Slot[], ...scores: number[]) {
+  const sidesWith = (scoreOf: (side: number) => number) =>
+    slots.map(({ FinMatchNo }, side) => ({ matchNo: FinMatchNo, score: scoreOf(side) }))
+  const mode = 'result' as const
+  return { mode, sides: sidesWith((side) => scores[side]!), was: { mode, sides: sidesWith(() => 0) } }
+}
+
+test('what was corrected since is asked about no more, nor does it hold up the rest', async () => {
+  const [one, other, third] = await archersIn(here)
+  const results = computer.create('results')
+  const store = createResultsStore(web, webResults)
+  const type = (archer: typeof one, score: number, was: number) =>
+    results.set(1, { QuId: archer!.QuId, QuD1Score: score, was: { QuD1Score: was } })
+  await network.turn('gone')
+  for (const archer of [one, other, third]) {
+    await type(archer, 263, archer!.QuD1Score)
+    await type(archer, 236, 263)
+  }
+  // The first stands corrected on the web, the second otherwise, and nobody has typed the third.
+  await store.set(1, { QuId: one!.QuId, QuD1Score: 236 })
+  await store.set(1, { QuId: other!.QuId, QuD1Score: 240 })
+  await comeHome()
+  const asked = async () =>
+    (await computer.sync.conflicts()).items.map(({ args, refusal }) => [args.at(-1), refusal.stored])
+  const change = { QuId: other!.QuId, QuD1Score: 236, was: { QuD1Score: other!.QuD1Score } }
+  expect(await asked()).toEqual([[change, { QuD1Score: 240 }]])
+  expect([await scoreOf(web, one!.QuId), await scoreOf(web, third!.QuId)]).toEqual([236, 236])
+
+  // Whoever types it once more, in sight of the web, has decided.
+  expect(await scoreOf(here, other!.QuId)).toBe(240)
+  await type(other, 241, 240)
+  expect([await asked(), await scoreOf(web, other!.QuId)]).toEqual([[], 241])
+  expect(computer.sync.status()).toMatchObject({ refused: 0 })
+})
+
+test('this computer goes on from the web as soon as somebody has decided for that', async () => {
+  const brackets = computer.create('brackets')
+  const { code } = (await brackets.overview(1)).events[0]!
+  const match = await draw(web, code)
+  const [first, second] = match
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  await network.turn('gone')
+  await brackets.enterMatch(1, code, first.FinMatchNo, resultOf(match, 2, 6))
+  await createBracketStore(web).enterMatch(1, code, first.FinMatchNo, resultOf(match, 6, 2))
+  await comeHome()
+  const winners = (db: Database) => db.query('SELECT FinAthlete FROM Finals WHERE FinWinLose = 1 AND FinSetScore = 6')
+  expect(await winners(here)).toEqual([{ FinAthlete: second.FinAthlete }])
+  await computer.sync.chooseConflict({ choice: 'web' })
+  await computer.sync.sendPending({ choices: true })
+  expect(await winners(here)).toEqual([{ FinAthlete: first.FinAthlete }])
+  expect(await computer.sync.countWaiting()).toBe(0)
+})
+
 test('finals that were shot here stand, although a score was corrected on the web', async () => {
   const brackets = computer.create('brackets')
   const { events } = await brackets.overview(1)
@@ -441,13 +509,7 @@ test('whoever insists on a change has his way, whatever stands there', async () 
   const placeOf = ({ QuId, QuTarget, QuLetter }: (typeof board.archers)[number]) => ({ QuId, QuTarget, QuLetter })
   const freed = { ...placeOf(holder!), QuTarget: 0, QuLetter: '', was: placeOf(holder!) }
   const move = { ...placeOf(mover!), QuTarget: 5, QuLetter: 'A', was: placeOf(mover!) }
-  const draw = async (db: Database) => {
-    const store = createBracketStore(db)
-    const { pendingTies } = await store.detail(1, code)
-    await store.shootOff(1, code, { order: Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids])) })
-    return (await store.detail(1, code)).finals.find(({ FinAthlete }) => FinAthlete)!.FinMatchNo
-  }
-  const matchNo = await draw(web)
+  const [{ FinMatchNo: matchNo }] = await draw(web, code)
   await dataOf(computer.remote.pull('TEST1', { complete: true }))
 
   await network.turn('gone')

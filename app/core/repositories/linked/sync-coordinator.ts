@@ -1,25 +1,20 @@
 import type { Database } from '../../db/database'
 import { labelChange } from '../../engine/linked/change-label'
-import {
-  type Choice,
-  createLinksStore,
-  type JournalEntry,
-  type LinkedCompetition,
-  type Refusal,
-} from '../../engine/linked/links.store'
+import { type JournalEntry, operationOf } from '../../engine/linked/journal'
+import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
-import { concernSame, isDeletion, isRepeatable, joinChanges } from '../../engine/operations/changes'
-import type { Operation } from '../../engine/operations/declare'
+import { type Choice, createRefusalsStore, type Refusal } from '../../engine/linked/refusals.store'
+import { isDeletion, isRepeatable } from '../../engine/operations/changes'
 import { operations } from '../../engine/operations/domains'
 import { codedError, isCoded, messageOf } from '../../errors'
 import { DATABASE_REPLACED } from '../../http/opened-database'
 import { isLost, isPassing } from '../../http/save-failures'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
-import { joinFields, recordOf } from '../../records'
+import { recordOf } from '../../records'
 import { createLinkedCalls } from './linked-calls'
 import { dataOf } from './remote-answer'
-import { type Call, createWebLine, isAway, type Online, operationOf } from './web-line'
+import { type Call, createWebLine, isAway, type Online } from './web-line'
 
 /** How often it is tried whether the web answers. */
 const PING_MILLISECONDS = 30_000
@@ -49,9 +44,6 @@ export interface SyncStatus {
   isStopped: boolean
 }
 
-/** Whether a later change stands for all that was typed. A second list of payments or archers replaces no other one. */
-const isTypedAnew = ({ method, kept }: Operation) => method !== 'POST' || kept === true
-
 /** An older web lacks what this computer can do. */
 const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
 
@@ -67,6 +59,7 @@ interface Options {
  */
 export function createSyncCoordinator({ remote, db, locks = navigator.locks }: Options) {
   const links = createLinksStore(db)
+  const refusals = createRefusalsStore(db)
   const subscribers = new Set<(status: SyncStatus) => void>()
   const windows = new BroadcastChannel(LOCK)
   let selectedId = () => 0
@@ -93,12 +86,13 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (online === true) sendSoon()
   })
   const call = createLinkedCalls({
-    ...{ db, links, line },
+    ...{ db, links, refusals, line },
     currentUser: () => currentUser(),
     async onKept(hasTime = false) {
       await changed()
       if (line.online() === true && !hasTime) sendSoon()
     },
+    onSettled: () => changed(),
     onNews: async ({ id }) => fetchSoon(id),
   })
 
@@ -191,25 +185,14 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     await alone('refreshing', fetchAll, false).catch(line.noteFailure)
   }
 
-  /** Sets a change aside, with the reason and whom it is about. Somebody decides once about what he has typed twice. */
+  /** Sets a change aside, with the reason and whom it is about. */
   async function refuse(entry: JournalEntry, { id, code }: LinkedCompetition, error: unknown) {
     const { stored, field, reason, code: name = 'ERROR' } = recordOf(error) as Partial<Refusal>
-    const operation = operationOf(entry as Call)
-    const former = (await links.refusedChanges(id)).find(
-      (one) =>
-        operation === operationOf(one as Call) &&
-        !one.refusal.isOutdated &&
-        isTypedAnew(operation!) &&
-        concernSame(operation!, one.args, entry.args),
-    )
-    const change = former ? { ...entry, args: joinChanges(former.args, entry.args) } : entry
-    const refusal = {
-      ...{ code: name, message: messageOf(error), field, reason },
-      stored: former?.refusal.stored ? joinFields(former.refusal.stored, recordOf(stored)) : stored,
-      isOutdated: name === DATABASE_REPLACED,
-    }
+    const operation = operationOf(entry)
+    const isOutdated = name === DATABASE_REPLACED
+    const refusal = { code: name, message: messageOf(error), stored, field, reason, isOutdated }
     const label = operation ? await labelChange(db, operation, entry.args) : ''
-    await links.refuse(change, code, { label, refusal }, former)
+    await refusals.refuse(id, code, entry, { label, refusal })
   }
 
   /** The arguments with the web's ids, where everybody whom they name has one. */
@@ -224,7 +207,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   }
 
   async function send(entry: JournalEntry, link: LinkedCompetition) {
-    const operation = operationOf(entry as Call)
+    const operation = operationOf(entry)
     if (!operation) throw codedError('NOT_FOUND', 'Route not found')
     if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
     const args = await forWeb(entry, link)
@@ -274,15 +257,22 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     }
   }
 
-  async function sendCompetition(link: LinkedCompetition) {
+  /** The next change to send, as it stands once it has taken the place of what was refused of the same. */
+  async function nextOf({ id }: LinkedCompetition): Promise<JournalEntry | undefined> {
+    const entry = await links.takeNext(id)
+    return entry && { ...entry, args: await refusals.supersede(id, entry) }
+  }
+
+  /** Sends what waits of a competition. Then, and after each decision, the web's copy takes the place of the one here. */
+  async function sendCompetition(link: LinkedCompetition, decided: number) {
     let sent = 0
-    let entry = await links.takeNext(link.id)
+    let entry = await nextOf(link)
     while (entry && (await sendNext(entry, link))) {
       sent++
       if (sent % 10 === 0) await changed()
-      entry = await links.takeNext(link.id)
+      entry = await nextOf(link)
     }
-    const [left] = sent ? await links.among([link.id]) : []
+    const [left] = sent || decided ? await links.among([link.id]) : []
     if (!left?.isRenewable) return sent
     due.add(left.id)
     busy = 'refreshing'
@@ -308,8 +298,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       lastError = null
       let sent = 0
       for (const link of (await links.all()).filter(isReady)) {
-        if (choices) await links.settle(link.id, currentUser())
-        sent += await sendCompetition(link)
+        const decided = choices ? await refusals.settle(link.id, currentUser()) : 0
+        sent += await sendCompetition(link, decided)
       }
       return sent
     }
@@ -337,7 +327,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   async function conflicts() {
     const refused = (await links.all()).filter((competition) => competition.refused)
     const lists = refused.map(async ({ id, code }) =>
-      (await links.refusedChanges(id)).map((item) => ({ ...item, competition: code })),
+      (await refusals.list(id)).map((item) => ({ ...item, competition: code })),
     )
     const items = (await Promise.all(lists)).flat()
     return { items, unsettled: items.filter(({ choice }) => !choice).length }
@@ -379,7 +369,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
 
     /** Keeps what is to become of a refused change, or of all. */
     async chooseConflict({ choice, key }: { choice: Choice | null; key?: string }) {
-      for (const { id, refused } of await links.all()) if (refused) await links.choose(id, choice, key)
+      for (const { id, refused } of await links.all()) if (refused) await refusals.choose(id, choice, key)
       return conflicts()
     },
 

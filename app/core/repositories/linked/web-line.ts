@@ -1,5 +1,4 @@
-import type { Operation } from '../../engine/operations/declare'
-import { type Api, operations } from '../../engine/operations/domains'
+import type { Api } from '../../engine/operations/domains'
 import { isCoded } from '../../errors'
 import { isLost } from '../../http/save-failures'
 import type { RemoteLink, RemoteRequest } from '../../platform/desktop-api'
@@ -14,9 +13,6 @@ export interface Call {
   args: readonly unknown[]
 }
 export type Functions = Record<string, (...args: readonly unknown[]) => Promise<unknown>>
-
-export const operationOf = ({ domain, name }: Pick<Call, 'domain' | 'name'>) =>
-  (operations[domain] as Record<string, Operation> | undefined)?.[name]
 
 /** Null until it was tried; `revoked` where the web no longer takes who works here. */
 export type Online = boolean | 'revoked' | null

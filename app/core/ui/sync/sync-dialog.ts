@@ -1,4 +1,4 @@
-import type { Choice } from '../../engine/linked/links.store'
+import type { Choice } from '../../engine/linked/refusals.store'
 import { failureText } from '../../i18n/failures'
 import { find, on, redraw } from '../dom'
 import { type Html, html } from '../html'
