@@ -19,7 +19,15 @@ const i18n = { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) }
 
 const entrantsOf = ({ individuals }: FinalsState) =>
   [...individuals].map(([id, { IndRank, IndRankFinal }], index) => ({
-    ...{ id, rank: IndRank, finalRank: IndRankFinal, withdrawn: false, clubCode: '1', score: 600 - index },
+    ...{
+      id,
+      rank: IndRank,
+      place: IndRank,
+      finalRank: IndRankFinal,
+      withdrawn: false,
+      clubCode: '1',
+      score: 600 - index,
+    },
     ...{ familyName: FAMILY_NAMES[index % FAMILY_NAMES.length]!, givenName: WOMEN[index % WOMEN.length]! },
     club: 'Compagnie d’Arc',
   })) as BracketEntrant[]

@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import type { GridsRow, TargetsRow } from '../../db/schema'
 import { placeholders } from '../../db/statements'
 import { archerName } from '../names'
+import { losesRank } from '../ranking/irm'
 import type { Totals } from '../ranking/ranking'
 import { readUnfinished } from '../results/unfinished'
 import { type FinalsState, hasResult, type MatchRow, matchesOf, treeOf, windowOf } from './bracket'
@@ -86,9 +87,6 @@ export const tiesOf = ({ main, levels }: StoredBrackets) =>
     levels.map(({ event }) => event),
   )
 
-/** Ianseo's codes that leave an archer without a rank. */
-const UNRANKED = [10, 15, 20]
-
 function isRankingChanged(
   { state, main }: StoredBrackets,
   entrants: BracketEntrant[],
@@ -99,7 +97,7 @@ function isRankingChanged(
   const seeded = entrants.map((one) => ({
     ...one,
     ...counted.get(one.id),
-    isGone: one.withdrawn || UNRANKED.includes(one.irm),
+    isGone: one.withdrawn || losesRank(one.irm),
     isPlaced: inBracket.has(one.id),
   }))
   return isReordered(seeded, { ...windowOf(main.event), isRunning: main.event.EvRunning === 1 })
