@@ -142,6 +142,16 @@ inBothEditions((create, db) => {
     })
   })
 
+  test('a correction keeps all arrows of a distance that has got fewer since', async () => {
+    await shoot({ arrowString: 'J'.repeat(36) })
+    await update('DistanceInformation', { DiEnds: 5, DiArrows: 3 }, { DiTournament: 7 })
+    expect(await shoot({ arrows: { 1: 'L' } })).toMatchObject({ QuD1Score: 10 + 35 * 9, QuD1Hits: 36 })
+    expect(await shoot({ arrowString: 'I'.repeat(36) })).toMatchObject({ QuD1Score: 36 * 8 })
+    const score = { tournamentId: 7, QuId: FIRST, distance: 1, arrows: Array(36).fill('7') }
+    await create('zedazire').writeQualificationScore(score)
+    expect(await stored()).toMatchObject({ QuScore: 36 * 7 })
+  })
+
   test('while the phase is locked, scores are read and not written', async () => {
     await update('Tournament', { ToBlock: 2 }, { ToId: 7 })
     const locked = { code: 'LOCKED', status: 423, lockBit: 2 }

@@ -79,6 +79,16 @@ inBothEditions((create, db) => {
       expect(await stored(table, '1 = 1')).toContainEqual(expect.objectContaining(expected))
     })
 
+    test('takes a distance that archers have shot once its user has agreed, and leaves their scores', async () => {
+      const change = (shot: number) => rules().setRules(7, { kind: 'tournament-type', fields: { ToNumDist: 1 }, shot })
+      await expect(change(0)).rejects.toMatchObject({ code: 'ALREADY_SHOT', stored: { shot: 24 } })
+      const scores = () => db.query('SELECT QuId, QuScore FROM Qualifications ORDER BY QuId')
+      const before = await scores()
+      await change(24)
+      expect(await stored('Tournament', '1 = 1')).toMatchObject([{ ToNumDist: 1 }])
+      expect(await scores()).toEqual(before)
+    })
+
     test('is not there twice after an edit, and gone after its deletion', async () => {
       await edit('distance', '%', { Td1: '60m-1' })
       expect(await stored<TournamentDistancesRow>('TournamentDistances', '1 = 1')).toHaveLength(1)

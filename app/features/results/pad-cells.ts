@@ -1,13 +1,14 @@
 import { hasDistanceScores } from '../../core/engine/results/score-card'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
+import { cardLayout } from '../../core/engine/scoring/distance-rules'
 import { storedInstead } from '../../core/http/save-failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
 import { refusalText } from '../../core/ui/unsaved/unsaved-list'
 import type { ResultsViewModel } from './results.vm'
-import { faceOf, isOfArrows, layoutOf, type ScoreSave } from './score-book'
+import { faceOf, isOfArrows, type ScoreSave } from './score-book'
 import { padSettings } from './score-typing'
 
 /** One digit more than any score has, so that a slip shows. */
@@ -62,8 +63,8 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
 
 function arrowGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
   const { t } = vm.i18n
-  const { session, distance } = vm.state.spot
-  const { ends, arrows } = layoutOf(vm.rules, session, distance)
+  const { distance } = vm.state.spot
+  const { ends, arrows } = cardLayout(vm.rules.distance_info, archer, distance)
   const face = faceOf(vm.rules, archer, distance)
   const letters = resolveTargetFaceLetters(face)
   const shot = archer[`QuD${distance}Arrowstring`]

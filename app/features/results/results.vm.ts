@@ -2,11 +2,12 @@ import { groupBy } from '../../core/collections'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import type { Operation } from '../../core/engine/operations/declare'
-import { DISTANCES, type Distance } from '../../core/engine/ranking/distances'
+import { countDistances, DISTANCES, type Distance } from '../../core/engine/ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { createDistanceNamer } from '../../core/engine/rules/category-distances'
+import { distanceLayout } from '../../core/engine/scoring/distance-rules'
 import { createListeners } from '../../core/listeners'
 import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
@@ -28,7 +29,7 @@ import {
   previousSpot,
   type Spot,
 } from './course'
-import { createScoreBook, layoutOf } from './score-book'
+import { createScoreBook } from './score-book'
 import { createDistanceTexts } from './score-texts'
 import { createScoreTyping, type Mode, padSettings } from './score-typing'
 
@@ -87,14 +88,18 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
   const book = createScoreBook(rules, saveService)
   const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
-  const distances = DISTANCES.slice(0, tournament.ToNumDist || 2)
+  const shoots = tournament.ToNumDist || 2
+  const distances = DISTANCES.slice(0, countDistances(shoots, first.archers))
 
   /** What was found out of a row, which is another one after each change. */
   const statuses = new WeakMap<ScoreRow, Map<Distance, DistanceStatus>>()
   function statusOf(archer: ScoreRow, distance: Distance): DistanceStatus {
+    // One that is shot no longer shows what was shot, and waits for nobody.
+    if (distance > shoots) return 'complete'
     const known = statuses.get(archer) ?? new Map<Distance, DistanceStatus>()
     const status =
-      known.get(distance) ?? distanceStatus(archer, distance, layoutOf(rules, archer.QuSession || 1, distance))
+      known.get(distance) ??
+      distanceStatus(archer, distance, distanceLayout(distance_info, archer.QuSession || 1, distance))
     statuses.set(archer, known.set(distance, status))
     return status
   }

@@ -4,7 +4,7 @@ import type { Distance } from '../../core/engine/ranking/distances'
 import { arrowColumns, type CardRules, changeCard, totalsOf } from '../../core/engine/results/score-card'
 import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import { countingLetters, distanceLayout, scoreLimits } from '../../core/engine/scoring/distance-rules'
+import { cardLayout, countingLetters, scoreLimits } from '../../core/engine/scoring/distance-rules'
 import { changeArrows } from '../../core/engine/scoring/placed-arrows'
 import type { Save } from '../../core/services/save'
 import type { SaveService } from '../../core/services/save.service'
@@ -26,13 +26,10 @@ export const isOfArrows = (change: ScoreChange | ArrowsChange): change is Arrows
 /** The marks that leave an archer without a rank. */
 const UNRANKED = [10, 15, 20]
 
-export const layoutOf = ({ distance_info }: ScoringRules, session: number, distance: Distance) =>
-  distanceLayout(distance_info, session, distance)
-
 export function cardRules(rules: ScoringRules, row: ScoreRow): CardRules {
   const { tournament, events } = rules
   return {
-    limitsOf: (distance) => scoreLimits(tournament, layoutOf(rules, row.QuSession, distance)),
+    limitsOf: (distance) => scoreLimits(tournament, cardLayout(rules.distance_info, row, distance)),
     letters: countingLetters(tournament, events, row),
   }
 }
@@ -51,7 +48,7 @@ export function withChange(rules: ScoringRules, row: ScoreRow, change: ScoreChan
     return 'QuIrmType' in values ? { ...next, IrmShowRank: Number(!UNRANKED.includes(next.QuIrmType)) } : next
   }
   const distance = change.serie as Distance
-  const { ends, arrows } = layoutOf(rules, row.QuSession, distance)
+  const { ends, arrows } = cardLayout(rules.distance_info, row, distance)
   const shot = changeArrows(row[`QuD${distance}Arrowstring`], change.arrows!, ends * arrows)
   const next = { ...row, ...arrowColumns(distance, shot, cardRules(rules, row).letters) }
   return { ...next, ...totalsOf(next, row) }

@@ -85,7 +85,7 @@ export function takeOver(operation: Operation, refused: Args, later: Args): { re
 }
 
 /** What whoever asks knows to go with a change, which these fields tell by themselves. */
-const KNOWN = ['shotMatches', 'results', 'takenBack']
+const KNOWN = ['shotMatches', 'results', 'takenBack', 'shot']
 
 /** Items of a list say each for itself what stood there. */
 const inSight = (value: unknown, stored: Fields) =>

@@ -166,12 +166,12 @@ const endsOf = (entry: PublishedEntry, { distancesOf, endsOf }: Layout): Publish
     const layout = endsOf(entry, distance)
     const shot = entry[`QuD${distance}Arrowstring`].trimEnd()
     if (!layout || !shot) return []
-    const { DiEnds, DiArrows } = layout
-    const ends = cutIntoEnds(shot.toUpperCase().padEnd(shot.length + DiArrows), DiArrows)
-      .slice(0, DiEnds)
-      .map((end) => [...end].map((letter) => letterOf(letter)?.points ?? null))
+    const { DiArrows } = layout
+    const ends = cutIntoEnds(shot.toUpperCase().padEnd(shot.length + DiArrows), DiArrows).map((end) =>
+      [...end].map((letter) => letterOf(letter)?.points ?? null),
+    )
     const next = ends.findIndex((arrows) => arrows.every((points) => points === null))
-    return ends.slice(0, next < 0 ? DiEnds : next).map((arrows, index) => ({
+    return ends.slice(0, next).map((arrows, index) => ({
       ...{ distance, index: index + 1, arrows },
       sum: sum(arrows.map((points) => points ?? 0)),
     }))

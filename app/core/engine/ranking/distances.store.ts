@@ -10,6 +10,25 @@ export const readBestScores = (db: Database, tournamentId: number) =>
     [tournamentId],
   )
 
+/** How many archers have shot one of these distances, in the session that is named or in any. */
+export async function countShooters(
+  db: Database,
+  tournamentId: number,
+  distances: readonly { distance: Distance; session?: number }[],
+) {
+  if (!distances.length) return 0
+  const conditions = distances.map(({ distance, session }) => ({
+    sql: `(QuD${distance}Score > 0 OR TRIM(QuD${distance}Arrowstring) <> '')${session ? ' AND QuSession = ?' : ''}`,
+    params: session ? [session] : [],
+  }))
+  const [row] = await db.query<{ shot: number }>(
+    `SELECT COUNT(*) AS shot FROM Entries JOIN Qualifications ON QuId = EnId
+     WHERE EnTournament = ? AND (${conditions.map(({ sql }) => sql).join(' OR ')})`,
+    [tournamentId, ...conditions.flatMap(({ params }) => params)],
+  )
+  return row!.shot
+}
+
 /** What a competition shoots in each session, as far as that is planned. */
 export async function readShotDistances(db: Database, tournamentId: number) {
   const planned = await db

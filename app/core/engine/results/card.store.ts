@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import type { EventsRow, QualificationsRow, TournamentRow } from '../../db/schema'
 import type { Distance } from '../ranking/distances'
-import { type DistanceLayout, distanceLayout, type LayoutRow, lettersOf, scoreLimits } from '../scoring/distance-rules'
+import { cardLayout, type DistanceLayout, type LayoutRow, lettersOf, scoreLimits } from '../scoring/distance-rules'
 import type { CardRules } from './score-card'
 
 type Row = QualificationsRow &
@@ -37,7 +37,7 @@ async function readCardsWhere(
     ),
   ])
   return rows.map(({ ToMaxDistScore, ToGoldsChars, ToXNineChars, EvGoldsChars, EvXNineChars, now, ...row }) => {
-    const layoutOf = (distance: Distance) => distanceLayout(layouts, row.QuSession, distance)
+    const layoutOf = (distance: Distance) => cardLayout(layouts, row, distance)
     return {
       row,
       now,

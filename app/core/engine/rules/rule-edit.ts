@@ -4,11 +4,12 @@ import type { RowValues } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
 import type { Fields } from '../../records'
 import type { KnownBrackets } from '../operations/known-brackets'
+import type { KnownScores } from '../operations/known-scores'
 import { buildTourRulesValue } from '../tournaments/creation-rows'
 import type { TournamentDetails } from '../tournaments/tournament-details'
 
 /** A change of one item of a competition's rules. */
-export interface RuleRequest extends KnownBrackets {
+export interface RuleRequest extends KnownBrackets, KnownScores {
   /** "delete" removes the item; anything else writes it, whether it is new or not. */
   action?: string
   /** One of `RULE_KINDS`. */

@@ -3,6 +3,7 @@ import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { positive, record, text, was, whole } from '../operations/fields'
 import { TAKEN_BACK } from '../operations/known-brackets'
+import { SHOT } from '../operations/known-scores'
 import { RULE_KINDS } from './rule-kinds'
 import type { RulesStore } from './rules.store'
 import type { ResetRequest } from './rules-reset'
@@ -32,6 +33,7 @@ export const rulesOperations = operationsOf<RulesStore>()({
       fields: record<Fields>({ description: 'The values by their columns; those that are left out stay as they are' }),
       was: was<Fields>(),
       takenBack: TAKEN_BACK,
+      shot: SHOT,
     },
   }),
 

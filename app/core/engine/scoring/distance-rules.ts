@@ -1,4 +1,5 @@
-import type { DistanceInformationRow, EntriesRow, EventsRow, TournamentRow } from '../../db/schema'
+import type { DistanceInformationRow, EntriesRow, EventsRow, QualificationsRow, TournamentRow } from '../../db/schema'
+import type { Distance } from '../ranking/distances'
 
 /** How a distance is shot; both are 0 where nothing says it. */
 export interface DistanceLayout {
@@ -17,6 +18,17 @@ export function distanceLayout(rows: readonly LayoutRow[], session: number, dist
   const own = ofDistance.find(({ DiSession, DiEnds, DiArrows }) => DiSession === session && DiEnds && DiArrows)
   const { DiEnds = 0, DiArrows = 0 } = own ?? ofDistance[0] ?? {}
   return { ends: DiEnds, arrows: DiArrows }
+}
+
+/** The layout of a distance on an archer's card: one that has got fewer ends keeps room for all that was shot before. */
+export function cardLayout(
+  rows: readonly LayoutRow[],
+  row: Pick<QualificationsRow, 'QuSession' | `QuD${Distance}Arrowstring`>,
+  distance: Distance,
+): DistanceLayout {
+  const { ends, arrows } = distanceLayout(rows, row.QuSession, distance)
+  const shot = row[`QuD${distance}Arrowstring`].trimEnd().length
+  return { ends: arrows ? Math.max(ends, Math.ceil(shot / arrows)) : ends, arrows }
 }
 
 export interface ScoreLimits {

@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, patch, put } from '../operations/declare'
 import { items, positive, record, text, was } from '../operations/fields'
+import { SHOT } from '../operations/known-scores'
 import type { StoredSchedule } from './session-rows'
 import type { SessionScheduleItem } from './session-schedule'
 import type { FieldOfPlay, SessionLayout, SessionsStore } from './sessions.store'
@@ -31,6 +32,7 @@ export const sessionOperations = operationsOf<SessionsStore>()({
           'The stored rows that this list was made from, as a list of the sessions or the bundle has them: where others stand by now, 409 `SESSIONS_CHANGED`',
         properties: { sessions: ROWS, distance_info: ROWS },
       }),
+      shot: SHOT,
     },
     log: 'replace',
   }),

@@ -171,6 +171,21 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await db.query('SELECT ToNumSession FROM Tournament')).toEqual([{ ToNumSession: 1 }])
   })
 
+  test('a session gets fewer arrows than archers have shot in it once its user knows how many they are', async () => {
+    await db.execute("UPDATE Qualifications SET QuD1Arrowstring = 'LKJ', QuD1Score = 29 WHERE QuId = 2")
+    const shape = (session: number, arrowsPerEnd: number, shot: number) => {
+      const sessions = listOf('CBA').map((item) =>
+        item.originalOrder === session ? { ...item, distanceDetails: [{ ends: 10, arrowsPerEnd }] } : item,
+      )
+      return store.replaceTournamentSessions(1, { sessions, shot })
+    }
+    await expect(shape(2, 2, 0)).rejects.toMatchObject({ code: 'ALREADY_SHOT', stored: { shot: 1 } })
+    expect(await namesIn()).toBe('ABC')
+    await shape(2, 2, 1)
+    expect(await namesIn()).toBe('CBA')
+    await shape(1, 2, 0)
+  })
+
   test('a session of which only the number is listed stays as Ianseo stored it, in its new place', async () => {
     const read = () => readSessionRows(db, 1)
     await db.execute(

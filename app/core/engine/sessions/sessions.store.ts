@@ -3,7 +3,10 @@ import type { DistanceInformationRow, SessionRow } from '../../db/schema'
 import { updateRows } from '../../db/statements'
 import { badRequest, notFound } from '../../errors'
 import { positive } from '../../numbers'
+import { type KnownScores, requireKnownScores } from '../operations/known-scores'
 import { type Change, requireSeen } from '../operations/seen'
+import type { Distance } from '../ranking/distances'
+import { countShooters } from '../ranking/distances.store'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { tournamentCode } from '../tournaments/tournament-code'
 import { followPlaces, layOut } from './session-layout'
@@ -35,7 +38,7 @@ export interface FieldOfPlay {
   mode?: string
 }
 
-interface ScheduleChange {
+interface ScheduleChange extends KnownScores {
   sessions: readonly SessionScheduleItem[]
   /** The stored list that this one was made from. */
   was?: StoredSchedule
@@ -57,7 +60,23 @@ const LIST = `
     ON DiTournament = SesTournament AND DiSession = SesOrder AND DiDistance = 1 AND DiType = SesType
   WHERE SesTournament = ? AND SesType = 'Q' ORDER BY SesOrder`
 
-async function replaceSessions(db: Database, tournamentId: number, { sessions, was = {} }: ScheduleChange) {
+const arrowsOf = ({ DiEnds, DiArrows }: DistanceInformationRow) => DiEnds * DiArrows
+
+/** The distances that lose arrows, by the new numbers of their sessions. */
+const shortened = (
+  stored: readonly DistanceInformationRow[],
+  { distances }: { distances: readonly DistanceInformationRow[] },
+  sources: readonly (number | undefined)[],
+) =>
+  distances.flatMap((row) => {
+    const before = stored.find(
+      ({ DiSession, DiDistance }) => DiSession === sources[row.DiSession - 1] && DiDistance === row.DiDistance,
+    )
+    const isShorter = before && arrowsOf(row) < arrowsOf(before)
+    return isShorter ? [{ session: row.DiSession, distance: row.DiDistance as Distance }] : []
+  })
+
+async function replaceSessions(db: Database, tournamentId: number, { sessions, was = {}, shot }: ScheduleChange) {
   if ((await tournamentCode(db, tournamentId)) === undefined) throw notFound('Tournament not found')
   const stored = await readSessionRows(db, tournamentId)
   const numbers = sessionNumbers(stored)
@@ -81,6 +100,7 @@ async function replaceSessions(db: Database, tournamentId: number, { sessions, w
     await renumberSettings(db, tournamentId, (number) => found.sources.indexOf(number) + 1)
   }
   const rows = rowsFrom(found.sources)
+  requireKnownScores(await countShooters(db, tournamentId, shortened(stored.distances, rows, found.sources)), shot)
   const before = found.sources.map((number) => stored.sessions.find(({ SesOrder }) => SesOrder === number))
   await db.transaction([
     ...(await sessionChanges(db, stored, rows)),

@@ -19,6 +19,7 @@ import { createDistanceNamer } from '../rules/category-distances'
 import { isSameCode } from '../rules/codes'
 import {
   type CountingLetters,
+  cardLayout,
   countingLetters,
   distanceLayout,
   type LayoutRow,
@@ -43,10 +44,16 @@ const CARD_COLUMNS = [
 export type CardRow = Pick<EntriesRow, (typeof ENTRY_COLUMNS)[number]> &
   Pick<QualificationsRow, (typeof CARD_COLUMNS)[number]>
 
-/** The cards of a competition in the order of their places, with what decides how far each is shot. */
-export interface Cards {
+/** What decides how far cards are shot. */
+interface Planned {
+  layouts: readonly LayoutRow[]
+  /** How many distances the competition shoots by now; without it, all that are planned. */
+  count?: number
+}
+
+/** The cards of a competition in the order of their places. */
+export interface Cards extends Planned {
   rows: CardRow[]
-  layouts: LayoutRow[]
 }
 
 export async function loadCards(db: Database, tournamentId: number): Promise<Cards> {
@@ -60,9 +67,10 @@ export async function loadCards(db: Database, tournamentId: number): Promise<Car
       "SELECT DiSession, DiDistance, DiType, DiEnds, DiArrows FROM DistanceInformation WHERE DiTournament = ? AND DiType = 'Q'",
       [tournamentId],
     ),
-    db.query<{ distances: number }>('SELECT ToNumDist AS distances FROM Tournament WHERE ToId = ?', [tournamentId]),
+    db.query<{ count: number }>('SELECT ToNumDist AS count FROM Tournament WHERE ToId = ?', [tournamentId]),
   ])
-  return { rows, layouts: shotDistances(layouts, tournament?.distances ?? 0, rows) }
+  const count = tournament?.count ?? 0
+  return { rows, count, layouts: shotDistances(layouts, count, rows) }
 }
 
 /** Whether anything stands on a distance of the card. */
@@ -71,21 +79,20 @@ export const isScored = (
   distance: Distance,
 ) => row[`QuD${distance}Score`] > 0 || row[`QuD${distance}Arrowstring`].trim() !== ''
 
-/** How many distances an archer shoots: those of his session, else as many as have a score. */
-export function expectedDistances(row: CardRow, layouts: readonly LayoutRow[]): number {
+/** How many distances an archer shoots: those of his session, and any further one that he has a score of. */
+export function expectedDistances(row: CardRow, { layouts, count }: Planned): number {
   const ofSession = layouts.filter(({ DiSession }) => DiSession > 0 && DiSession === row.QuSession)
-  const most = ofSession.length
-    ? Math.max(...ofSession.map(({ DiDistance }) => DiDistance))
-    : (DISTANCES.findLast((distance) => isScored(row, distance)) ?? 1)
-  return Math.min(DISTANCES.length, Math.max(1, most))
+  const planned = Math.min(Math.max(1, ...ofSession.map(({ DiDistance }) => DiDistance)), count || DISTANCES.length)
+  return Math.max(planned, DISTANCES.findLast((distance) => isScored(row, distance)) ?? 0)
 }
 
-const distancesOf = (row: CardRow, layouts: readonly LayoutRow[]) => DISTANCES.slice(0, expectedDistances(row, layouts))
+const distancesOf = (row: CardRow, planned: Planned) => DISTANCES.slice(0, expectedDistances(row, planned))
 
 /** Whether something of a card is still to be scored. */
-export const isQualificationPending = (row: CardRow, layouts: readonly LayoutRow[]) =>
-  distancesOf(row, layouts).some(
-    (distance) => distanceStatus(row, distance, distanceLayout(layouts, row.QuSession, distance)) !== 'complete',
+export const isQualificationPending = (row: CardRow, planned: Planned) =>
+  distancesOf(row, planned).some(
+    (distance) =>
+      distanceStatus(row, distance, distanceLayout(planned.layouts, row.QuSession, distance)) !== 'complete',
   )
 
 const nameOf = ({ EnFirstName, EnName, EnCode }: CardRow) => storedName(EnFirstName, EnName) || EnCode
@@ -173,7 +180,7 @@ export interface QualificationContext {
   status: 'pending' | 'completed'
 }
 
-type Rules = Pick<Cards, 'layouts'> & {
+type Rules = Planned & {
   tournament: Pick<TournamentRow, 'ToMaxDistScore' | 'ToGoldsChars' | 'ToXNineChars'>
   events: Parameters<typeof countingLetters>[1]
   faces: readonly TargetFacesRow[]
@@ -195,7 +202,7 @@ function distanceCard(
     gold: row[`QuD${distance}Gold`],
     xnine: row[`QuD${distance}Xnine`],
     arrowString: row[`QuD${distance}Arrowstring`],
-    ends: layout.ends,
+    ends: cardLayout(layouts, row, distance).ends,
     arrowsPerEnd: layout.arrows,
     mostPoints: scoreLimits(tournament, layout).score,
     face: face?.[`TfT${distance}`] ?? 0,
@@ -205,7 +212,7 @@ function distanceCard(
 }
 
 export function qualificationContextItem(row: CardRow, rules: Rules): QualificationContext {
-  const distances = distancesOf(row, rules.layouts).map((distance) => distanceCard(row, distance, rules))
+  const distances = distancesOf(row, rules).map((distance) => distanceCard(row, distance, rules))
   const target = placeText(row)
   return {
     id: `qualification:${row.QuId}`,
@@ -218,7 +225,7 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
     counting: countingLetters(rules.tournament, rules.events, row),
     expectedDistances: distances.length,
     distances,
-    status: isQualificationPending(row, rules.layouts) ? 'pending' : 'completed',
+    status: isQualificationPending(row, rules) ? 'pending' : 'completed',
   }
 }
 
@@ -226,7 +233,7 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
 export async function readQualificationContexts(
   db: Database,
   tournamentId: number,
-  { layouts }: Cards,
+  { layouts, count }: Cards,
   rows: readonly CardRow[],
 ): Promise<{ contexts: QualificationContext[]; faces: TargetsRow[] }> {
   const [tournament] = await db.query<Rules['tournament'] & Pick<TournamentRow, 'ToType'>>(
@@ -244,7 +251,7 @@ export async function readQualificationContexts(
   ])
   const nameDistance = createDistanceNamer(distances, tournament.ToType)
   const contexts = rows.map((row) =>
-    qualificationContextItem(row, { layouts, tournament, events, faces, nameDistance }),
+    qualificationContextItem(row, { layouts, count, tournament, events, faces, nameDistance }),
   )
   const shotAt = [...new Set(contexts.flatMap(({ distances }) => distances.map(({ face }) => face)))]
   return {
@@ -266,7 +273,7 @@ export interface TargetContext {
 }
 
 /** Each target once, with how many of its archers are still to be scored. */
-export const targetContexts = ({ layouts }: Cards, rows: readonly CardRow[]): TargetContext[] =>
+export const targetContexts = (cards: Cards, rows: readonly CardRow[]): TargetContext[] =>
   [
     ...groupBy(
       rows.filter(({ QuTarget }) => QuTarget),
@@ -274,7 +281,7 @@ export const targetContexts = ({ layouts }: Cards, rows: readonly CardRow[]): Ta
     ),
   ].map(([place, archers]) => {
     const { QuSession: session, QuTarget } = archers[0]!
-    const pending = archers.filter((row) => isQualificationPending(row, layouts)).length
+    const pending = archers.filter((row) => isQualificationPending(row, cards)).length
     return {
       id: `target:${place}`,
       ...{ type: 'target', table: 'Qualifications' },

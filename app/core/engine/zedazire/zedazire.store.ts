@@ -179,7 +179,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
   return {
     /** What is still to be scored, archers before matches. */
     async live({ tournamentId }: { tournamentId: number }) {
-      const [[tournament = null], access, { rows, layouts }, duels] = await Promise.all([
+      const [[tournament = null], access, cards, duels] = await Promise.all([
         db.query<Pick<TournamentRow, 'ToId' | 'ToCode' | 'ToName'>>(
           'SELECT ToId, ToCode, ToName FROM Tournament WHERE ToId = ?',
           [tournamentId],
@@ -188,7 +188,7 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
         loadCards(db, tournamentId),
         readDuels(db, tournamentId),
       ])
-      const pending = rows.filter((row) => isQualificationPending(row, layouts))
+      const pending = cards.rows.filter((row) => isQualificationPending(row, cards))
       // Whoever waits for an opponent has nothing to be scored yet.
       const open = duels.filter((duel) => isOpenDuel(duel) && duel.sides.length > 1)
       return {

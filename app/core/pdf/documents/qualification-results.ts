@@ -1,7 +1,7 @@
 import { sum } from '../../collections'
 import { BEURSAULT_TYPE } from '../../engine/beursault/beursault'
 import { licenceOf } from '../../engine/names'
-import { DISTANCES, type Distance } from '../../engine/ranking/distances'
+import { countDistances, DISTANCES, type Distance } from '../../engine/ranking/distances'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
 import { liveRanking } from '../../engine/ranking/live-ranking'
 import type { Translate } from '../../i18n/i18n'
@@ -26,7 +26,7 @@ const PLACE_WIDTH = 32
 const DISQUALIFIED_FOR_BEHAVIOUR = 20
 const centred = { alignment: 'center' } as const
 
-type Context = Pick<PdfContext, 'tournament' | 'labels'>
+type Context = Pick<PdfContext, 'tournament' | 'labels' | 'archers'>
 type ScoreColumn = 'QuArrow' | 'QuScore' | 'QuGold' | 'QuXnine' | `QuD${Distance}Score`
 
 /** Clubs whose codes begin like the organiser's: two characters name the region, two more the department. */
@@ -50,8 +50,10 @@ export const matchesLocationPrefix = (clubCode: string, prefix: string) =>
   clubCode.trim().toUpperCase().startsWith(prefix.toUpperCase())
 
 /** As many distances as are shot; a single one is the total. */
-const distancesOf = ({ tournament }: Pick<Context, 'tournament'>) =>
-  DISTANCES.slice(0, tournament?.ToNumDist === 1 ? 0 : (tournament?.ToNumDist ?? 2))
+function distancesOf({ tournament, archers }: Pick<Context, 'tournament' | 'archers'>) {
+  const count = countDistances(tournament?.ToNumDist ?? 2, archers)
+  return DISTANCES.slice(0, count === 1 ? 0 : count)
+}
 
 const isBeursault = ({ tournament }: Pick<Context, 'tournament'>) => tournament?.ToType === BEURSAULT_TYPE
 

@@ -68,12 +68,14 @@ test('places the archers, and marks those who have lost their rank', async () =>
 })
 
 test.each([
-  [{ ToNumDist: 1 }, ['Total']],
-  [{ ToNumDist: 4 }, ['D1', 'D2', 'D3', 'D4', 'Total']],
+  [{ ToNumDist: 1 }, 0, ['Total']],
+  [{ ToNumDist: 4 }, 0, ['D1', 'D2', 'D3', 'D4', 'Total']],
   // At a Beursault, the honours decide before the points.
-  [{ ToNumDist: 1, ToType: 50 }, ['Honours', 'Total']],
-])('prints what decides about the places: %j', async (rules, expected) => {
-  const context = await createDocumentContext(db, { archers: 6 }, {}, ({ tournament }) => {
+  [{ ToNumDist: 1, ToType: 50 }, 0, ['Honours', 'Total']],
+  // What was shot before there were fewer distances is in the total, too.
+  [{ ToNumDist: 1 }, 36, ['D1', 'D2', 'Total']],
+])('prints what decides about the places: %j, with %i arrows shot', async (rules, arrows, expected) => {
+  const context = await createDocumentContext(db, { archers: 6, arrows }, {}, ({ tournament }) => {
     Object.assign(tournament!, rules)
   })
   const texts = await read(buildQualificationResultsDocument(context), 'Licence')

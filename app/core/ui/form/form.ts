@@ -114,7 +114,8 @@ export function bindForm<Values extends object>(
       await save(form.values)
     } catch (error) {
       if (isCoded(error, 'INVALID_FIELDS')) form.errors = (error as unknown as { errors: Errors<Values> }).errors
-      else form.problem = failureText(error, form.i18n)
+      // Whoever was asked and gave it up goes on typing.
+      else if (!isCoded(error, 'DROPPED')) form.problem = failureText(error, form.i18n)
     }
     form.isSaving = false
     draw()

@@ -16,6 +16,7 @@ import {
   readProgramLines,
 } from '../../../core/engine/tournaments/programme-lines'
 import { isCoded } from '../../../core/errors'
+import { askAlreadyShot } from '../../../core/ui/scores/already-shot'
 import type { TournamentViewModel } from '../tournament.vm'
 import { buildBlocks } from './blocks'
 import { mergeChanges } from './merge'
@@ -86,11 +87,13 @@ export function createPlan(vm: TournamentViewModel) {
       if (!sessions.length) {
         throw new Error(t('tournaments.planner.lastSession', 'A competition has at least one session.'))
       }
-      const was = { sessions: state.sessions, distance_info: state.distance_info }
-      await sessionService.replaceTournamentSessions(tournamentId, {
+      const change = {
         sessions: buildSessionsPayload(sessions, stored),
-        was,
-      })
+        was: { sessions: state.sessions, distance_info: state.distance_info },
+      }
+      await askAlreadyShot(vm.i18n, (shot) =>
+        sessionService.replaceTournamentSessions(tournamentId, { ...change, shot }),
+      )
     })
     vm.tellChecks()
   }

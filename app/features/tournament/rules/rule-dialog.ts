@@ -12,6 +12,7 @@ import { type Form, fieldErrors } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
 import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
+import { askAlreadyShot } from '../../../core/ui/scores/already-shot'
 import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import type { TournamentViewModel } from '../tournament.vm'
 import type { RuleField, RuleGroup, RuleValues } from './field-kit'
@@ -139,14 +140,15 @@ export async function openRuleModal(vm: TournamentViewModel, section: RuleSectio
       if (!Object.keys(fields).length) return true
       const change = item ? { kind, id: item.id, fields, was } : { kind, action: 'create', fields }
       try {
-        await askTakenBack(vm, (takenBack) => rulesService.setRules(state.tournament.ToId, { ...change, takenBack }))
+        await askTakenBack(vm, (takenBack) =>
+          askAlreadyShot(i18n, (shot) => rulesService.setRules(state.tournament.ToId, { ...change, takenBack, shot })),
+        )
       } catch (error) {
         // Somebody else has deleted it.
         if (isCoded(error, 'NOT_FOUND')) {
           toastService.warning(failureText(error, i18n))
           return false
         }
-        if (isCoded(error, 'DROPPED')) throw fieldErrors({})
         if (!isCoded(error, 'CHANGED_MEANWHILE') || !error.stored) throw error
         Object.assign(seen, error.stored)
         throw conflictsIn(error.stored, groups, i18n)

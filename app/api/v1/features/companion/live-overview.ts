@@ -7,7 +7,7 @@ import { losesRank } from '../../../../core/engine/ranking/irm'
 import { byScore, categoryOf, competitionRanks } from '../../../../core/engine/ranking/ranking'
 import { distanceStatus } from '../../../../core/engine/results/completeness'
 import { arrowsOf } from '../../../../core/engine/scoring/arrows'
-import { distanceLayout, type LayoutRow } from '../../../../core/engine/scoring/distance-rules'
+import { distanceLayout } from '../../../../core/engine/scoring/distance-rules'
 import { type CardRow, type Cards, expectedDistances } from '../../../../core/engine/zedazire/qualification-cards'
 import { personOf } from './people'
 
@@ -32,17 +32,17 @@ interface Archer {
 }
 
 /** How far an archer is, by the same rules as on the screens of judges and scorers. */
-function createReader(layouts: readonly LayoutRow[]) {
+function createReader(planned: Pick<Cards, 'layouts' | 'count'>) {
   const shapes = new Map<string, ReturnType<typeof distanceLayout>>()
   const shapeOf = (session: number, distance: number) => {
     const key = `${session}/${distance}`
-    const shape = shapes.get(key) ?? distanceLayout(layouts, session, distance)
+    const shape = shapes.get(key) ?? distanceLayout(planned.layouts, session, distance)
     shapes.set(key, shape)
     return shape
   }
   return (row: CardRow): Archer => {
     const isOut = row.QuIrmType !== 0
-    const distances = DISTANCES.slice(0, expectedDistances(row, layouts)).map((distance) => {
+    const distances = DISTANCES.slice(0, expectedDistances(row, planned)).map((distance) => {
       const shape = shapeOf(row.QuSession, distance)
       const needed = shape.ends * shape.arrows
       const isComplete = distanceStatus(row, distance, shape) === 'complete'
@@ -100,8 +100,8 @@ interface Overview extends Cards {
 }
 
 /** The day as the phones on the field show it: how far each session and target is, who comes next, and what is tied. */
-export function liveOverview({ rows, layouts, sessions, clubs, session }: Overview) {
-  const archers = rows.filter(({ EnStatus }) => EnStatus <= MOST_STATUS).map(createReader(layouts))
+export function liveOverview({ rows, layouts, count, sessions, clubs, session }: Overview) {
+  const archers = rows.filter(({ EnStatus }) => EnStatus <= MOST_STATUS).map(createReader({ layouts, count }))
   const inSession = groupBy(archers, ({ row }) => row.QuSession)
   const of = (order: number) => inSession.get(order) ?? []
 
