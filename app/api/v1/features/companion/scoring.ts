@@ -152,17 +152,14 @@ export async function markCompared(
 }
 
 /** A phone may show arrows on a distance that somebody has cleared by mistake, and send them back with the next ones. */
-function noteCleared(request: ApiRequest, row: QualificationsRow) {
-  for (const distance of DISTANCES) if (!isScored(row, distance)) outdateTold(request, row.QuId, distance)
-}
-
 export const answerResults: Answering<'results'> = (request) => {
   const store = createResultsStore(request.db, webResults)
   const noting =
     <Change, Stored extends QualificationsRow>(write: (tournamentId: number, change: Change) => Promise<Stored>) =>
     async (tournamentId: number, change: Change) => {
       const answer = await write(tournamentId, change)
-      noteCleared(request, answer)
+      const empty = DISTANCES.filter((distance) => !isScored(answer, distance))
+      outdateTold(request, answer.QuId, empty)
       return answer
     }
   return { ...store, set: noting(store.set), setArrowString: noting(store.setArrowString) }
@@ -176,8 +173,14 @@ export const answerZedazire: Answering<'zedazire'> = (request) => {
     async writeQualificationScore(score) {
       const { QuId, distance } = cardNamed(score)
       const answer = await store.writeQualificationScore({ ...score, told: toldOf(request, QuId, distance) })
-      for (const card of 'distances' in answer ? answer.distances : []) {
-        if (!card.score && !card.arrowString.trim()) outdateTold(request, QuId, card.distance)
+      const cards = 'distances' in answer ? answer.distances : []
+      const empty = cards.filter(({ score, arrowString }) => !score && !arrowString.trim())
+      outdateTold(
+        request,
+        QuId,
+        empty.map(({ distance }) => distance),
+      )
+      for (const card of cards) {
         rememberTold(request, QuId, card.distance, printedArrows(card.arrowString, card.ends * card.arrowsPerEnd))
       }
       return answer

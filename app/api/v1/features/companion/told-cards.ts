@@ -64,9 +64,10 @@ export function rememberTold(request: Asking, card: number, distance: number, ar
 }
 
 /**
- * Ends what phones were told, of one distance of a card or of all cards. A phone that sends a card back keeps what a
+ * Ends what phones were told, of some distances of a card or of all cards. A phone that sends a card back keeps what a
  * colleague has corrected there, but where a card was cleared or taken back as a whole, all that it sends is news.
  */
-export function outdateTold(request: Serving, card?: number, distance?: number) {
-  inFile(request, ({ outdate }) => outdate.run(card ? `${card},${distance},*` : '*'))
+export function outdateTold(request: Serving, card?: number, distances: readonly number[] = []) {
+  const keys = card ? distances.map((distance) => `${card},${distance},*`) : ['*']
+  if (keys.length) inFile(request, ({ outdate }) => keys.map((key) => outdate.run(key)))
 }
