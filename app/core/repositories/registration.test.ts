@@ -6,6 +6,7 @@ import { rowOf } from '../db/rows'
 import { ExtraData, LookUpEntries } from '../db/schema/participants'
 import { TargetFaces } from '../db/schema/targets'
 import { insertRow, insertRows } from '../db/statements'
+import { readOptedOutEntries } from '../engine/registrations/entry-privacy.store'
 import type { PlacementChange, RegistrationChange } from '../engine/registrations/registration'
 
 const FIRST = 70_001
@@ -294,6 +295,21 @@ inBothEditions((create, db) => {
       await registration().setPublicationOptOut(7, WEBER, { publicationOptOut })
       expect(await registration().getArcher(7, WEBER)).toMatchObject({ publicationOptOut })
     }
+  })
+
+  test('who opposes publication still does once he is registered anew, until he says otherwise', async () => {
+    const optedOut = async () => [...(await readOptedOutEntries(db, 7))]
+    const { entryId } = await register({ publicationOptOut: true })
+    await registration().removeArcherFromSession(entryId)
+    expect(await optedOut()).toEqual([])
+    expect(await registration().getArcher(7, WEBER)).toMatchObject({ publicationOptOut: true })
+    const again = await register({ session: 1 })
+    expect(await optedOut()).toEqual([again.entryId])
+
+    await registration().setPublicationOptOut(7, WEBER, { publicationOptOut: false })
+    await registration().removeArcherFromSession(again.entryId)
+    await register()
+    expect(await optedOut()).toEqual([])
   })
 
   test('once somebody has shot, the ranks follow', async () => {

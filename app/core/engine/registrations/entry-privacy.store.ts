@@ -1,19 +1,34 @@
 import type { Database } from '../../db/database'
 import { parametersOf } from '../settings/parameters'
-import { optedOutEntries, optOutParameter, PRIVACY_MODULE } from './entry-privacy'
+import {
+  opposedLicenceParameter,
+  opposedLicences,
+  optedOutEntries,
+  optOutParameter,
+  PRIVACY_MODULE,
+} from './entry-privacy'
 
 const parameters = (db: Database, tournamentId: number) =>
   parametersOf(db, PRIVACY_MODULE, tournamentId, JSON.stringify)
 
-/** The entries of those who oppose the publication of results. */
+/** Who opposes the publication of results: by their entries, and by their licences once they are registered no more. */
+export async function readOppositions(db: Database, tournamentId: number) {
+  const { texts } = await parameters(db, tournamentId).read()
+  return { optedOut: optedOutEntries(texts), opposedLicences: opposedLicences(texts) }
+}
+
 export const readOptedOutEntries = async (db: Database, tournamentId: number): Promise<Set<number>> =>
-  optedOutEntries((await parameters(db, tournamentId).read()).texts)
+  (await readOppositions(db, tournamentId)).optedOut
 
 export const publicationChoice = (db: Database, tournamentId: number, entryId: number, isOpposed: boolean) =>
   parameters(db, tournamentId).set(optOutParameter(entryId), Number(isOpposed))
 
 export const withoutChoice = (db: Database, tournamentId: number, entryId: number) =>
   parameters(db, tournamentId).set(optOutParameter(entryId))
+
+/** Keeps that somebody opposes it until he is registered again, or forgets it. */
+export const licenceChoice = (db: Database, tournamentId: number, licence: string, isOpposed: boolean) =>
+  parameters(db, tournamentId).set(opposedLicenceParameter(licence), isOpposed ? 1 : undefined)
 
 /**
  * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its

@@ -1,3 +1,4 @@
+import { folded } from '../../db/folded'
 import type { EntriesRow } from '../../db/schema'
 
 /** The module under whose parameters stands who opposes the publication of results. Ianseo's own pages read them, too. */
@@ -15,6 +16,19 @@ export const optedOutEntries = (parameters: Readonly<Record<string, string>>): S
       const id = parameter.startsWith(PREFIX) && value === '1' ? Number(parameter.slice(PREFIX.length)) : 0
       return id > 0 ? [id] : []
     }),
+  )
+
+/** Kept for whoever is registered no more. With any longer name, some licences would outgrow Ianseo's column. */
+const LICENCE_PREFIX = 'code.'
+
+export const opposedLicenceParameter = (licence: string) => `${LICENCE_PREFIX}${folded(licence)}`
+
+/** The licences, as `folded` gives them, of those who opposed it and are registered no more. */
+export const opposedLicences = (parameters: Readonly<Record<string, string>>): Set<string> =>
+  new Set(
+    Object.keys(parameters).flatMap((parameter) =>
+      parameter.startsWith(LICENCE_PREFIX) ? [parameter.slice(LICENCE_PREFIX.length)] : [],
+    ),
   )
 
 /** What stands in the place of a name. */

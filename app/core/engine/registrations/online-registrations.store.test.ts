@@ -147,4 +147,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await importOnline(1, { rows: consenting, agreed })).toMatchObject({ updated: 1, conflicts: [] })
     expect(await readOptedOutEntries(db, 1)).toEqual(new Set())
   })
+
+  test('a further start that comes in without an opposition leaves that of the archer', async () => {
+    await importOnline(1, { rows: [accepted('NEW1', { optedOutOfPublication: true })] })
+    await importOnline(1, { rows: [accepted('NEW1'), accepted('NEW1', { sessionOrder: 2 })] })
+    const starts = (await registered()).filter(({ EnCode }) => EnCode === 'NEW1')
+    expect(await readOptedOutEntries(db, 1)).toEqual(new Set(starts.map(({ EnId }) => EnId)))
+    expect(starts).toHaveLength(2)
+  })
 })

@@ -232,7 +232,8 @@ function add(book: RegistrationBook, { row, online }: Comparison, day: string): 
     subClassCode: book.licences.get(folded(row.licenseNumber))?.LueSubClass,
     ...identityFor(book, row),
     ...categoryFor(book, row, day),
-    publicationOptOut: online.isOpposed,
+    // The desk may know more.
+    publicationOptOut: online.isOpposed || undefined,
   })
   normalizeParticipationFlags(book, added)
   return added

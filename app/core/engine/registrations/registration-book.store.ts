@@ -11,7 +11,7 @@ import { requireSeen } from '../operations/seen'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { requireNoStagedEnds } from '../sessions/staged-ends'
 import type { CategoryRules, ClassRule, DivisionRule, FaceRule } from './eligibility'
-import { readOptedOutEntries } from './entry-privacy.store'
+import { readOppositions } from './entry-privacy.store'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration, SCORE_COLUMNS, type SessionPlaces } from './registration'
 import type { Club, RegistrationBook } from './registration-book'
 import { writeRegistrationBook } from './registration-book.writer'
@@ -71,7 +71,7 @@ export async function readRegistrationBook(
     registrations,
     archers: groupBy(registrations, ({ EnCode }) => folded(EnCode)),
     licences: await readLicences(db, archerCodes),
-    optedOut: await readOptedOutEntries(db, tournamentId),
+    ...(await readOppositions(db, tournamentId)),
   }
 }
 

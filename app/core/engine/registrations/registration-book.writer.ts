@@ -1,6 +1,7 @@
 import { inSlices } from '../../collections'
 import type { Database, Statement } from '../../db/database'
 import { deleteFound } from '../../db/deletion'
+import { folded } from '../../db/folded'
 import { rememberIds, takeIds } from '../../db/ids'
 import { rowOf } from '../../db/rows'
 import { type Table, ZERO_DATE_TIME } from '../../db/schema'
@@ -14,7 +15,7 @@ import { buildOdfShortname } from '../names'
 import { valuesIn } from '../rules/rule-edit'
 import { withoutRunner } from '../run-archery/relay-rows'
 import { ownedByEntry } from '../tournaments/tournament-references'
-import { publicationChoice, withoutChoice } from './entry-privacy.store'
+import { licenceChoice, publicationChoice, withoutChoice } from './entry-privacy.store'
 import { PARTICIPATION_COLUMNS } from './participation-columns'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration } from './registration'
 import { type Club, type RegistrationBook, UNSTORED } from './registration-book'
@@ -129,6 +130,22 @@ export interface BookBefore {
   optedOut: ReadonlySet<number>
 }
 
+/** Who opposes publication still does so when he comes back: until then, his licence stands for him. */
+function followLicences(db: Database, book: RegistrationBook, { registrations, optedOut }: BookBefore): Statement[] {
+  const standing = new Set(book.registrations.map(({ EnId }) => EnId))
+  const present = new Set(book.registrations.map(({ EnCode }) => folded(EnCode)))
+  for (const { EnId, EnCode } of book.registrations) {
+    if (book.opposedLicences.has(folded(EnCode))) book.optedOut.add(EnId)
+  }
+  const gone = [...registrations.values()].filter(({ EnId }) => optedOut.has(EnId) && !standing.has(EnId))
+  const left = new Set(gone.map(({ EnCode }) => folded(EnCode)).filter((licence) => licence && !present.has(licence)))
+  const back = [...book.opposedLicences].filter((licence) => present.has(licence))
+  return [
+    ...[...left].map((licence) => licenceChoice(db, book.tournamentId, licence, true)),
+    ...back.map((licence) => licenceChoice(db, book.tournamentId, licence, false)),
+  ]
+}
+
 /** Writes what has changed, and answers whether ranks may follow from it. Whoever is new has a real id from then on. */
 export async function writeRegistrationBook(
   db: Database,
@@ -159,6 +176,7 @@ export async function writeRegistrationBook(
     if (!stored.QuSession && registration.QuSession) joining.push(id)
     isRanked ||= changes.some(([column]) => RANKED.includes(column))
   }
+  const licences = followLicences(db, book, before)
   const choices = book.registrations
     .filter(({ EnId }) => book.optedOut.has(EnId) !== before.optedOut.has(EnId))
     .map(({ EnId }) => publicationChoice(db, book.tournamentId, EnId, book.optedOut.has(EnId)))
@@ -194,6 +212,7 @@ export async function writeRegistrationBook(
     ...(await insertions(db, 'Qualifications', Qualifications, await missingAmong(db, joining))),
     ...updates,
     ...choices,
+    ...licences,
   ]
   if (statements.length) await db.transaction(statements)
   return isRanked || added.length > 0 || removed.size > 0 || joining.length > 0

@@ -7,7 +7,7 @@ import { type Change, requireSeen } from '../operations/seen'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
-import { publicationChoice, readOptedOutEntries } from './entry-privacy.store'
+import { publicationChoice, readOppositions, readOptedOutEntries } from './entry-privacy.store'
 import { getParticipationFlags } from './participation-flags'
 import { place } from './placing'
 import { isInPlayedBracket } from './played-brackets'
@@ -108,7 +108,7 @@ export function createRegistrationsStore(db: Database) {
       db.exclusive(async (db) => {
         const { ToWhenFrom } = await requireTournament(db, tournamentId)
         const entries = await readRoster(db, tournamentId, { archerCode })
-        const optedOut = await readOptedOutEntries(db, tournamentId)
+        const { optedOut, opposedLicences } = await readOppositions(db, tournamentId)
         return archerCard({
           archerCode,
           entries,
@@ -120,7 +120,7 @@ export function createRegistrationsStore(db: Database) {
             [tournamentId],
           ),
           tournamentDate: ToWhenFrom,
-          publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)),
+          publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) || opposedLicences.has(folded(archerCode)),
         })
       }),
 
