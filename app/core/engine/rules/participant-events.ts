@@ -97,7 +97,9 @@ export function participantRequests({ add, remove }: ParticipantEvents, events: 
       fields: newEventFields(event, last + index + 1),
     })),
     ...remove.map(({ code }) => ({
-      ...{ action: 'delete', kind: 'individual-event', id: code },
+      action: 'delete',
+      kind: 'individual-event',
+      id: code,
       was: { shotMatches: 0 },
     })),
   ]

@@ -88,12 +88,17 @@ export function expectedDistances(row: CardRow, { layouts, count }: Planned): nu
 
 const distancesOf = (row: CardRow, planned: Planned) => DISTANCES.slice(0, expectedDistances(row, planned))
 
+/** Whether a distance is shot no longer: what stands there stays, and waits for nothing. */
+export const isOver = (distance: Distance, { count }: Pick<Planned, 'count'>) => Boolean(count) && distance > count!
+
+const statusOf = (row: CardRow, distance: Distance, planned: Planned) =>
+  isOver(distance, planned)
+    ? 'complete'
+    : distanceStatus(row, distance, distanceLayout(planned.layouts, row.QuSession, distance))
+
 /** Whether something of a card is still to be scored. */
 export const isQualificationPending = (row: CardRow, planned: Planned) =>
-  distancesOf(row, planned).some(
-    (distance) =>
-      distanceStatus(row, distance, distanceLayout(planned.layouts, row.QuSession, distance)) !== 'complete',
-  )
+  distancesOf(row, planned).some((distance) => statusOf(row, distance, planned) !== 'complete')
 
 const nameOf = ({ EnFirstName, EnName, EnCode }: CardRow) => storedName(EnFirstName, EnName) || EnCode
 
@@ -190,9 +195,9 @@ type Rules = Planned & {
 function distanceCard(
   row: CardRow,
   distance: Distance,
-  { layouts, tournament, faces, nameDistance }: Rules,
+  { tournament, faces, nameDistance, ...planned }: Rules,
 ): DistanceCard {
-  const layout = distanceLayout(layouts, row.QuSession, distance)
+  const layout = cardLayout(planned.layouts, row, distance)
   const face = faces.find(({ TfId }) => TfId === row.EnTargetFace)
   return {
     name: nameDistance(row, distance),
@@ -202,11 +207,11 @@ function distanceCard(
     gold: row[`QuD${distance}Gold`],
     xnine: row[`QuD${distance}Xnine`],
     arrowString: row[`QuD${distance}Arrowstring`],
-    ends: cardLayout(layouts, row, distance).ends,
+    ends: layout.ends,
     arrowsPerEnd: layout.arrows,
     mostPoints: scoreLimits(tournament, layout).score,
     face: face?.[`TfT${distance}`] ?? 0,
-    status: distanceStatus(row, distance, layout),
+    status: statusOf(row, distance, planned),
     confirmed: (row.QuConfirm & (2 ** distance)) !== 0,
   }
 }

@@ -113,6 +113,22 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       })
     })
 
+    test('a card shows all that was shot before there were fewer distances and ends, and nobody else waits for them', async () => {
+      const shot = { QuD1Arrowstring: FULL, QuD1Score: 360, QuD2Arrowstring: 'KKK', QuD2Score: 30, QuScore: 390 }
+      await db.transaction([
+        updateRows('Qualifications', shot, { QuId: 10_001 }),
+        updateRows('Qualifications', { ...shot, QuD2Arrowstring: '', QuD2Score: 0, QuScore: 360 }, { QuId: 10_002 }),
+        updateRows('Tournament', { ToNumDist: 1 }, { ToId: 1 }),
+        updateRows('DistanceInformation', { DiEnds: 5, DiArrows: 3 }, { DiTournament: 1 }),
+      ])
+      const { contexts } = await store.scoringContext({ ...competition, type: 'qualification', targetNo: '1' })
+      expect(contexts.slice(0, 3)).toMatchObject([
+        { score: 390, distances: [{ ends: 12, score: 360 }, { score: 30 }], status: 'completed' },
+        { score: 360, distances: [{ ends: 12 }], status: 'completed' },
+        { distances: [{ ends: 5 }], status: 'pending' },
+      ])
+    })
+
     test('the organiser’s message is shown, whatever stands beside it', async () => {
       const setTo = (MpValue: string) =>
         db.transaction([

@@ -8,7 +8,12 @@ import { byScore, categoryOf, competitionRanks } from '../../../../core/engine/r
 import { distanceStatus } from '../../../../core/engine/results/completeness'
 import { arrowsOf } from '../../../../core/engine/scoring/arrows'
 import { distanceLayout } from '../../../../core/engine/scoring/distance-rules'
-import { type CardRow, type Cards, expectedDistances } from '../../../../core/engine/zedazire/qualification-cards'
+import {
+  type CardRow,
+  type Cards,
+  expectedDistances,
+  isOver,
+} from '../../../../core/engine/zedazire/qualification-cards'
 import { personOf } from './people'
 
 /** Who has more does not shoot. */
@@ -45,7 +50,7 @@ function createReader(planned: Pick<Cards, 'layouts' | 'count'>) {
     const distances = DISTANCES.slice(0, expectedDistances(row, planned)).map((distance) => {
       const shape = shapeOf(row.QuSession, distance)
       const needed = shape.ends * shape.arrows
-      const isComplete = distanceStatus(row, distance, shape) === 'complete'
+      const isComplete = isOver(distance, planned) || distanceStatus(row, distance, shape) === 'complete'
       // A score that was typed as a whole stands for all its arrows.
       const arrows = isComplete && !isOut ? needed : arrowsOf(row[`QuD${distance}Arrowstring`]).length
       return { isComplete, perEnd: shape.arrows, arrows: needed ? Math.min(arrows, needed) : arrows }
