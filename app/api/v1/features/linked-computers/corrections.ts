@@ -1,5 +1,12 @@
 import type { Database } from '../../../../core/db/database'
-import { deleteRows, insertRow, matching, type RowValues, updateRows } from '../../../../core/db/statements'
+import {
+  deleteRows,
+  insertRow,
+  matching,
+  placeholders,
+  type RowValues,
+  updateRows,
+} from '../../../../core/db/statements'
 import { type LiveColumn, tableColumns } from '../../../../core/db/table-columns'
 import { ACL_READ_WRITE } from '../../../../core/engine/access/access-rules'
 import type { Area } from '../../../../core/engine/access/areas'
@@ -15,7 +22,7 @@ import { readBytes } from '../../../../core/node/rows-in-json'
 import { type Fields, recordOf } from '../../../../core/records'
 import { isAllowed } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
-import { requireCompetition } from './snapshot'
+import { RIGHTS, requireCompetition } from './snapshot'
 
 interface Correction {
   table?: string
@@ -24,7 +31,14 @@ interface Correction {
   set?: Fields
 }
 
-const { countryJoined, globalTables } = tournamentReferences
+const { country, countryJoined, entry, globalTables, involved } = tournamentReferences
+
+/** Columns that name people and clubs, by table, and where these stand. */
+const NAMED = [
+  [entry, 'Entries', 'EnId', 'EnTournament'],
+  [country, 'Countries', 'CoId', 'CoTournament'],
+  [involved, 'TournamentInvolved', 'TiId', 'TiTournament'],
+] as const
 
 /**
  * By how the name of a table begins; `$` ends a whole name. The first that matches counts. Judges get roles by the list
@@ -39,9 +53,11 @@ export const areaOfTable = (table: string): Area =>
   AREAS.find(([names]) => names.test(table))?.[1] ?? 'marwen.tournaments'
 
 const invalid = (message: string) => codedError('INVALID_ROWS', message, { status: 400 })
+const foreign = (table: string) => invalid(`Ligne d'une autre compétition (${table})`)
 
 const isTied = (table: string) =>
-  !globalTables.includes(table) && (tournamentColumns.has(table) || table in ownedByEntry || table in countryJoined)
+  ![...globalTables, ...RIGHTS].includes(table) &&
+  (tournamentColumns.has(table) || table in ownedByEntry || table in countryJoined)
 
 /** The values of the columns that the table has, ready to be stored. */
 const valuesFor = (columns: readonly LiveColumn[], given: Fields): RowValues =>
@@ -63,6 +79,17 @@ async function namesOwn(db: Database, tournamentId: number, table: string, row: 
   return (await db.query(sql, [row[column] ?? 0, tournamentId])).length > 0
 }
 
+/** Whether the row, as it is stored by now, names nobody of another competition. */
+async function namesNoOthers(db: Database, tournamentId: number, table: string, key: RowValues) {
+  const [row] = await db.query<RowValues>(`SELECT * FROM ${table} WHERE ${matching(key)}`, Object.values(key))
+  for (const [columns, people, id, owner] of NAMED) {
+    const ids = columns[table]?.map((column) => row?.[column] ?? 0) ?? []
+    const sql = `SELECT 1 FROM ${people} WHERE ${id} IN (${placeholders(ids)}) AND ${owner} <> ?`
+    if (ids.length && (await db.query(sql, [...ids, tournamentId])).length) return false
+  }
+  return row !== undefined
+}
+
 /** Writes one row, and answers what became of it. */
 async function correct(db: Database, tournamentId: number, { table = '', op, pk = {}, set = {} }: Correction) {
   const columns = isTied(table) ? await tableColumns(db, table) : []
@@ -80,20 +107,20 @@ async function correct(db: Database, tournamentId: number, { table = '', op, pk 
   const row = standing ?? { ...key, ...changes, ...(owner && !(owner in key) && { [owner]: tournamentId }) }
   const isOwn = owner ? Number(row[owner]) === tournamentId : await namesOwn(db, tournamentId, table, row)
   const isRight = table === 'ModulesParameters' && isForeign(String(row.MpModule), String(row.MpParameter))
-  if (!isOwn || isRight) throw invalid(`Ligne d'une autre compétition (${table})`)
+  if (!isOwn || isRight) throw foreign(table)
+
+  // What a competition leaves behind without its row would belong to whoever gets its code or id next.
+  if (table === 'Tournament' && (op === 'delete' || !standing)) throw invalid(`Table refusée : ${table}`)
 
   if (op === 'delete') {
     if (!standing) return
     await db.transaction([deleteRows(table, key)])
     return 'deleted'
   }
-  if (!standing) {
-    await db.transaction([insertRow(table, row)])
-    return 'inserted'
-  }
-  if (!Object.keys(changes).length) return
-  await db.transaction([updateRows(table, changes, key)])
-  return 'updated'
+  if (standing && !Object.keys(changes).length) return
+  await db.transaction([standing ? updateRows(table, changes, key) : insertRow(table, row)])
+  if (!(await namesNoOthers(db, tournamentId, table, key))) throw foreign(table)
+  return standing ? 'updated' : 'inserted'
 }
 
 /** Corrects rows of a competition, all or none, as far as who asks may write there. */

@@ -3,7 +3,7 @@ import { createCompetition } from '../../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useTeamServer } from '../../../../../tests/support/team'
 import { createWholeCompetition, insertTables } from '../../../../../tests/support/whole-competition'
-import { insertRows } from '../../../../core/db/statements'
+import { insertRow, insertRows } from '../../../../core/db/statements'
 import { readBytes, withBytes } from '../../../../core/node/rows-in-json'
 import { withAccountTables } from '../../lib/account-tables'
 import { createAccountsStore } from '../auth/accounts.store'
@@ -35,6 +35,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   test('a competition is handed out whole, but for what is not the business of who asks', async () => {
     const modules = ['MarwenGreffe', 'ISK-NG', 'MarwenRoles', 'MarwenField'].map((name) => parameter(name))
+    modules.push(parameter('MarwenLive', 'PublishSecret'))
     await db.transaction([
       ...insertRows('ModulesParameters', modules),
       ...insertRows('Photos', [{ PhEnId: 11, PhPhoto: 'é', PhPhotoEntered: '2027-01-01 00:00:00' }]),
@@ -44,7 +45,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       const { data, without } = await ask(person, 'GET /app/sync/tournaments/test1')
       return [data.ModulesParameters.map(({ MpModule }: { MpModule: string }) => MpModule).sort(), without.modules]
     }
-    expect(await modulesFor('organizer')).toEqual([['ISK-NG', 'MarwenField', 'MarwenGreffe'], []])
+    expect(await modulesFor('organizer')).toEqual([['ISK-NG', 'MarwenField', 'MarwenGreffe', 'MarwenLive'], []])
     expect(await modulesFor('referee')).toEqual([['MarwenField', 'MarwenGreffe'], ['ISK-NG']])
     expect(await ask('elsewhere', 'GET /app/sync/tournaments/TEST1')).toMatchObject({ code: 'FORBIDDEN' })
     expect(await ask('owner', 'GET /app/sync/tournaments/GONE')).toMatchObject({ code: 'TOURNAMENT_NOT_FOUND' })
@@ -92,6 +93,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       db,
       createCompetition({ tournamentId: 3, archers: 4, individualEvents: 1, teamEvents: 0, arrows: 36 }),
     )
+    await db.transaction([insertRow('Countries', { CoId: 5, CoTournament: 1, CoCode: 'X' })])
     const [best, second] = await db.query<{ QuId: number; QuScore: number }>(
       `SELECT QuId, QuScore FROM Qualifications JOIN Entries ON EnId = QuId WHERE EnTournament = 3 ORDER BY QuScore DESC`,
     )
@@ -105,6 +107,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await send('everywhere', score(second!.QuId, 900))).toEqual({ updated: 1, inserted: 0, deleted: 0 })
     const [ranked] = await db.query('SELECT IndRank FROM Individuals WHERE IndId = ?', [second!.QuId])
     expect(ranked).toEqual({ IndRank: 1 })
+    const venue = { table: 'Tournament', pk: { ToId: 3 }, set: { ToVenue: 'Stade' } }
+    expect(await send('everywhere', venue)).toMatchObject({ updated: 1 })
 
     expect(await send('organizer', score(best!.QuId, 1))).toMatchObject({ code: 'FORBIDDEN' })
     for (const wrong of [
@@ -112,6 +116,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       { table: 'AclUsers', pk: { AclUsUser: 'owner' }, op: 'delete' },
       { table: 'Qualifications', pk: { QuId: best!.QuId, QuScore: 1 } },
       { table: 'ModulesParameters', pk: { MpModule: 'MarwenRoles', MpParameter: 'role.x', MpTournament: 3 } },
+      { table: 'AclTemplates', pk: { AclTeTournament: 3, AclTePattern: '*' } },
+      { table: 'Tournament', pk: { ToId: 3 }, op: 'delete' },
+      { table: 'Entries', pk: { EnId: best!.QuId }, set: { EnCountry: '5' } },
+      { table: 'Individuals', pk: { IndId: 11, IndEvent: 'X', IndTournament: 3 } },
     ]) {
       expect(await send('owner', score(best!.QuId, 1), wrong)).toMatchObject({ code: 'INVALID_ROWS' })
     }

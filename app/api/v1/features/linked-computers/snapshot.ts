@@ -3,6 +3,7 @@ import { currentSqlDateTime } from '../../../../core/db/date-time'
 import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
 import type { Area } from '../../../../core/engine/access/areas'
 import { markPictures, type PictureKind, readPicture } from '../../../../core/engine/linked/pictures.store'
+import { LIVE_MODULE } from '../../../../core/engine/publication/live-link'
 import { isForeign } from '../../../../core/engine/settings/protected-parameters'
 import {
   buildTournamentExport,
@@ -15,9 +16,10 @@ import { withBytes } from '../../../../core/node/rows-in-json'
 import { isAllowed } from '../../access/caller'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
+import { isPublishSecret, preferenceAccess } from '../module-preferences/preference-access'
 
 /** Who may do what is decided here, and nowhere else. */
-const RIGHTS = ['ACL', 'AclDetails', 'AclTemplates']
+export const RIGHTS = ['ACL', 'AclDetails', 'AclTemplates']
 
 /** Modules with payments or codes, and whose business their parameters are. */
 const CONFIDENTIAL: Readonly<Record<string, Area>> = {
@@ -63,8 +65,12 @@ export async function readSnapshot(request: ApiRequest, code: string, { complete
   const tables = [...RIGHTS, ...(complete ? [] : PICTURES)]
   const modules = await closedModules(request, tournamentId)
   const whole = await buildTournamentExport(request.db, tournamentId, { complete })
+  const { isReadable } = preferenceAccess(request, LIVE_MODULE, tournamentId)
+  const hasSecret = await isReadable('PublishSecret')
   const isOpen = ({ MpModule, MpParameter }: Record<string, unknown>) =>
-    !isForeign(String(MpModule), String(MpParameter)) && !modules.includes(String(MpModule))
+    !isForeign(String(MpModule), String(MpParameter)) &&
+    !modules.includes(String(MpModule)) &&
+    (hasSecret || !isPublishSecret(String(MpParameter)))
   const shown = Object.entries(whole).flatMap(([table, rows]): [string, Rows][] => {
     if (tables.includes(table)) return []
     return [[table, table === 'ModulesParameters' && Array.isArray(rows) ? rows.filter(isOpen) : rows]]

@@ -23,6 +23,9 @@ const isFirstLaunch = async ({ tenantDb }: ApiRequest, parameters: readonly stri
   parameters.every((parameter) => FIRST_SETTINGS.includes(parameter)) &&
   !(await createAccountsStore(tenantDb).count()).admins
 
+/** Whoever has it can change the competition's live page. */
+export const isPublishSecret = (parameter: string) => folded(parameter) === folded('PublishSecret')
+
 function areaOf(module: string, isRead: boolean): string {
   const isNamed = (name: string) => folded(module) === folded(name)
   if (isNamed('MarwenPrivacy')) return isRead ? 'marwen.tournaments' : 'marwen.registrations'
@@ -46,8 +49,7 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
       if (linked) return { module: area, level: ACL_READ_WRITE, tournamentId: Number(linked) }
     }
     if (!isRead) return { module: areaOf(module, false), level: ACL_READ_WRITE, tournamentId }
-    // Whoever reads the secret could publish with it.
-    const level = folded(parameter) === folded('PublishSecret') ? ACL_READ_WRITE : ACL_READ_ONLY
+    const level = isPublishSecret(parameter) ? ACL_READ_WRITE : ACL_READ_ONLY
     return { module: areaOf(module, true), level, tournamentId: tournamentId || undefined }
   }
 
@@ -59,14 +61,18 @@ export function preferenceAccess(request: ApiRequest, module: string, tournament
     return isPermitted ? { ...need, level: ACL_READ_ONLY } : need
   }
 
+  const isReadable = async (parameter: string) =>
+    Boolean(isPublic?.(parameter)) || isAllowed(request, await easedNeed(parameter, true))
+
   return {
+    isReadable,
+
     /** The rows that who asks may read; without a right to the module, none can be asked for. */
     async readable<Row extends { parameter: string }>(rows: readonly Row[]): Promise<Row[]> {
       if (!isPublic) await requireModule(request, needOf('', true))
       const readable: Row[] = []
       for (const row of rows) {
-        if (isPublic?.(row.parameter) || (await isAllowed(request, await easedNeed(row.parameter, true))))
-          readable.push(row)
+        if (await isReadable(row.parameter)) readable.push(row)
       }
       return readable
     },
