@@ -68,9 +68,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(await amount.inputValue()).toBe('5')
     // Nobody pays for a stranger.
     await page.keyboard.type('9999999Z')
+    await page.getByRole('article').waitFor({ state: 'hidden' })
     await press(page, 'Enter', 'Enter')
     await page.getByText('Nobody matches.').waitFor()
-    expect(await page.getByRole('article').count()).toBe(0)
     await scan(page, bob)
     await amount.fill('1.250')
     await press(page, 'Enter')
@@ -165,7 +165,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     expect(first.flat().join(' ')).toContain('1 rue du Stade')
 
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
-    await page.getByRole('dialog', { name: 'Cancel this payment?' }).getByRole('button', { name: 'Cancel' }).click()
+    const question = page.getByRole('dialog', { name: 'Cancel this payment?' })
+    await question.getByText(club!).waitFor()
+    await question.getByRole('button', { name: 'Cancel the payment' }).click()
     await page.getByText('cancelled', { exact: false }).first().waitFor()
     const collect = page.getByRole('button', { name: 'Collect for the club' })
     await collect.waitFor()
@@ -178,4 +180,22 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.locator('[data-key^="club:"] [data-person]').filter({ hasText: 'To pay · €12.00' }).waitFor()
     expect(await page.getByLabel('Amount').inputValue()).toBe('12,00')
   })
+
+  test.runIf(edition === 'web')(
+    'of two desks that take the same money, the one without a network is told',
+    async () => {
+      const page = await openPage()
+      await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+      await openScreen(page, '/greffe', 'Registration desk')
+      await scan(page, max)
+      await page.context().setOffline(true)
+      await page.getByRole('button', { name: 'Collect' }).click()
+      await page.getByRole('article').getByText('Cash').waitFor()
+      const payment = { amountCents: 1200, payer: { kind: 'person', key: max.licence } } as const
+      await withDatabase((db) => createGreffeStore(db).savePayment(1, 'other2', { payment }))
+      await page.context().setOffline(false)
+      await page.getByText(/has paid €12.00 too much/).waitFor()
+      await page.locator('[data-role=list]').getByText('€12.00 too much').waitFor()
+    },
+  )
 })

@@ -3,7 +3,7 @@ import { licenceOf } from '../../core/engine/names'
 import { type Html, html } from '../../core/ui/html'
 import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
-import { renderExcess, statusPill } from './person.view'
+import { excessPill, renderExcess, statusPill } from './person.view'
 import { personName } from './texts'
 
 const checkMark = (isThere: boolean) => html`<span class="greffe-mark" aria-hidden="true">${isThere && '✓'}</span>`
@@ -33,18 +33,22 @@ const summary = ({ checkedIn, people }: LedgerClub, { i18n }: GreffeViewModel) =
 
 export function clubRow(club: LedgerClub, vm: GreffeViewModel, isOpen = false): Html {
   const { t } = vm.i18n
-  const { code, name, balanceCents } = club
+  const { code, name, balanceCents, people } = club
+  const state = () => {
+    if (balanceCents > 0) {
+      return html`<span class="mw-pill mw-pill--danger">${t('greffe.status.due', { amount: vm.money(balanceCents) }, 'To pay · {amount}')}</span>`
+    }
+    return balanceCents < 0 && !people.some(({ unpriced }) => unpriced)
+      ? excessPill(vm, balanceCents)
+      : html`<span class="mw-pill mw-pill--success">${t('greffe.status.paid', 'Paid')}</span>`
+  }
   return html`
     <button class="mw-list__item" type="button" data-club="${code}" ${isOpen && html`aria-current="true"`}>
       <span class="mw-list__text">
         <span class="mw-list__title">${name}</span>
         <span class="mw-list__note">${summary(club, vm)}</span>
       </span>
-      ${
-        balanceCents > 0
-          ? html`<span class="mw-pill mw-pill--danger">${t('greffe.status.due', { amount: vm.money(balanceCents) }, 'To pay · {amount}')}</span>`
-          : html`<span class="mw-pill mw-pill--success">${t('greffe.status.paid', 'Paid')}</span>`
-      }
+      ${state()}
     </button>`
 }
 

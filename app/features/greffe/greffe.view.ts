@@ -224,6 +224,9 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   const keysShown = () =>
     view.mode === 'clubs' ? vm.visibleClubs().map(({ code }) => code) : vm.visiblePeople().map(({ key }) => key)
 
+  /** Whether who is open is among those whom the search finds. */
+  const isSought = ({ key }: Selected) => keysShown().includes(key) || vm.holders().of(view.query)?.key === key
+
   /** Answers whether that was somebody else than who is open. */
   function openOther(found?: LedgerPerson | LedgerClub): boolean {
     if (!found) return false
@@ -239,7 +242,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     detail,
     hasOpen: () => panes.classList.contains('has-open'),
     /** A barcode reader types the licence and presses Enter, wherever the focus is. */
-    openLicence: (typed) => openOther(vm.withLicence(typed)),
+    openLicence: (typed) => openOther(vm.holders().of(typed)),
     takeScan(field) {
       const found = takeOutLicence(field, vm)
       // What is left of a note is saved before another archer is open.
@@ -250,10 +253,6 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
       const [only, ...others] = view.mode === 'clubs' ? vm.visibleClubs() : vm.visiblePeople()
       return others.length === 0 && openOther(only)
     },
-    isSought: () =>
-      view.selected !== undefined &&
-      (keysShown().includes(view.selected.key) || vm.withLicence(view.query)?.key === view.selected.key),
-    close: () => open(),
     openNext(step) {
       const keys = keysShown()
       const at = keys.indexOf(view.selected?.key ?? '')
@@ -264,7 +263,10 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
 
   on(container, 'input', '[data-role=search]', ({ value }) => {
     view.query = value
-    drawList()
+    const { selected } = view
+    // Else the buttons beside the list would be about somebody else than it shows.
+    if (selected && !(value.trim() && isSought(selected))) open()
+    else drawList()
   })
   on<HTMLElement>(container, 'click', '[data-mode]', ({ dataset }) => {
     view.mode = dataset.mode as typeof view.mode
@@ -338,11 +340,11 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     const isSure = await openConfirmDialog({
       i18n,
       title: t('greffe.confirm.cancelTitle', 'Cancel this payment?'),
-      message: t(
+      message: `${payment.payer.label} · ${vm.money(payment.amountCents)}\n\n${t(
         'greffe.confirm.cancelMessage',
         'It stays in the history, marked as cancelled, and the balance is reopened.',
-      ),
-      confirmLabel: t('greffe.actions.cancelPayment', 'Cancel'),
+      )}`,
+      confirmLabel: t('greffe.confirm.cancel', 'Cancel the payment'),
       cancelLabel: t('greffe.confirm.keep', 'Keep it'),
       danger: true,
       // A barcode reader ends with Enter, also while this is open.
@@ -369,7 +371,9 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
 
   whileShown(container, window, 'mw:locks-changed', draw)
   vm.onChange(container, draw)
+  vm.onChange(container, vm.tellExcess)
   vm.follow(container)
   draw()
+  vm.tellExcess()
   focus.back()
 }

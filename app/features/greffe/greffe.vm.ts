@@ -11,16 +11,18 @@ import {
   strayPayments,
 } from '../../core/engine/greffe/ledger'
 import { formatCents, newRecordId, parseAmount, writeAmount } from '../../core/engine/greffe/money'
-import type { DeskConfig, Payment, PaymentMethod } from '../../core/engine/greffe/records'
+import type { DeskConfig, NewPayment, Payment, PaymentMethod } from '../../core/engine/greffe/records'
 import { participantOperations } from '../../core/engine/registrations/participants.operations'
 import { isCoded } from '../../core/errors'
 import { languageOf } from '../../core/i18n/days'
 import { failureText } from '../../core/i18n/failures'
 import { normalizeSearchText, searchFor } from '../../core/search'
+import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { keptByCompetition } from '../../core/ui/kept'
 import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { ServiceLocator } from '../../core/ui/services'
+import { createHolders } from './holders'
 import { syncPayments } from './online-sync'
 import { personName } from './texts'
 import { type Desk, unsaved } from './unsaved'
@@ -84,10 +86,18 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
   const view = keptView(tournamentId)
   const participantsSync = locator.get('participantsSync')
   const drafts = new Map<string, Draft>()
+  /** The payments that were taken here and may prove to be too much once all desks know of each other. */
+  const taken = keptDrafts<true>('taken-payments', tournamentId, competition.user)
   let isSyncing = false
 
   /** What follows from all that was read, until it changes. */
-  let reading: { of: Desk['bundle']; bundle: Desk['bundle']; ledger: GreffeLedger; texts: Map<LedgerPerson, string> }
+  let reading: {
+    of: Desk['bundle']
+    bundle: Desk['bundle']
+    ledger: GreffeLedger
+    texts: Map<LedgerPerson, string>
+    holders: ReturnType<typeof createHolders>
+  }
   function read() {
     if (reading?.of === state.bundle) return reading
     const bundle = withDocuments(state.bundle)
@@ -96,7 +106,8 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       person,
       normalizeSearchText(`${person.name} ${person.code} ${person.club.name} ${person.club.code}`),
     ])
-    reading = { of: state.bundle, bundle, ledger, texts: new Map(texts) }
+    const holders = createHolders(bundle, ledger)
+    reading = { of: state.bundle, bundle, ledger, texts: new Map(texts), holders }
     return reading
   }
   const ledger = () => read().ledger
@@ -105,6 +116,8 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     formatCents(cents, state.bundle.tournament?.currency ?? 'EUR', languageOf(i18n.getLocale()))
   const personOf = (key: string) => ledger().people.find((person) => person.key === key)
   const clubOf = (code: string) => ledger().clubs.find((club) => club.code === code)
+  const payerOf = ({ kind, key }: Pick<Payment['payer'], 'kind' | 'key'>) =>
+    kind === 'club' ? clubOf(key) : personOf(key)
   const keyOf = ({ kind, key }: Selected) => `${kind}:${key}`
 
   /** Without a network, the header says from when the screen is. */
@@ -122,15 +135,6 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     }
   }
 
-  /** Money that was taken is recorded whoever was quicker: then somebody has to give it back. */
-  function tellExcess({ kind, key }: Selected) {
-    const payer = kind === 'club' ? clubOf(key) : personOf(key)
-    if (!payer || payer.balanceCents >= 0) return
-    const name = 'people' in payer ? payer.name : personName(payer)
-    const amount = money(-payer.balanceCents)
-    toastService.warning(t('greffe.feedback.tooMuch', { name, amount }, '{name} has paid {amount} too much.'))
-  }
-
   function draftOf(selected: Selected): Draft {
     const known = drafts.get(keyOf(selected))
     if (known) return known
@@ -140,9 +144,15 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     return draft
   }
 
-  const savePayment = (id: string, payment: Parameters<typeof greffe.savePayment>[2]['payment'], name: string) =>
+  const savePayment = (
+    id: string,
+    payment: NewPayment,
+    name: string,
+    onStored?: (answer: { payment: Payment }) => void,
+  ) =>
     saveService.save('greffe', 'savePayment', [tournamentId, id, { payment }], {
       label: `${name} · ${money(payment.amountCents)}`,
+      onStored,
     })
 
   return {
@@ -161,13 +171,14 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     isSyncing: () => isSyncing,
 
     visiblePeople() {
-      const { ledger, texts } = read()
+      const { ledger, texts, holders } = read()
       const isFound = searchFor(view.query)
+      const holder = holders.of(view.query)
       return ledger.people.filter(
         (person) =>
           FILTERS[view.filter](person) &&
           (!view.session || person.departures.some(({ session }) => session === view.session)) &&
-          isFound(texts.get(person)!),
+          (person === holder || isFound(texts.get(person)!)),
       )
     },
 
@@ -185,17 +196,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       if (selected) view.mode = selected.kind === 'club' ? 'clubs' : 'people'
     },
 
-    /** Who has the licence that was scanned or typed; nothing where nobody has. */
-    withLicence(typed: string) {
-      const code = typed.trim().toUpperCase()
-      return code ? ledger().people.find((person) => person.code.trim().toUpperCase() === code) : undefined
-    },
-
-    /** Whose licence was scanned into a field behind what stood there. */
-    endingInLicence(text: string) {
-      const typed = text.trim().toUpperCase()
-      return ledger().people.find(({ code }) => code.trim().length > 4 && typed.endsWith(code.trim().toUpperCase()))
-    },
+    holders: () => read().holders,
 
     selectedPerson: () => (view.selected?.kind === 'person' ? personOf(view.selected.key) : undefined),
     selectedClub: () => (view.selected?.kind === 'club' ? clubOf(view.selected.key) : undefined),
@@ -267,7 +268,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     /** Takes the money of the form. Answers whether it could be read. */
     collect(selected: Selected, typed: string): boolean {
       const draft = draftOf(selected)
-      const payer = selected.kind === 'club' ? clubOf(selected.key)! : personOf(selected.key)!
+      const payer = payerOf(selected)!
       const amountCents = parseAmount(typed)
       draft.isUnreadable = !amountCents || amountCents > MOST_TIMES_DUE * payer.dueCents
       if (!amountCents || draft.isUnreadable) return false
@@ -279,9 +280,30 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       const members = 'people' in payer && selfPayers.size ? payer.people.map((person) => person.key) : undefined
       const people = members?.filter((member) => !selfPayers.has(member))
       const payment = { at, amountCents, method, reference, payer: { ...selected, label }, people }
-      const saving = savePayment(id, payment, name)
-      follow(saving, t('greffe.feedback.paid', 'Payment recorded.')).then(() => tellExcess(selected))
+      taken.set(id, true)
+      const saving = savePayment(id, payment, name, ({ payment }) => {
+        if (payment.tooMuch) refresh()
+        // What a linked computer has stored may still come second on the web.
+        else if (!locator.get('syncCoordinator')?.status().linked) taken.set(id, undefined)
+      })
+      follow(saving, t('greffe.feedback.paid', 'Payment recorded.'))
       return true
+    },
+
+    /**
+     * Money that was taken is recorded whoever was quicker: then somebody has to give it back. Of two desks, the one whose
+     * payment comes second is told, be it hours later.
+     */
+    tellExcess() {
+      for (const { id, tooMuch, payer: by } of state.bundle.payments) {
+        if (!tooMuch || !taken.get(id)) continue
+        taken.set(id, undefined)
+        const payer = payerOf(by)
+        if (!payer || payer.balanceCents >= 0) continue
+        const name = 'people' in payer ? payer.name : personName(payer)
+        const amount = money(-payer.balanceCents)
+        toastService.warning(t('greffe.feedback.tooMuch', { name, amount }, '{name} has paid {amount} too much.'))
+      }
     },
 
     cancelPayment(payment: Payment) {

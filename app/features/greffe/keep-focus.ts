@@ -6,16 +6,12 @@ interface Desk {
   detail: HTMLElement
   /** Whether somebody is open. */
   hasOpen: () => boolean
-  /** Opens the archer of a licence; false where nobody has it, or who does is open. */
+  /** Opens the archer of a licence or badge; false where nobody has it, or who does is open. */
   openLicence: (typed: string) => boolean
-  /** Takes a licence out of a field that the reader has typed into, and answers it. */
+  /** Takes a licence or badge out of a field that the reader has typed into, and answers the licence. */
   takeScan: (field: HTMLInputElement) => string | undefined
   /** Opens what the search has found, where that is one alone and not open yet. */
   openOnly: () => boolean
-  /** Whether who is open is among those whom the search has found. */
-  isSought: () => boolean
-  /** Leaves who is open. */
-  close: () => void
   /** Opens the next in the list, or the one before. */
   openNext: (step: 1 | -1) => void
 }
@@ -25,7 +21,7 @@ interface Desk {
  * who was found, and once more goes on to the next thing to do with him.
  */
 export function keepFocus(container: HTMLElement, desk: Desk) {
-  const { search, detail, hasOpen, openLicence, takeScan, openOnly, isSought, close, openNext } = desk
+  const { search, detail, hasOpen, openLicence, takeScan, openOnly, openNext } = desk
   /** Where the focus would open a keyboard over half of the screen. */
   const isTouched = matchMedia('(pointer: coarse)')
   /** The step of the open archer that its user was at and left. */
@@ -60,9 +56,7 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
     const isTyped = search.value.trim() !== ''
     if (!isTyped || (hasOpen() && !isSeeking)) return goOn()
     // A licence that is read twice presses nothing, though some readers end with two Enters.
-    const hasOpened = openLicence(search.value) || openOnly()
-    // Whoever was there before is not the one whose licence was read.
-    if (!hasOpened && !isSought()) close()
+    if (!openLicence(search.value)) openOnly()
     isSeeking = false
     passed = 0
     search.select()
@@ -83,6 +77,11 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
       openNext(event.key === 'ArrowDown' ? 1 : -1)
       passed = 0
       isSeeking = false
+    }
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      search.value = ''
+      search.dispatchEvent(new Event('input', { bubbles: true }))
     }
     if (event.key !== 'Enter') return
     // Else it would press what it leads to.

@@ -11,6 +11,9 @@ import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments, timeOf } from './payments.view'
 import { documentLabel, personName, placeOf, rankLabel, sessionLabel } from './texts'
 
+export const excessPill = ({ i18n: { t }, money }: GreffeViewModel, balanceCents: number): Html =>
+  html`<span class="mw-pill mw-pill--warning">${t('greffe.tooMuch', { amount: money(-balanceCents) }, '{amount} too much')}</span>`
+
 /** What somebody owes, in a word or two. */
 export function statusPill({ status, balanceCents, unpriced }: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
@@ -20,6 +23,8 @@ export function statusPill({ status, balanceCents, unpriced }: LedgerPerson, vm:
   if (status === 'free' && unpriced && hasPrices) {
     return html`<span class="mw-pill mw-pill--warning">${t('greffe.unpriced', 'No tariff')}</span>`
   }
+  // Without a tariff, nobody knows what was too much.
+  if (balanceCents < 0 && !unpriced) return excessPill(vm, balanceCents)
   if (status === 'paid') return html`<span class="mw-pill mw-pill--success">${t('greffe.status.paid', 'Paid')}</span>`
   if (status === 'free') return html`<span class="mw-pill">${t('greffe.status.free', 'Nothing to pay')}</span>`
   if (status === 'exempt') return html`<span class="mw-pill">${t('greffe.status.exempt', 'Exempt')}</span>`
@@ -141,11 +146,11 @@ function renderPaid(person: LedgerPerson, vm: GreffeViewModel): Html {
 }
 
 /** Stays until the money is given back and the payment corrected: else the box would hold less than was collected. */
-export const renderExcess = ({ i18n: { t }, money }: GreffeViewModel, balanceCents: number): Html | false =>
+export const renderExcess = (vm: GreffeViewModel, balanceCents: number): Html | false =>
   balanceCents < 0 &&
   html`
-    <p><span class="mw-pill mw-pill--warning">${t('greffe.tooMuch', { amount: money(-balanceCents) }, '{amount} too much')}</span></p>
-    <p class="mw-muted">${t('greffe.tooMuchHint', 'Once it is given back, cancel the payment and record the right amount.')}</p>`
+    <p>${excessPill(vm, balanceCents)}</p>
+    <p class="mw-muted">${vm.i18n.t('greffe.tooMuchHint', 'Once it is given back, cancel the payment and record the right amount.')}</p>`
 
 function renderWelcome(person: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n

@@ -56,6 +56,18 @@ describe.each(DIALECTS)('the desk on %s', (dialect) => {
     expect([payments, config.tariffs]).toEqual([[cancelled], TARIFFS.tariffs])
   })
 
+  test('of two who take the same money, the second one is told', async () => {
+    const [{ code, balanceCents }] = (await readDesk(db, 1)).ledger.clubs as [LedgerClub]
+    const byClub = { payment: { amountCents: balanceCents, payer: { kind: 'club', key: code } } } as const
+    const taken = [
+      await store.savePayment(1, 'anna01', byAnna(2000)),
+      await store.savePayment(1, 'anna02', byAnna(2000)),
+      await store.savePayment(1, 'club01', byClub),
+      await store.savePayment(1, 'anna01', byAnna(2000)),
+    ]
+    expect(taken.map(({ payment }) => payment.tooMuch)).toEqual([undefined, true, true, undefined])
+  })
+
   test('what is no payment is refused, and leaves nothing', async () => {
     const refused = { status: 400 }
     expect(() => store.savePayment(1, 'X', byAnna(1))).toThrow()

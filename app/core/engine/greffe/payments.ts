@@ -91,6 +91,7 @@ export function completePayment(id: string, given: NewPayment, ledger: GreffeLed
     ...(externalId && { externalId }),
     ...(sessions && { sessions }),
     ...(by && { by }),
+    ...(found && amountCents > found.balanceCents && { tooMuch: true }),
     ...(cancelledAt && { cancelledAt }),
     ...(cancelledBy && { cancelledBy }),
   }

@@ -89,6 +89,8 @@ export interface Payment {
   sessions?: number[]
   /** The login of who took it. */
   by?: string
+  /** More than was left to pay once it got here, such as after a payment at another desk. */
+  tooMuch?: true
   /** It stays, and counts for nothing. */
   cancelledAt?: string
   cancelledBy?: string
