@@ -45,6 +45,7 @@ export function useWebServer(db: Database, { databases, ...options }: ServerOpti
       databases: {
         folder,
         tenant: () => db,
+        makeFile: async () => {},
         offline: () => db,
         alone: (_connection, work) => work(),
         share: (start) => start(),

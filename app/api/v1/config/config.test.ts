@@ -39,6 +39,19 @@ test('a tenant may live in a file, which gets the full schema', async () => {
   expect(await databases.tenant(readConfig(), '').query('SELECT PhId FROM Phases WHERE PhId = 0')).toHaveLength(1)
 })
 
+test('a file that was lost is not made anew where it has copies, unless somebody sets the server up', async () => {
+  configure('{"dbTenants":{"default":{"dsn":"sqlite:trial.sqlite"}}}')
+  const file = join(folder, 'trial.sqlite')
+  mkdirSync(join(folder, 'backups/CUP'), { recursive: true })
+  writeFileSync(join(folder, 'backups/CUP/CUP_2027.sqlite'), '')
+  const open = () => databases.tenant(readConfig(), '')
+  expect(open).toThrow(file)
+  writeFileSync(file, '')
+  expect(open).toThrow(expect.objectContaining({ fatal: true }))
+  await databases.makeFile(readConfig().dbTenants.default!)
+  expect(await open().query('SELECT * FROM Tournament')).toEqual([])
+})
+
 test('a change of the local file holds from the next request on', async () => {
   configure('{"dbTenants":{"default":{"dsn":"sqlite:a.sqlite"},"club":{"dsn":"sqlite:b.sqlite"}}}')
   const first = databases.tenant(readConfig(), 'club')

@@ -1,10 +1,10 @@
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Database } from '../../../core/db/database'
 import type { OpenDatabase } from '../../../core/db/drivers/connection'
 import { OWN_TABLES, openMariaDb } from '../../../core/db/drivers/mariadb'
 import { codedError } from '../../../core/errors'
 import type { ApiConfig, TenantConnection } from './config'
-import { openOfflineStore, openTrialFile } from './sqlite-files'
+import { openOfflineStore, openTrialFile, requireContent } from './sqlite-files'
 
 /** `host=db;port=3306` as a record. */
 const pairsOf = (text: string): Record<string, string> =>
@@ -26,11 +26,10 @@ export function databaseOf(connection: TenantConnection) {
   return JSON.stringify([host, port, socketPath, database])
 }
 
-function openTenant(connection: TenantConnection, appFolder: string) {
-  const file = /^sqlite:(.*)/s.exec(connection.dsn)?.[1]
-  return file === undefined
-    ? openMariaDb(mariaDbOptions(connection), OWN_TABLES)
-    : openTrialFile(resolve(appFolder, file))
+/** The file of a connection that needs no database server. */
+function fileOf({ dsn }: TenantConnection, appFolder: string) {
+  const file = /^sqlite:(.*)/s.exec(dsn)?.[1]
+  return file === undefined ? undefined : resolve(appFolder, file)
 }
 
 /** Not a connection's name. */
@@ -46,6 +45,10 @@ const DEFAULT_TENANT = 'default'
 /** The tenant that an id means: `default` unless it is configured. */
 export const tenantNamed = ({ dbTenants }: ApiConfig, id: string) =>
   Object.hasOwn(dbTenants, id) ? id : DEFAULT_TENANT
+
+/** Below the folder of all data, that of one installation. */
+export const folderOf = (folder: string, tenant: string) =>
+  tenant === DEFAULT_TENANT ? folder : join(folder, 'tenants', encodeURIComponent(tenant))
 
 /** The server's databases. Each opens when a request first asks for it and then serves all requests. */
 export function createDatabases(appFolder: string, folder = appFolder) {
@@ -73,7 +76,17 @@ export function createDatabases(appFolder: string, folder = appFolder) {
       if (closed.size && closed.has(databaseOf(connection))) throw beingReplaced()
       const name = names.get(connection) ?? JSON.stringify(connection)
       names.set(connection, name)
-      return once(name, () => openTenant(connection, appFolder))
+      return once(name, () => {
+        const file = fileOf(connection, appFolder)
+        if (file === undefined) return openMariaDb(mariaDbOptions(connection), OWN_TABLES)
+        requireContent(file, join(folderOf(folder, tenantNamed(config, id)), 'backups'))
+        return openTrialFile(file)
+      })
+    },
+
+    /** Makes the file of a connection, whatever was there before. */
+    async makeFile(connection: TenantConnection) {
+      await openTrialFile(fileOf(connection, appFolder)!).close()
     },
 
     /** Works on a database while nobody else is let in. What others have under way there ends. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import type { OpenDatabase } from '../../../core/db/drivers/connection'
@@ -17,6 +17,14 @@ function serve(handle: Sqlite.Database): OpenDatabase {
 
 /** A file that holds the whole schema, for trying the web edition out without a database server. */
 export const openTrialFile = (file: string) => serve(openSqliteFile(file))
+
+/** Refuses an empty file in place of one that has copies: whoever came first would own the new one, and them. */
+export function requireContent(file: string, copies: string) {
+  const isEmpty = !statSync(file, { throwIfNoEntry: false })?.size
+  if (!isEmpty || !existsSync(copies) || !readdirSync(copies, { recursive: true }).join().includes('.sqlite')) return
+  const words = `${file} is lost or empty, but ${copies} has copies of what it held. Put the file back from a copy of the disk. Where there is none, move that folder away, create the owner's account anew, move the folder back, and go back to the copies in the settings.`
+  throw Object.assign(new Error(words), { fatal: true })
+}
 
 /** The server's own small store, for requests that ask to work offline. An existing file is used as it stands. */
 export function openOfflineStore(file: string) {

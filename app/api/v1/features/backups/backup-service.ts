@@ -14,7 +14,7 @@ import { createKitFiles, readKitManifest } from '../../../../core/node/backup/ki
 import { orDiskFull } from '../../../../core/node/disk-full'
 import { inThread } from '../../../../core/node/in-thread'
 import { versionOf } from '../../../../core/node/release'
-import type { Databases } from '../../config/databases'
+import { type Databases, folderOf } from '../../config/databases'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
 import { outdateTold } from '../companion/told-cards'
@@ -26,7 +26,7 @@ const HOUR = 60 * 60 * 1000
 
 function openFolders(folder: string, tenant: string) {
   const edition = webEdition(versionOf())
-  const own = tenant === 'default' ? folder : join(folder, 'tenants', encodeURIComponent(tenant))
+  const own = folderOf(folder, tenant)
   const queue = createQueue()
   return {
     copies: createCopyFiles(join(own, 'backups'), edition),

@@ -93,8 +93,9 @@ export function chooseDatabase(
 }
 
 /** Takes a file into use, for who wants to look around before there is a database server. */
-export function startTrial(request: ApiRequest) {
+export async function startTrial(request: ApiRequest) {
   if (!request.config.isFirstRun) throw alreadySetUp()
+  await request.databases.makeFile(TRIAL)
   store(request, TRIAL)
   return { ok: true, seeded: true }
 }
