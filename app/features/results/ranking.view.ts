@@ -1,8 +1,8 @@
 import { compareCodes } from '../../core/collections'
 import { archerName, categoryCode, categoryName } from '../../core/engine/names'
 import { irmMark } from '../../core/engine/ranking/irm'
-import { liveRanking } from '../../core/engine/ranking/live-ranking'
 import { categoryOf } from '../../core/engine/ranking/ranking'
+import { shownRanking } from '../../core/engine/ranking/shown-ranking'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
@@ -76,7 +76,7 @@ function categoryNames({ lists: { divisions, classes } }: ResultsViewModel): Nam
 
 /** The categories as lists to be drawn; further attempts stand last. */
 function rankingLists({ state, isBeursault, i18n: { t } }: ResultsViewModel, names: Names) {
-  const categories = liveRanking(state.archers, isBeursault)
+  const categories = shownRanking(state.archers, isBeursault)
     .map((category) => {
       const { division, archerClass } = category
       const key = categoryOf(division, archerClass)

@@ -12,8 +12,8 @@ import type {
 import { BEURSAULT_TYPE } from '../beursault/beursault'
 import { archerName, licenceOf, targetLabel } from '../names'
 import { losesRank } from '../ranking/irm'
-import { liveRanking } from '../ranking/live-ranking'
 import { type SettledRank, withSettledRanks } from '../ranking/settled-ranks'
+import { shownRanking } from '../ranking/shown-ranking'
 
 /** What archers are made of, by the names of the bundle's lists. */
 export const PARTICIPANT_COLUMNS = {
@@ -67,7 +67,7 @@ function placesOf(
     const shot = qualifications.get(entry.EnId)
     return shot ? [Object.assign({}, entry, shot, { IrmShowRank: Number(!losesRank(shot.QuIrmType)) })] : []
   })
-  const categories = liveRanking(withSettledRanks(rows, settled_ranks), tournament?.ToType === BEURSAULT_TYPE)
+  const categories = shownRanking(withSettledRanks(rows, settled_ranks), tournament?.ToType === BEURSAULT_TYPE)
   return new Map(categories.flatMap(({ ranking }) => ranking.map(({ entry, rank }) => [entry.EnId, rank])))
 }
 

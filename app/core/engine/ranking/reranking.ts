@@ -9,10 +9,10 @@ import type {
   TeamsRow,
 } from '../../db/schema'
 import { alignRows, type RowValues, updateRows } from '../../db/statements'
-import { type QualificationRanks, rankDivClass } from './category-ranking'
 import { type BracketSlot, behindDraw, holdsOthers, isDrawn, isPlayed } from './drawn-brackets'
 import { buildIndividualsMembership, computeEventRanking, shootOffSituationChanged } from './event-ranking'
 import { categoryOf, type RankingEntry } from './ranking'
+import { type QualificationRanks, rankDivClass } from './stored-ranks'
 import { teamKey } from './team-key'
 import { rankTeamEvent, teamEventChanged } from './team-ranking'
 import { buildTeams, type Team } from './teams'

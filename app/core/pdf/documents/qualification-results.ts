@@ -3,7 +3,7 @@ import { BEURSAULT_TYPE } from '../../engine/beursault/beursault'
 import { licenceOf } from '../../engine/names'
 import { countDistances, DISTANCES, type Distance } from '../../engine/ranking/distances'
 import { irmMark, losesRank } from '../../engine/ranking/irm'
-import { liveRanking } from '../../engine/ranking/live-ranking'
+import { shownRanking } from '../../engine/ranking/shown-ranking'
 import type { Translate } from '../../i18n/i18n'
 import type { Block, DocumentDescription } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
@@ -111,7 +111,7 @@ function rankCategories(rows: readonly ArcherRow[], context: Context) {
   const entries = rows
     .map((row) => ({ ...row, IrmShowRank: Number(!losesRank(row.QuIrmType)) }))
     .sort((one, other) => getArcherDisplayName(one, labels).localeCompare(getArcherDisplayName(other, labels)))
-  const categories = liveRanking(entries, isBeursault(context))
+  const categories = shownRanking(entries, isBeursault(context))
     .map(({ division, archerClass, ranking, others }) => ({
       label: getCategoryLabel({ EnDivision: division, EnClass: archerClass }, labels),
       official: ranking,

@@ -24,7 +24,10 @@ const UNRANKED: QualificationRanks = {
 const takesPart = (entry: RankingEntry) =>
   entry.EnAthlete === 1 && entry.EnStatus <= 1 && entry.EnIndClEvent === 1 && entry.IrmShowRank === 1
 
-/** The ranks of all entries by their ids. */
+/**
+ * The ranks of all entries by their ids, as the database keeps them: Ianseo, leagues and the placement by rank read them.
+ * What people see goes by `shownRanking`.
+ */
 export function rankDivClass(entries: readonly RankingEntry[]): Map<number, QualificationRanks> {
   const results = new Map(entries.map((entry) => [entry.EnId, { ...UNRANKED }]))
   const categories = groupBy(entries.filter(takesPart), (entry) => categoryOf(entry.EnDivision, entry.EnClass))

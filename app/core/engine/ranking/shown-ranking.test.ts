@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { liveRanking } from './live-ranking'
+import { shownRanking } from './shown-ranking'
 
 const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
   ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnStatus: 0, EnIndClEvent: 1, EnIndFEvent: 1 },
@@ -8,7 +8,7 @@ const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
 })
 
 const ranksOf = (entries: ReturnType<typeof entry>[], countsHonours = false) =>
-  liveRanking(entries, countsHonours).map(({ archerClass, ranking, others }) => [
+  shownRanking(entries, countsHonours).map(({ archerClass, ranking, others }) => [
     archerClass,
     ranking.map(({ entry, rank }) => `${rank} ${entry.EnFirstName}`).join(', '),
     others.map(({ EnFirstName }) => EnFirstName).join(', '),

@@ -2,7 +2,7 @@ import { groupBy } from '../../collections'
 import type { EntriesRow, QualificationsRow } from '../../db/schema'
 import { byPoints, byScore, categoryOf, competitionRanks, hasShot, type Scored } from './ranking'
 
-type LiveEntry = Pick<
+type ShownEntry = Pick<
   EntriesRow,
   'EnId' | 'EnDivision' | 'EnClass' | 'EnFirstName' | 'EnStatus' | 'EnIndClEvent' | 'EnIndFEvent'
 > &
@@ -13,22 +13,22 @@ type LiveEntry = Pick<
     settledRank: number
   }
 
-export interface LiveRank<Entry> {
+export interface ShownRank<Entry> {
   entry: Entry
   /** 0 for whoever has not shot yet, or has no rank for good. */
   rank: number
 }
 
-export interface LiveCategory<Entry> {
+export interface ShownCategory<Entry> {
   division: string
   archerClass: string
-  ranking: LiveRank<Entry>[]
+  ranking: ShownRank<Entry>[]
   /** Further attempts of archers, which lead to no final, in the same order. */
   others: Entry[]
 }
 
 /** At a Beursault, the honours come before the points. */
-const scoredOf = (entry: LiveEntry, countsHonours: boolean): Scored => ({
+const scoredOf = (entry: ShownEntry, countsHonours: boolean): Scored => ({
   score: entry.QuScore,
   gold: entry.QuGold,
   xnine: entry.QuXnine,
@@ -36,14 +36,14 @@ const scoredOf = (entry: LiveEntry, countsHonours: boolean): Scored => ({
 })
 
 /** Whoever may not shoot any more has no place, unless a drawn bracket has settled it. */
-const mayHaveRank = ({ IrmShowRank, EnStatus, settledRank }: LiveEntry) =>
+const mayHaveRank = ({ IrmShowRank, EnStatus, settledRank }: ShownEntry) =>
   IrmShowRank === 1 && (EnStatus <= 1 || settledRank > 0)
 
-type Row = Scored & { entry: LiveEntry }
+type Row = Scored & { entry: ShownEntry }
 const byPlace = (a: Row, b: Row) => byPoints(a, b) || a.entry.settledRank - b.entry.settledRank || byScore(a, b)
 
 /** Best first, equal ones by name; behind them who is still to shoot, and last who has no rank for good. */
-function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsHonours: boolean): LiveRank<Entry>[] {
+function rankEntries<Entry extends ShownEntry>(entries: readonly Entry[], countsHonours: boolean): ShownRank<Entry>[] {
   const rows = entries.map((entry) => ({ entry, ...scoredOf(entry, countsHonours) }))
   // A shoot-off for the bracket counts more than golds; it has separated all or nobody.
   const isSettled = rows.every(
@@ -61,13 +61,16 @@ function rankEntries<Entry extends LiveEntry>(entries: readonly Entry[], countsH
 }
 
 /** Whether an archer shoots for his category's ranking; whoever has left the finals keeps the place that a draw settled. */
-const countsIn = ({ EnIndFEvent, settledRank }: LiveEntry) => EnIndFEvent === 1 || settledRank > 0
+const countsIn = ({ EnIndFEvent, settledRank }: ShownEntry) => EnIndFEvent === 1 || settledRank > 0
 
-/** The archers of each category by what is entered so far, in the order in which the categories come. */
-export function liveRanking<Entry extends LiveEntry>(
+/**
+ * The archers of each category by what is entered so far, in the order in which the categories come: what screens and
+ * papers show. What the database keeps comes from `rankDivClass`.
+ */
+export function shownRanking<Entry extends ShownEntry>(
   entries: readonly Entry[],
   countsHonours = false,
-): LiveCategory<Entry>[] {
+): ShownCategory<Entry>[] {
   const ranked = entries.filter(({ EnIndClEvent }) => EnIndClEvent)
   const categories = groupBy(ranked, ({ EnDivision, EnClass }) => categoryOf(EnDivision, EnClass))
   return [...categories.values()].map((members) => ({

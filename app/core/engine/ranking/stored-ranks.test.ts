@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { archer } from '../../../../tests/support/archer'
-import { rankDivClass } from './category-ranking'
+import { rankDivClass } from './stored-ranks'
 
 test('ranks within division, class and sub-class, and flags full ties', () => {
   const ranks = rankDivClass([
