@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cellsIn } from './csv'
+import { cellsIn, csvOf, plainText } from './csv'
 
 test.each([
   ['', ['']],
@@ -18,4 +18,15 @@ test('cells between tabs may be empty', () => {
 test('a line of nothing but quotes is read at once', () => {
   const line = 'a"'.repeat(500_000)
   expect(cellsIn(line, ';')).toEqual([line])
+})
+
+test.each<[string | number, cell: string]>([
+  ['=1+1', "'=1+1"],
+  ["'-Ada", "''-Ada"],
+  ["'t Hart", "'t Hart"],
+  ['1A-2', '1A-2'],
+  [-5, '-5'],
+])('no program runs %j, and it is read back as it was', (value, cell) => {
+  expect(csvOf([[value]]).slice(1)).toBe(cell)
+  expect(plainText(cell)).toBe(String(value))
 })

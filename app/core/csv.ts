@@ -3,14 +3,21 @@ export const MOST_COLUMNS = 64
 
 const MARK = '\uFEFF'
 
+/** What spreadsheet programs would run, or have already been kept from it. */
+const FORMULA = /^'*\s*[=+@\t-]/
+
+/** The text of a cell without the apostrophe that keeps it from running. */
+export const plainText = (cell: string) => (cell.startsWith("'") && FORMULA.test(cell) ? cell.slice(1) : cell)
+
 /** A line break would end the row for most programs, and any of these the cell. */
-function cellOf(text: string) {
-  const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
+function cellOf(value: string | number) {
+  if (typeof value === 'number') return String(value)
+  const line = (FORMULA.test(value) ? `'${value}` : value).replace(/\s*[\r\n]+\s*/g, ' ')
   return /[;,"\t]/.test(line) ? `"${line.replaceAll('"', '""')}"` : line
 }
 
-/** Rows as spreadsheet programs open them by a double click. */
-export const csvOf = (rows: readonly (readonly string[])[], separator: ';' | ',' = ';') =>
+/** Rows as spreadsheet programs open them by a double click. No text runs as a formula; a number may be below 0. */
+export const csvOf = (rows: readonly (readonly (string | number)[])[], separator: ';' | ',' = ';') =>
   MARK + rows.map((cells) => cells.map(cellOf).join(separator)).join('\r\n')
 
 /** Within quotes, a quote stands twice. */
@@ -40,8 +47,3 @@ export function cellsIn(line: string, separator: string): string[] {
   }
   return cells
 }
-
-/** A name of a person or club: an apostrophe keeps spreadsheet programs from running what somebody has registered as. */
-export const nameCell = (name: string) => (/^[=+@\t-]/.test(name) ? `'${name}` : name)
-/** The name without that apostrophe. */
-export const nameIn = (cell: string) => cell.replace(/^'(?=[=+@\t-])/, '')

@@ -1,15 +1,13 @@
-import { csvOf, nameCell } from './csv'
+import { csvOf } from './csv'
 import { buildXlsxWorkbookBytes, type Sheet } from './workbook'
 
-/** What somebody has typed must not run as a formula; a number may be below 0. */
-const csvCell = (value: Sheet['rows'][number][string]) =>
-  typeof value === 'number' ? String(value) : nameCell(String(value ?? ''))
+const csvCell = (value: Sheet['rows'][number][string]) => (typeof value === 'number' ? value : String(value ?? ''))
 
 /** A table for any program that reads spreadsheets. */
 export const csvExport = (name: string, { columns, rows }: Sheet) => ({
   filename: `${name}.csv`,
   content: csvOf(
-    [columns.map(({ header }) => csvCell(header)), ...rows.map((row) => columns.map(({ key }) => csvCell(row[key])))],
+    [columns.map(({ header }) => header), ...rows.map((row) => columns.map(({ key }) => csvCell(row[key])))],
     ',',
   ),
   mimeType: 'text/csv;charset=utf-8',

@@ -1,5 +1,5 @@
 import { groupBy } from '../../collections'
-import { csvOf, nameCell } from '../../csv'
+import { csvOf } from '../../csv'
 import { dayOf } from '../../days'
 import type { FileContent } from '../../files'
 import { placeLabel } from '../names'
@@ -86,7 +86,7 @@ export function buildExport(
       const key = `${slot}|${registration.EnCode}`
       if (!team || teams.has(key)) return []
       teams.add(key)
-      return [[`##TEAM${slot}##`, registration.EnCode, team.CoCode, nameCell(team.CoName || team.CoCode)]]
+      return [[`##TEAM${slot}##`, registration.EnCode, team.CoCode, team.CoName || team.CoCode]]
     })
   const factLines = ({ EnId, EnCode }: Registration) =>
     Object.entries(EXTRA_TYPES).flatMap(([kind, type]) => {
@@ -103,8 +103,8 @@ export function buildExport(
         registration.EnClass,
         placeLabel(registration),
         ...FLAG_FIELDS.map((flag) => String(flags[flag])),
-        nameCell(registration.EnFirstName),
-        nameCell(registration.EnName),
+        registration.EnFirstName,
+        registration.EnName,
         registration.EnSex ? 'F' : 'M',
         clubs.get(registration.EnCountry)?.CoCode ?? '',
         '',

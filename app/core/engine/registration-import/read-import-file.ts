@@ -1,4 +1,4 @@
-import { cellsIn, MOST_COLUMNS, nameIn } from '../../csv'
+import { cellsIn, MOST_COLUMNS, plainText } from '../../csv'
 import type { FileContent } from '../../files'
 import { recordOf } from '../../records'
 import { textIn } from '../../text-files'
@@ -52,14 +52,14 @@ function readDay(text: string) {
 }
 
 async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> {
-  const written = await inTurns(archers, (cells) => rowOfCells(recordOf(cells), 0))
+  const written = await inTurns(archers, (cells) => rowOfCells(recordOf(cells.map(plainText)), 0))
   const [first] = written
   const isHeader = first?.licenseNumber && first.sessionOrder && !isNumber(first.sessionOrder)
   const rows = written.slice(isHeader ? 1 : 0).filter((row) => !isExample(row))
   const parsed = parsedFrom({})
   for (const { marker, cells } of directives) {
     const [list, ...lead] = MARKERS[marker]!
-    const directive = directiveOfCells(list, recordOf([...lead, ...cells]), parsed[list].length)
+    const directive = directiveOfCells(list, recordOf([...lead, ...cells.map(plainText)]), parsed[list].length)
     ;(parsed[list] as object[]).push(directive)
   }
   return {
@@ -67,12 +67,8 @@ async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> 
     rows: rows.map((row, place) => ({
       ...row,
       rowIndex: place + 1,
-      familyName: nameIn(row.familyName),
-      givenName: nameIn(row.givenName),
-      clubName: nameIn(row.clubName),
       birthDate: readDay(row.birthDate),
     })),
-    teamDirectives: parsed.teamDirectives.map((team) => ({ ...team, teamName: nameIn(team.teamName) })),
     simpleDirectives: parsed.simpleDirectives.map((fact) =>
       fact.kind === 'DOB' ? { ...fact, value: readDay(fact.value) } : fact,
     ),

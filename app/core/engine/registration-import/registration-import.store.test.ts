@@ -92,11 +92,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(extras[0]!.EdExtra).toContain('s:7:"Address";s:18:"2 rue de l’Été";s:3:"ZIP";s:5:"45000"')
 
     // Strangers register online, and a spreadsheet program runs what looks like a formula.
-    await db.transaction([updateRows('Entries', { EnName: '=1+1' }, { EnCode: '0234567B' })])
+    await db.transaction([
+      updateRows('Entries', { EnName: '=1+1', EnCode: '=2+2' }, { EnCode: '0234567B' }),
+      updateRows('Session', { SesName: '-Matin' }, { SesOrder: 1 }),
+    ])
     const before = await everything()
     const update = { tournamentId: 1, existingMode: 'upsert', autoNormalizeParticipationFlags: false }
     const exported = await exportRegistrations(1)
-    expect(new TextDecoder().decode(exported.bytes)).toContain(";'=1+1;")
+    expect(new TextDecoder().decode(exported.bytes)).toMatch(/^'=2\+2;.*;'=1\+1;/m)
     expect((await commitImportRegistrations({ ...update, file: exported })).summary).toMatchObject({ updated: 27 })
     expect(await everything()).toEqual(before)
   })

@@ -1,4 +1,4 @@
-import { csvOf, nameCell } from '../../csv'
+import { csvOf } from '../../csv'
 import { dayOf } from '../../days'
 import type { TournamentRow } from '../../db/schema'
 import { placeLabel } from '../names'
@@ -22,11 +22,11 @@ const COLUMNS = {
   indFinEvent: ['Individual event', flag('indFinEvent')],
   teamFinEvent: ['Team event', flag('teamFinEvent')],
   mixedTeamFinEvent: ['Mixed team event', flag('mixedTeamFinEvent')],
-  familyName: ['Family name', (row) => nameCell(row.EnFirstName)],
-  givenName: ['Given name', (row) => nameCell(row.EnName)],
+  familyName: ['Family name', (row) => row.EnFirstName],
+  givenName: ['Given name', (row) => row.EnName],
   sex: ['Sex', ({ EnSex }) => (EnSex ? 'F' : 'M')],
   clubCode: ['Club', (row) => row.clubCode],
-  clubName: ['Club name', (row) => nameCell(row.clubName || row.clubShortName)],
+  clubName: ['Club name', (row) => row.clubName || row.clubShortName],
   birthDate: ['Birth date', (row) => dayOf(row.EnDob) ?? dayOf(row.EnCtrlCode) ?? ''],
   subClass: ['Subclass', (row) => row.EnSubClass],
 } satisfies Record<string, [label: string, value: (row: Listed) => string]>
