@@ -8,7 +8,7 @@ import { useFolder } from '../support/folder'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 const competition = createCompetition({ archers: 12, individualEvents: 2, arrows: 0 })
 Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
@@ -51,9 +51,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await keyboard.press('Enter')
     for (const name of ['ABEL Rose', 'ABRAM Paul']) {
       await page.getByRole('heading', { name }).waitFor()
+      await read(page)
       await keyboard.press('Enter')
       await button('Take the photo').and(page.locator(':focus')).waitFor()
       await page.waitForFunction(() => document.querySelector('video')?.videoWidth === 1280)
+      await read(page)
       await keyboard.press('Enter')
     }
     await page.getByText('2 of 12 with a photo').waitFor()

@@ -8,7 +8,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 const competition = createCompetition({ archers: 12, arrows: 0 })
 const [anne, bob, zoe, max] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
@@ -35,7 +35,10 @@ async function scan(page: Page, { licence, name }: Archer) {
 }
 
 async function press(page: Page, ...keys: string[]) {
-  for (const key of keys) await page.keyboard.press(key)
+  for (const key of keys) {
+    await read(page)
+    await page.keyboard.press(key)
+  }
 }
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
@@ -111,7 +114,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // A reader that ends with two Enters takes no money, however often a licence is read.
     for (const archer of [max, max, max, zoe, max, max]) {
       await scan(page, archer)
-      await press(page, 'Enter')
+      await page.keyboard.press('Enter')
     }
     // Nor is a stranger's licence an amount.
     await amount.focus()

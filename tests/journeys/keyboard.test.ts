@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage } = useEdition(edition, { onboarding: true })
@@ -17,6 +18,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
     await page.keyboard.press('Enter')
     await page.getByRole('radio').first().waitFor({ state: 'detached' })
+    await read(page)
     await page.keyboard.press('Enter')
     await page.locator('.onboarding').waitFor({ state: 'detached' })
 

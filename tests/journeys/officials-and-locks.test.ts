@@ -8,11 +8,13 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { read } from './support/screens'
 
 const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement!.ariaLabel ?? document.activeElement!.textContent).trim())
 
 async function press(page: Page, name: string) {
+  await read(page)
   for (let steps = 0; steps < 100; steps++) {
     if ((await focused(page)).startsWith(name)) return page.keyboard.press('Enter')
     await page.keyboard.press('Tab')

@@ -8,7 +8,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 const cardOf = (page: Page, name: string) => page.getByRole('form', { name, exact: true })
 
@@ -16,6 +16,7 @@ const print = (page: Page, name: string) =>
   readPrinted(page, () => cardOf(page, name).getByRole('button', { name: 'Print' }).click())
 
 async function download(page: Page, name: string) {
+  await read(page)
   const downloaded = page.waitForEvent('download')
   await cardOf(page, name).getByRole('button', { name: 'Download' }).click()
   const file = await downloaded

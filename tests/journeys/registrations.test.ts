@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { rowOf } from '../../app/core/db/rows'
@@ -7,7 +8,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -29,6 +30,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('option', { name: 'DUPONT Anne' }).waitFor()
     await page.keyboard.press('Enter')
 
+    async function press(control: Locator) {
+      await read(page)
+      await control.press('Enter')
+    }
     const dialog = page.getByRole('dialog', { name: 'DUPONT Anne' })
     const target = dialog.getByLabel('Target number')
     await dialog.locator('[name=target]:focus').waitFor()
@@ -39,17 +44,18 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await withDatabase((db) =>
       db.execute("UPDATE Qualifications SET QuTarget = 2, QuLetter = 'C', QuTargetNo = '10002C' WHERE QuId = 10001"),
     )
-    await page.keyboard.press('Enter')
+    await press(target)
     await dialog.getByText('Another archer has taken this place.').waitFor()
     await expectAccessible(page)
     expect(await target.inputValue()).toBe('2')
-    await dialog.getByRole('button', { name: 'D', exact: true }).press('Enter')
-    await dialog.getByRole('button', { name: /^Register / }).press('Enter')
+    await press(dialog.getByRole('button', { name: 'D', exact: true }))
+    await press(dialog.getByRole('button', { name: /^Register / }))
     await dialog.getByText('· 2D').waitFor()
     await dialog.getByLabel('Status').selectOption('Withdrawn')
-    await dialog.locator('summary', { hasText: 'More details' }).press('Enter')
-    await dialog.getByLabel('E-mail').fill('anne@example.org')
-    await page.keyboard.press('Enter')
+    await press(dialog.locator('summary', { hasText: 'More details' }))
+    const mail = dialog.getByLabel('E-mail')
+    await mail.fill('anne@example.org')
+    await press(mail)
     await page.getByText('Details saved.').waitFor()
     await expectAccessible(page)
 

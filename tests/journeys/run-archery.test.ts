@@ -3,7 +3,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { insertRaces } from '../support/races'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -48,6 +48,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Delete')
     await page.keyboard.press('Enter')
     await page.getByText('Remove the time 7:12.0?').waitFor()
+    await read(page)
     await page.keyboard.press('Escape')
     await search.focus()
 

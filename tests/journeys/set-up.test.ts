@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { useEmptyMariaDb } from '../support/empty-mariadb'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
+import { read } from './support/screens'
 
 const mariadb = useEmptyMariaDb()
 const { openPage } = useEdition('web', { setUp: true, signIn: true })
@@ -19,6 +20,7 @@ test('the first visitor of a server chooses its database, and learns later when 
   await page.locator('[name=dbName]').fill(dbName)
   await next.press('Enter')
   await page.getByRole('status').getByText('empty').waitFor()
+  await read(page)
   await page.keyboard.press('Enter')
   const firstAccount = page.locator('[data-form=setUp]')
   await firstAccount.waitFor()

@@ -200,10 +200,6 @@ export function bindPhotos(content: HTMLElement, vm: AccreditationViewModel) {
     field.select()
     if (selected()) press('open-camera')
   })
-  // One key that is held down must not photograph everybody.
-  on<HTMLElement, 'keydown'>(content, 'keydown', '[data-role=person] button', (_button, event) => {
-    if (event.repeat) event.preventDefault()
-  })
   on<HTMLElement>(content, 'click', '[data-photo-filter]', ({ dataset }) => {
     place.photos.filter = dataset.photoFilter as PhotoFilter
     vm.draw()

@@ -86,7 +86,7 @@ function renderChannel({ id, name, sides }: ChannelView, vm: DisplayViewModel): 
         html`
           <div class="mw-row">
             <button class="mw-btn mw-btn--secondary">${t('tv.saveChannel', 'Save the channel')}</button>
-            ${sides.length < MOST_AREAS && html`<button class="mw-btn mw-btn--ghost" type="button" data-split="${id}">${icon(splitIcon)}${t('tv.addArea', 'Split: add an area')}</button>`}
+            ${sides.length < MOST_AREAS && html`<button class="mw-btn mw-btn--ghost" type="button" data-split="${id}" data-once>${icon(splitIcon)}${t('tv.addArea', 'Split: add an area')}</button>`}
           </div>`
       }
     </form>`
@@ -102,7 +102,7 @@ export function renderChannels(vm: DisplayViewModel): Html {
       vm.mayWrite &&
       html`
         <div class="mw-row">
-          <button class="mw-btn mw-btn--secondary" type="button" data-role="add-channel" ${!rules.length && html`disabled`}>${t('tv.newChannel', 'New channel')}</button>
+          <button class="mw-btn mw-btn--secondary" type="button" data-role="add-channel" data-once ${!rules.length && html`disabled`}>${t('tv.newChannel', 'New channel')}</button>
           ${!rules.length && html`<span class="mw-muted">${t('tv.needRule', 'Create a screen first.')}</span>`}
         </div>`
     }`

@@ -104,7 +104,7 @@ const renderScreens = (vm: DisplayViewModel): Html => html`
   ${
     vm.mayWrite &&
     html`
-      <form class="mw-row" data-role="new-screen" autocomplete="off">
+      <form class="mw-row" data-role="new-screen" data-once autocomplete="off">
         <input class="mw-input display-name" name="name" maxlength="50" aria-label="${vm.i18n.t('tv.ruleName', 'Screen name')}" placeholder="${vm.i18n.t('tv.newRulePlaceholder', 'e.g. Hall screen')}">
         <button class="mw-btn ${vm.state.tv.rules.length ? 'mw-btn--secondary' : 'mw-btn--primary'}">${vm.i18n.t('tv.newRule', 'New screen')}</button>
       </form>`

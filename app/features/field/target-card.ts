@@ -41,7 +41,7 @@ export const renderGap = (gap: number, { t }: Translator): Html => {
   const label = t('field.addTargetHere', 'Add target here')
   return html`
     <div class="field-gap" data-place="gap:${gap}">
-      <button class="field-gap__add" type="button" tabindex="-1" data-insert="${gap}" title="${label}" aria-hidden="true">${icon(plusIcon)}</button>
+      <button class="field-gap__add" type="button" tabindex="-1" data-insert="${gap}" data-once title="${label}" aria-hidden="true">${icon(plusIcon)}</button>
     </div>`
 }
 

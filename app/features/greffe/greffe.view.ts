@@ -12,7 +12,6 @@ import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { createItems, setChildren } from '../../core/ui/items'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { searchField } from '../../core/ui/search-field'
-import { ignoreSecondTaps } from '../../core/ui/second-tap'
 import { clubRow, personRow, renderClub } from './club.view'
 import type { Filter, GreffeViewModel, Selected } from './greffe.vm'
 import { keepFocus } from './keep-focus'
@@ -166,7 +165,6 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   const [bar, figures, panes] = [find(container, 'bar'), find(container, 'figures'), find(container, 'panes')]
   const [list, detail] = [find(panes, 'list'), find(panes, 'detail')]
   const search = find<HTMLInputElement>(container, 'search')
-  ignoreSecondTaps(detail)
   const rows = createItems<string>('li')
   const person = () => vm.selectedPerson()!
   const club = () => vm.selectedClub()!
@@ -347,8 +345,6 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
       confirmLabel: t('greffe.confirm.cancel', 'Cancel the payment'),
       cancelLabel: t('greffe.confirm.keep', 'Keep it'),
       danger: true,
-      // A barcode reader ends with Enter, also while this is open.
-      isCareful: true,
     })
     if (isSure) vm.cancelPayment(payment)
     focus.back()

@@ -86,7 +86,7 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
     if (event.key !== 'Enter') return
     // Else it would press what it leads to.
     event.preventDefault()
-    if (!event.repeat) enter()
+    enter()
   })
 
   on<HTMLElement, 'keydown'>(detail, 'keydown', '*', (field, event) => {
@@ -96,7 +96,6 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
       passed = at
     }
     if (event.key !== 'Enter' || !field.matches(TEXTS)) return
-    if (event.repeat) return event.preventDefault()
     const licence = takeScan(field as HTMLInputElement)
     if (!licence) return
     event.preventDefault()

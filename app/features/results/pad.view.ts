@@ -164,7 +164,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     return html`
       <button class="mw-btn mw-btn--secondary" type="button" data-role="previous">${t('results.actions.previous', 'Previous')}</button>
       <span class="results-moves__place">${t('results.right.archerCounter', { current, total: archers.length }, '{current} / {total}')}</span>
-      <button class="mw-btn mw-btn--primary" type="button" data-role="next">${t('results.actions.next', 'Next')}</button>`
+      <button class="mw-btn mw-btn--primary" type="button" data-role="next" data-once>${t('results.actions.next', 'Next')}</button>`
   }
 
   /** Where the typing began: elsewhere it begins anew. */

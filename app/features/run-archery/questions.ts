@@ -18,5 +18,4 @@ export const confirmLoss =
             ),
       confirmLabel: i18n.t('runArchery.loss.go', 'Go on'),
       danger: true,
-      isCareful: true,
     })

@@ -121,7 +121,6 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
       message: t('runArchery.race.removeTime', { time }, 'Remove the time {time}?'),
       confirmLabel: t('runArchery.race.remove', 'Remove'),
       danger: true,
-      isCareful: true,
     })
     const stored = field === 'finish' ? 'running' : field
     if (isMeant) vm.saveAthlete(row, { [stored]: 0 }, { [stored]: row[stored] })

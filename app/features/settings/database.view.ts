@@ -151,8 +151,6 @@ function askToMove({ i18n, current }: ViewModel, { dbName }: Connection, { empty
   return openConfirmDialog({
     i18n,
     danger: true,
-    // Whoever presses Enter twice in a field moves nobody.
-    isCareful: true,
     title: t('settings.database.moveTitle', 'Move everybody to another database?'),
     message: empty ? `${consequence} ${preparation}` : consequence,
     confirmLabel: empty

@@ -7,3 +7,6 @@ export async function openScreen(page: Page, address: string, heading: string) {
   }, `#${address}`)
   await page.getByRole('heading', { level: 1, name: heading }).waitFor()
 }
+
+/** What a press has brought up is read before the next one: so soon, that counts as the second half of the first. */
+export const read = (page: Page) => page.waitForTimeout(750)

@@ -1,6 +1,7 @@
 import type { I18n } from '../../i18n/i18n'
 import { readNumber, writeNumber } from '../../i18n/typed'
 import { on } from '../dom'
+import { ignoreSecondPresses } from '../second-press'
 import { tidy, valueIn } from './read-fields'
 
 const tell = (field: HTMLElement, ...events: string[]) => {
@@ -114,6 +115,7 @@ export function initFormControls(i18n: Pick<I18n, 'getLocale'>) {
     ({ target }) => (target as Element).matches('[data-kind]') && tidy(target as HTMLInputElement, i18n.getLocale()),
     true,
   )
+  ignoreSecondPresses()
   ignoreBusyButtons()
   stepNumbers(i18n)
   openPickers(i18n)

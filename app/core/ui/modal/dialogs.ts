@@ -58,10 +58,11 @@ export function ask(parts: DialogParts, bind?: (modal: HTMLElement, close: (reas
 
 interface ConfirmOptions extends DialogTexts {
   confirmLabel?: string
+  /** Something is lost by it: Enter alone does not confirm. */
   danger?: boolean
   /** What the user types before the dialog lets them confirm. */
   requireText?: string
-  /** Enter alone confirms nothing: for questions that come unasked. */
+  /** Nor does it here: for questions that come unasked. */
   isCareful?: boolean
 }
 
@@ -84,15 +85,15 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', isCare
           </label>`,
       action: html`
         <button class="mw-btn ${danger ? 'mw-btn--danger' : 'mw-btn--primary'}" data-role="confirm" ${required && html`disabled`}>${confirmLabel}</button>`,
-      initialFocus: isCareful ? '[data-mw-modal-close=cancel]' : `[data-role=${required ? 'retyped' : 'confirm'}]`,
+      initialFocus: required
+        ? '[data-role=retyped]'
+        : danger || isCareful
+          ? '[data-mw-modal-close=cancel]'
+          : '[data-role=confirm]',
     },
     (modal, close) => {
       on(modal, 'input', '[data-role=retyped]', ({ value }) => {
         find<HTMLButtonElement>(modal, 'confirm').disabled = value.trim() !== required
-      })
-      // The second tap on what has brought the question here falls on its button, too, and answers nothing.
-      on(modal, 'click', '[data-role=confirm]', (_button, event) => {
-        if (event.detail > 1) event.preventDefault()
       })
       on(modal, 'submit', 'form', (_form, event) => {
         event.preventDefault()
@@ -112,7 +113,6 @@ export const confirmDrop = (i18n: Translator) =>
     confirmLabel: i18n.t('form.drop.confirm', 'Close without saving'),
     cancelLabel: i18n.t('form.drop.cancel', 'Go on typing'),
     danger: true,
-    isCareful: true,
   })
 
 export interface Choice<Value> {

@@ -133,16 +133,6 @@ test('tells why it closes, and stays when asked to', () => {
   expect(onClose.mock.calls).toEqual([['cancel']])
 })
 
-test('stays open for the second click of a double click, which falls beside it', () => {
-  const controller = dialog()
-  controller.open()
-  const overlay = document.querySelector('[data-mw-modal-overlay]')!
-  overlay.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
-  expect(controller.isOpen).toBe(true)
-  overlay.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
-  expect(controller.isOpen).toBe(false)
-})
-
 test.each([
   ['[data-role=confirm]', true],
   ['[data-mw-modal-close=cancel]', false],
@@ -156,15 +146,17 @@ test.each([
   expect(document.querySelector('.mw-modal')).toBeNull()
 })
 
-test('a question is not answered by the second half of the double click that has asked it', async () => {
-  const answer = openConfirmDialog({ i18n, title: 'Delete?', danger: true })
-  const button = document.querySelector('[data-role=confirm]')!
-  const press = (detail: number) =>
-    button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }))
-  press(2)
-  expect(document.querySelector('.mw-modal')).not.toBeNull()
-  press(1)
-  expect(await answer).toBe(true)
+test.each([
+  [{}, 'confirm'],
+  [{ danger: true }, 'cancel'],
+  [{ danger: true, requireText: 'OPEN-27' }, 'retyped'],
+])('a question with %j begins at its %s', async (options, place) => {
+  const answer = openConfirmDialog({ i18n, ...options })
+  vi.runAllTimers()
+  const { role, mwModalClose } = (document.activeElement as HTMLElement).dataset
+  expect(role ?? mwModalClose).toBe(place)
+  click('[data-mw-modal-close=cancel]')
+  await answer
 })
 
 test('confirms what has to be typed only once it is typed exactly', async () => {

@@ -113,20 +113,18 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     next.focus()
   }
 
-  function reasonOf(pressed: Element, clicks: number) {
+  function reasonOf(pressed: Element) {
     const trigger = pressed.closest<HTMLElement>('[data-mw-modal-close]')
     if (trigger && modal.contains(trigger)) return trigger.dataset.mwModalClose || 'dismiss'
-    // Whoever opens a dialog by a double click wants to see it.
-    const isMeant = closeOnOverlayClick && clicks < 2
-    return isMeant && pressed.matches('[data-mw-modal-overlay]') ? 'overlay' : undefined
+    return closeOnOverlayClick && pressed.matches('[data-mw-modal-overlay]') ? 'overlay' : undefined
   }
   // What else hears the press may draw another button in the place of this one.
   let reason: string | undefined
   const { signal } = listeners
   modal.addEventListener(
     'click',
-    ({ target, detail }) => {
-      reason = target instanceof Element ? reasonOf(target, detail) : undefined
+    ({ target }) => {
+      reason = target instanceof Element ? reasonOf(target) : undefined
     },
     { signal, capture: true },
   )

@@ -1,5 +1,6 @@
 import { on } from '../dom'
 import { placeBeside } from '../placement'
+import { isSecondTap } from '../second-press'
 import { cellAt, clear, confirm, erase, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
 import { cellId } from './scores.view'
 
@@ -125,7 +126,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   const pressKey = ({ dataset: { scoreKey = '' } }: HTMLElement) => act((grid) => touch(grid, scoreKey))
   on(root, 'pointerdown', '[data-score-key]', (key, event) => {
     event.preventDefault()
-    if (event.button === 0) pressKey(key)
+    if (event.button === 0 && !isSecondTap(event)) pressKey(key)
   })
   on(root, 'mousedown', '[data-score-key]', (_key, event) => event.preventDefault())
   on(root, 'click', '[data-score-key]', (key, { detail }) => {

@@ -21,6 +21,5 @@ export async function confirmLogout({ saveService, i18n }: { saveService: SaveSe
     ),
     confirmLabel: t('shell.account.logout', 'Log out'),
     danger: true,
-    isCareful: true,
   })
 }

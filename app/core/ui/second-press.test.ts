@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { ignoreSecondPresses } from './second-press'
+
+ignoreSecondPresses()
+// A screen lays out buttons of so many pixels, one beside the other.
+vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
+
+let now = 0
+function send(event: Event, target: Element) {
+  Object.defineProperty(event, 'timeStamp', { value: now })
+  target.dispatchEvent(event)
+}
+const tap = (target: Element, clientX = 30) =>
+  send(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, detail: 1 }), target)
+const key = (target: Element, name = 'Enter', repeat = false) =>
+  send(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key: name, repeat }), target)
+
+const replaceBy = (markup: string) => (button: Element) => {
+  button.outerHTML = markup
+  return document.querySelector('main')!.firstElementChild!
+}
+const say = (text: string) => (button: Element) => Object.assign(button, { textContent: text })
+const stay = (control: Element) => control
+
+test.each([
+  ['a stepper', '<button>+</button>', stay, true],
+  ['a button that now takes back what it did', '<button>Welcome</button>', say('Cancel the check-in'), false],
+  ['what has come up in its place', '<button>Delete…</button>', replaceBy('<button>Delete</button>'), false],
+  ['what calls the next archer', '<button data-once>Next</button>', stay, false],
+  ['a choice', '<input type="checkbox">', stay, false],
+])('at once after the first press, %s: %s', (_name, markup, change, isHeard) => {
+  for (const press of [tap, key]) {
+    document.body.innerHTML = `<main>${markup}</main>`
+    const heard = vi.fn()
+    for (const name of ['click', 'keydown']) document.querySelector('main')!.addEventListener(name, heard)
+    now += 10_000
+    press(document.querySelector('main')!.firstElementChild!)
+    const second = change(document.querySelector('main')!.firstElementChild!)
+    for (const wait of [40, 400, 650]) {
+      now += wait
+      press(second)
+    }
+    expect(heard).toHaveBeenCalledTimes(isHeard ? 4 : 1)
+    now += 750
+    press(second)
+    expect(heard).toHaveBeenCalledTimes(isHeard ? 5 : 2)
+  }
+})
+
+test('whoever is in a hurry tries again what he has missed, presses the next button, types, and goes on from field to field', () => {
+  document.body.innerHTML =
+    '<main><button>1A</button><button>1B</button><form><input><input><button>Save</button></form></main>'
+  const heard = vi.fn()
+  for (const name of ['click', 'keydown']) document.querySelector('main')!.addEventListener(name, heard)
+  const [one, other, save] = document.querySelectorAll('button')
+  const [score, golds] = document.querySelectorAll('input')
+  tap(document.querySelector('main')!)
+  tap(one!)
+  tap(other!, 50)
+  key(score!)
+  key(golds!)
+  key(golds!, '9')
+  key(save!)
+  expect(heard).toHaveBeenCalledTimes(7)
+  // A key that is held down presses once.
+  key(save!, 'Enter', true)
+  expect(heard).toHaveBeenCalledTimes(7)
+})
+
+test('a label passes its press on to its box, and the second one takes nothing back', () => {
+  document.body.innerHTML = '<main><label>Paid <input type="checkbox"></label></main>'
+  now += 10_000
+  for (const wait of [0, 300]) {
+    now += wait
+    tap(document.querySelector('label')!)
+    expect(document.querySelector('input')!.checked).toBe(true)
+  }
+})

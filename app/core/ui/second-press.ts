@@ -1,0 +1,108 @@
+/** So soon after a press, nobody has read what it has brought up. */
+const UNREAD_MILLISECONDS = 700
+/** In pixels. */
+const SAME_PLACE = 24
+
+const CONTROLS = 'a, button, summary, label'
+const FIELDS = 'input, select, textarea, [data-scores], [data-moves] button'
+const FORMS = 'form, [role=dialog], main'
+/** What a second press would take back, or do to whoever is next. */
+const ONCE = '[data-once], [target=_blank], summary, [type=checkbox], label:has([type=checkbox])'
+
+interface Press {
+  control: Element
+  /** What it said then: a button that says something else does something else. */
+  said: string
+  at: number
+}
+
+interface Tap extends Press {
+  x: number
+  y: number
+  /** Where the control stood. */
+  box: DOMRect
+}
+
+const saidBy = (control: Element) =>
+  control.matches(CONTROLS) ? [control.textContent, control.ariaPressed, control.ariaExpanded].join() : ''
+
+const isChanged = ({ control, said }: Press) => control.closest(ONCE) !== null || saidBy(control) !== said
+
+const controlOf = ({ target }: Event) => (target as Element).closest(CONTROLS) ?? (target as Element)
+
+let tap: Tap | undefined
+let enter: (Press & { form: Element | null }) | undefined
+
+/**
+ * Whether a mouse or finger has pressed here a moment ago, and now meets what has come up since then. Steppers and saves
+ * take every press; a control that must not says so by `data-once`.
+ */
+export function isSecondTap(event: MouseEvent): boolean {
+  if (!tap || event.timeStamp - tap.at > UNREAD_MILLISECONDS) return false
+  const control = controlOf(event)
+  if (control === tap.control) return isChanged(tap)
+  // Whoever has missed a button tries again at once.
+  if (tap.control.contains(control)) return false
+  const { clientX, clientY } = event
+  const { x, y, box } = tap
+  // Who is in a hurry presses one small button beside the other.
+  const wasThere = clientX >= box.left && clientX <= box.right && clientY >= box.top && clientY <= box.bottom
+  return wasThere && Math.hypot(clientX - x, clientY - y) < SAME_PLACE
+}
+
+/** Where Enter leads from field to field, or from an archer to his place, also those who are in a hurry. */
+const formOf = (control: Element) => (control.matches(FIELDS) ? control.closest(FORMS) : null)
+
+function isSecondEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
+  const control = target as Element
+  const isSame = control === enter?.control
+  if (repeat) return !isSame || !control.matches('textarea')
+  if (!enter || timeStamp - enter.at > UNREAD_MILLISECONDS) return false
+  return isSame ? isChanged(enter) : !enter.form || enter.form !== formOf(control)
+}
+
+function drop(event: Event) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/** Keeps the second press of a hand that trembles, or of a double click by habit, from meeting what the first has brought up. */
+export function ignoreSecondPresses() {
+  /** The field of the label that was pressed, which the browser presses at once. */
+  let passedOn: Element | null | undefined
+
+  window.addEventListener(
+    'click',
+    (event) => {
+      const { target, timeStamp: at, clientX: x, clientY: y } = event
+      const isPassedOn = target === passedOn
+      passedOn = undefined
+      // Keys press without a place.
+      if (isPassedOn || !event.detail) return
+      enter = undefined
+      if (isSecondTap(event)) {
+        // Who goes on pressing has not read it yet.
+        tap!.at = at
+        return drop(event)
+      }
+      const control = controlOf(event)
+      tap = { control, said: saidBy(control), at, x, y, box: control.getBoundingClientRect() }
+      if (control instanceof HTMLLabelElement && control.control !== target) passedOn = control.control
+    },
+    true,
+  )
+
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const control = event.target as Element
+      // Whatever is typed in between is meant for what stands there.
+      if (event.key !== 'Enter') enter = undefined
+      else if (isSecondEnter(event)) {
+        if (enter) enter.at = event.timeStamp
+        drop(event)
+      } else enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
+    },
+    true,
+  )
+}
