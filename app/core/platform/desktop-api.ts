@@ -163,6 +163,8 @@ export interface PulledTournament {
   toId: number
   /** Whether a competition here has got another id: pages have to start anew. */
   isMoved: boolean
+  /** Whether this computer goes on from its own copy, since somebody has to decide about what people build upon. */
+  isKept?: boolean
 }
 
 export interface RemoteRequest {

@@ -44,16 +44,20 @@ test('a refused change steps aside, and goes again only by a choice and over wha
   for (const QuId of [10, 20, 30]) await change([1, { QuId, QuD1Score: QuId, was: { QuD1Score: 0 } }])
   for (const stored of [{ QuD1Score: 7 }, undefined]) {
     const refusal = { code: 'SCORE_CHANGED', message: '', stored }
-    await refusals.refuse(1, 'TEST1', (await links.takeNext(1))!, { label: 'Ada', refusal })
+    const entry = (await links.takeNext(1))!
+    await refusals.refuse({ id: 1, code: 'TEST1' }, entry, refusal, async () => ({ who: 'Ada', values: {} }))
   }
   expect(await links.takeNext(1)).toMatchObject({ args: [1, { QuD1Score: 30 }] })
   expect(await links.all()).toMatchObject([{ waiting: 1, refused: 2 }])
 
   const [first, second] = await refusals.list(1)
-  expect(first).toMatchObject({ label: 'Ada', choice: null, refusal: { stored: { QuD1Score: 7 } } })
-  await refusals.choose(1, 'web')
-  await refusals.choose(1, 'local', first!.key)
-  await refusals.choose(1, null, second!.key)
+  expect(first).toMatchObject({ here: { who: 'Ada' }, choice: null, refusal: { stored: { QuD1Score: 7 } } })
+  await refusals.choose(
+    new Map([
+      [first!.key, 'local'],
+      [second!.key, null],
+    ]),
+  )
   await refusals.settle(1, 'berta')
   expect(await links.takeNext(1)).toMatchObject({ args: [1, { QuD1Score: 10, was: { QuD1Score: 7 } }], user: 'berta' })
   expect(await refusals.list(1)).toMatchObject([{ key: second!.key, choice: null }])

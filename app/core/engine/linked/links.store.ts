@@ -5,6 +5,7 @@ import { recordOf } from '../../records'
 import { type Args, type Call, entryOf, type JournalEntry, now, removal, textOf } from './journal'
 import { pairing, pairsFor } from './pairs.store'
 import { renewProvisional } from './provisional-ids'
+import { ASIDE } from './refusals.store'
 
 /** A competition that was taken from a web edition, with what that does not have yet. */
 export interface LinkedCompetition {
@@ -16,6 +17,8 @@ export interface LinkedCompetition {
   waiting: number
   /** Changes that the web has refused. */
   refused: number
+  /** How many questions these come to. */
+  questions: number
   /** Whether a newer copy of the web may take its place: nobody here goes on from what the web does not have. */
   isRenewable: boolean
 }
@@ -23,19 +26,25 @@ export interface LinkedCompetition {
 /** What people do next builds on these, such as the finals that are shot here. */
 const BUILT_UPON = ['brackets', 'finals', 'roundRobin', 'runArchery', 'teamBrackets']
 
-/** Refused changes that only wait for a decision: the web has another value, or no longer has whom they are about. */
-const APART = `(json_extract(Data, '$.refusal.stored') IS NOT NULL OR json_extract(Data, '$.refusal.code') = 'NOT_FOUND')
-  AND Repository NOT IN (${BUILT_UPON.map((domain) => `'${domain}'`)})`
+/** Refused changes that only wait for a decision: the web has something else there, or no longer has whom they are about. */
+const APART = `(
+    COALESCE(json_extract(Data, '$.refusal.stored'), json_extract(Data, '$.refusal.field'), json_extract(Data, '$.gone'))
+      IS NOT NULL
+    OR json_extract(Data, '$.refusal.code') = 'NOT_FOUND'
+  ) AND Repository NOT IN (${BUILT_UPON.map((domain) => `'${domain}'`)})`
+
+const REFUSED = `FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId AND ${ASIDE}`
 
 const COMPETITIONS = `
   SELECT ToId AS id, Tournament.ToCode AS code,
     COALESCE(MwSyncTournament.BaseUrl = (SELECT BaseUrl FROM MwSyncRemote), 0) AS isLinked,
     (SELECT COUNT(*) FROM MwSyncJournal WHERE RemoteToId = ToId) AS changes,
-    (SELECT COUNT(*) FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId) AS refused,
-    (SELECT COUNT(*) FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ToId AND ${APART}) AS apart
+    (SELECT COUNT(*) ${REFUSED}) AS refused,
+    (SELECT COUNT(DISTINCT COALESCE(json_extract(Data, '$.gone'), RowKey)) ${REFUSED}) AS questions,
+    (SELECT COUNT(*) ${REFUSED} AND ${APART}) AS apart
   FROM MwSyncTournament JOIN Tournament ON ToId = RemoteToId`
 
-type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused'> &
+type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused' | 'questions'> &
   Record<'isLinked' | 'changes' | 'apart', number>
 
 /**
@@ -66,25 +75,20 @@ export function createLinksStore(db: Database) {
       created: JournalEntry['created'],
       user: string,
       wasSent = false,
-    ) {
+    ): Promise<JournalEntry> {
       const [last] = await db.query<{ id: number }>('SELECT COALESCE(MAX(Id), 0) AS id FROM MwSyncJournal')
       const createdAt = now()
+      // A number that was free again could stand for another change in an open dialog.
+      const own = Math.max(last!.id + 1, Date.parse(createdAt))
       await db.transaction([
         insertRow('MwSyncJournal', {
-          // A number that was free again could stand for another change in an open dialog.
-          Id: Math.max(last!.id + 1, Date.parse(createdAt)),
-          ToCode: code,
-          RemoteToId: id,
-          CreatedAt: createdAt,
-          Repository: call.domain,
-          Method: call.name,
-          Args: textOf(call.args),
-          Created: JSON.stringify(created),
-          UserName: user,
-          SentAt: wasSent ? createdAt : null,
+          ...{ Id: own, ToCode: code, RemoteToId: id, CreatedAt: createdAt },
+          ...{ Repository: call.domain, Method: call.name, Args: textOf(call.args) },
+          ...{ Created: JSON.stringify(created), UserName: user, SentAt: wasSent ? createdAt : null },
         }),
         { sql: 'UPDATE MwSyncTournament SET Writes = Writes + 1 WHERE RemoteToId = ?', params: [id] },
       ])
+      return { ...call, id: own, created, user, createdAt, wasSent }
     },
 
     /** Notes that the competition was written to here, so that nothing older takes its place. */
@@ -94,7 +98,7 @@ export function createLinksStore(db: Database) {
     /** The next change to send, which counts as sent from then on. */
     async takeNext(tournamentId: number): Promise<JournalEntry | undefined> {
       const [row] = await db.query<MwSyncJournalRow>(
-        `SELECT * FROM MwSyncJournal WHERE RemoteToId = ? AND Id NOT IN (SELECT RowKey + 0 FROM MwSyncConflict)
+        `SELECT * FROM MwSyncJournal WHERE RemoteToId = ? AND Id NOT IN (SELECT RowKey + 0 FROM MwSyncConflict WHERE ${ASIDE})
          ORDER BY Id LIMIT 1`,
         [tournamentId],
       )

@@ -8,12 +8,16 @@ import { SETTINGS_MODULE_NAME } from '../settings/settings-place'
 import { codeOf, holderOf } from '../tournaments/tournament-code'
 import { ownedByEntry } from '../tournaments/tournament-references'
 import { addMissingRows, readTournamentState, replaceTournament, type Tables } from '../tournaments/tournament-state'
+import { askAgain, type Clocks, withoutTrace } from './asked-again'
 import { createLinksStore } from './links.store'
 import { pairPeople } from './paired-people'
+import { createRefusalsStore } from './refusals.store'
 
 /** A competition as its web edition hands it out. */
 export interface Snapshot {
   serverTime: string
+  /** What its clocks showed, each as the tables have its times; an older web edition does not say. */
+  clocks?: Clocks
   tournament: { id: number; code: string }
   data: Fields
   /** What is left out, and stays here as it is. */
@@ -103,11 +107,8 @@ export const pendingChanges = () =>
     'Des modifications locales de cette compétition n’ont pas encore été envoyées : envoyez-les d’abord.',
   )
 
-/**
- * Puts the web's competition in the place of the one that has its code or was taken from there before. Call it within a
- * transaction.
- */
-export async function mirrorTournament(db: Database, snapshot: Snapshot, origin: Origin): Promise<Mirrored> {
+/** Puts the web's copy in the place of the competition that has its code or was taken from there before. */
+async function putInPlace(db: Database, snapshot: Snapshot, origin: Origin, isMeant: boolean): Promise<Mirrored> {
   const web = tablesOf(snapshot)
   const [own] = web.Tournament!
   const [code, toId] = [codeOf(own?.ToCode), Number(own?.ToId)]
@@ -146,11 +147,32 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
   const moves = await replaceTournament(db, { ...web, ...leftOut(here, web, snapshot.without, pairs) }, formerId)
   for (const [table, rows] of shared) await addMissingRows(db, table, rows)
 
-  await requireSent(db, [...(standing?.isRenewable ? [] : [formerId ?? toId]), ...moves.keys()])
+  if (isMeant) await requireSent(db, [...(standing?.isRenewable ? [] : [formerId ?? toId]), ...moves.keys()])
   // Their ids are no longer those of their web edition.
   for (const id of moves.keys()) await links.forget(id)
   await followSelection(db, moves)
   await links.pair(pairs)
   await db.transaction(linking)
   return { code, toId, isMoved: moves.size > 0 }
+}
+
+const askCopy = (db: Database, toId: number, { clocks = {} }: Snapshot) => askAgain(db, toId, clocks)
+
+/**
+ * Takes the web's competition over, with what it says by now to the changes that it has refused. Call it within a
+ * transaction.
+ */
+export async function mirrorTournament(db: Database, snapshot: Snapshot, origin: Origin): Promise<Mirrored> {
+  const mirrored = await putInPlace(db, snapshot, origin, true)
+  await createRefusalsStore(db).renew(mirrored.toId, await askCopy(db, mirrored.toId, snapshot))
+  return mirrored
+}
+
+/** Takes over no more than what it says to these changes: the competition here stays, since people go on from it. */
+export async function consultWeb(db: Database, snapshot: Snapshot, origin: Origin) {
+  const { toId, told } = await withoutTrace(db, async (db) => {
+    const { toId } = await putInPlace(db, snapshot, origin, false)
+    return { toId, told: await askCopy(db, toId, snapshot) }
+  })
+  await createRefusalsStore(db).renew(toId, told)
 }

@@ -1,14 +1,17 @@
 import type { Database } from '../../db/database'
 import type { MwSyncConflictRow, MwSyncJournalRow } from '../../db/schema'
-import { deleteRows, insertRow, updateRows } from '../../db/statements'
-import { type Fields, joinFields } from '../../records'
-import type { FieldChange, SessionField } from '../field/board'
-import { movesOver } from '../field/moves'
-import { concernSame, joinChanges, overStored, takeOver } from '../operations/changes'
+import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
+import { isCoded, messageOf } from '../../errors'
+import { DATABASE_REPLACED } from '../../http/opened-database'
+import { type Fields, joinFields, recordOf } from '../../records'
+import type { SessionField } from '../field/board'
+import { concernSame, joinChanges, takeOver } from '../operations/changes'
 import type { Operation } from '../operations/declare'
+import { insisting } from './answers'
 import { type Args, type Call, entryOf, type JournalEntry, operationOf, removal, textOf } from './journal'
 import { pairsFor } from './pairs.store'
 import { renewProvisional } from './provisional-ids'
+import type { Subject } from './subjects'
 
 export type Choice = 'web' | 'local'
 
@@ -16,6 +19,7 @@ export type Choice = 'web' | 'local'
 export interface Refusal {
   code: string
   message: string
+  status?: number
   reason?: string
   /** What stands there instead. */
   stored?: Fields
@@ -25,55 +29,95 @@ export interface Refusal {
   isOutdated?: boolean
 }
 
+export function refusalOf(error: unknown): Refusal {
+  const { code = 'ERROR', status, reason, stored, field } = recordOf(error) as Partial<Refusal>
+  return {
+    code,
+    message: messageOf(error),
+    status,
+    reason,
+    stored,
+    field,
+    isOutdated: isCoded(error, DATABASE_REPLACED),
+  }
+}
+
+/** How the subject of a change stood on the web when that was read last. */
+export interface Seen {
+  web: Pick<Subject, 'who' | 'values'> & {
+    /** When it was stored, by this computer's clock; nothing where that cannot be told. */
+    at?: string
+  }
+  /** The entry of an archer whom the web has deleted. */
+  gone?: number
+  /** Why the web would refuse the change by now. */
+  refusal: Refusal
+  /** Whether it would take it. */
+  isFree: boolean
+}
+
 /** A change that the web has refused, until somebody decides what is to become of it. */
-export interface RefusedChange extends Call {
+export interface RefusedChange extends Call, Partial<Omit<Seen, 'refusal'>> {
   /** Its number in the journal, as a text. */
   key: string
-  /** Whom or what it is about. */
-  label: string
   user: string
   createdAt: string
+  created: JournalEntry['created']
   refusal: Refusal
+  /** How its subject stood here then. */
+  here: Subject
   choice: Choice | null
 }
+
+/** What is kept of a refusal. Earlier versions have kept no more of its subject than the `label`. */
+type Kept = Pick<RefusedChange, 'refusal' | 'here'> & Partial<Seen> & { label?: string; isResumed?: boolean }
+
+/** In place of a choice: the change is on its way to the web again. */
+const SENT = 'sent'
+/** Those that wait for a decision. */
+export const ASIDE = `COALESCE(Choice, '') <> '${SENT}'`
 
 /** Whether a later change stands for all that was typed. A second list of payments or archers replaces no other one. */
 const isTypedAnew = ({ method, kept, keys }: Operation) => method !== 'POST' || kept === true || Boolean(keys?.length)
 
-/** The same change, made in sight of what the web has told. */
-function insisting(args: Args, { stored, field }: Refusal): Args {
-  if (field) return [...args.slice(0, -1), movesOver(args.at(-1) as FieldChange, field)]
-  return stored ? overStored(args, stored) : args
+type Row = MwSyncConflictRow & MwSyncJournalRow
+
+function changeOf(row: Row): RefusedChange {
+  const { id, domain, name, args, user, createdAt, created } = entryOf(row)
+  const { label = '', ...kept }: Kept = JSON.parse(row.Data)
+  return {
+    ...{ key: String(id), domain, name, args, user, createdAt, created },
+    ...{ choice: row.Choice as Choice | null, here: { who: label, values: {} } },
+    ...kept,
+  }
 }
 
 /** The changes that the web has refused, and what people decide about them. */
 export function createRefusalsStore(db: Database) {
   const rowsOf = (tournamentId: number) =>
-    db.query<MwSyncConflictRow & MwSyncJournalRow>(
-      `SELECT * FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ? ORDER BY Id`,
+    db.query<Row>(
+      `SELECT * FROM MwSyncConflict JOIN MwSyncJournal ON Id = RowKey WHERE RemoteToId = ? AND ${ASIDE} ORDER BY Id`,
       [tournamentId],
     )
 
+  /** In their order, and with the web's ids: whoever was added here may have got his own since. */
   async function list(tournamentId: number): Promise<RefusedChange[]> {
-    return (await rowsOf(tournamentId)).map((row) => {
-      const { id, domain, name, args, user, createdAt } = entryOf(row)
-      const data = JSON.parse(row.Data) as { label: string; refusal: Refusal }
-      return { key: String(id), domain, name, args, user, createdAt, ...data, choice: row.Choice as Choice | null }
-    })
+    const changes = (await rowsOf(tournamentId)).map(changeOf)
+    const named = changes.map(({ args }) => args)
+    const { pairs } = await pairsFor(db, named)
+    return changes.map((change) => ({ ...change, args: renewProvisional(change.args, pairs) }))
   }
 
   /** Those that concern the same as a later change, which stands for what was typed in them. */
   async function formerOf(tournamentId: number, later: Call): Promise<RefusedChange[]> {
     const operation = operationOf(later)
     if (!operation || !isTypedAnew(operation)) return []
-    const own = (await list(tournamentId)).filter(
-      (one) => one.domain === later.domain && one.name === later.name && !one.refusal.isOutdated,
-    )
-    if (!own.length) return []
-    // Whoever was added here may have got his own id since.
-    const { pairs } = await pairsFor(db, [...own.map(({ args }) => args), later.args])
+    const { pairs } = await pairsFor(db, later.args)
     const meant = renewProvisional(later.args, pairs)
-    return own.filter(({ args }) => concernSame(operation, renewProvisional(args, pairs), meant))
+    return (await list(tournamentId)).filter(
+      ({ domain, name, args, refusal }) =>
+        domain === later.domain && name === later.name && !refusal.isOutdated && concernSame(operation, args, meant),
+    )
   }
 
   return {
@@ -97,30 +141,69 @@ export function createRefusalsStore(db: Database) {
       return args
     },
 
-    /** Sets a change aside that the web has refused, with what is left of those before it: somebody decides once. */
-    async refuse(tournamentId: number, code: string, entry: JournalEntry, data: { label: string; refusal: Refusal }) {
-      const [former] = await formerOf(tournamentId, entry)
-      const { refusal } = data
-      const stored = former?.refusal.stored ? joinFields(former.refusal.stored, refusal.stored ?? {}) : refusal.stored
+    /**
+     * Sets a change aside that the web has refused, with what is left of those before it: somebody decides once. One that
+     * goes again keeps how its subject stood here at first: the web's copy may have taken the place of that.
+     */
+    async refuse(
+      { id, code }: { id: number; code: string },
+      entry: JournalEntry,
+      given: Refusal,
+      here: () => Promise<Subject>,
+    ) {
+      const [former] = await formerOf(id, entry)
+      const stored = former?.refusal.stored ? joinFields(former.refusal.stored, given.stored ?? {}) : given.stored
       const joined = former && textOf(joinChanges(former.args, entry.args))
+      const RowKey = String(entry.id)
+      const [again] = await db.query<MwSyncConflictRow>('SELECT * FROM MwSyncConflict WHERE RowKey = ?', [RowKey])
+      const before: Partial<Kept> = again ? JSON.parse(again.Data) : { here: await here() }
       await db.transaction([
         ...(joined
           ? [...removal(Number(former.key)), updateRows('MwSyncJournal', { Args: joined }, { Id: entry.id })]
           : []),
+        deleteRows('MwSyncConflict', { RowKey }),
         insertRow('MwSyncConflict', {
-          ToCode: code,
-          TableName: entry.domain,
-          RowKey: String(entry.id),
-          Data: JSON.stringify({ ...data, refusal: { ...refusal, stored } }),
-          Choice: null,
+          ...{ ToCode: code, TableName: entry.domain, RowKey, Choice: null },
+          Data: JSON.stringify({ ...before, refusal: { ...given, stored }, isFree: false }),
         }),
       ])
     },
 
-    /** Keeps what is to become of a refused change, or of all. */
-    async choose(tournamentId: number, choice: Choice | null, key?: string) {
-      const rows = (await rowsOf(tournamentId)).filter(({ RowKey }) => key === undefined || RowKey === key)
-      await db.transaction(rows.map(({ RowKey }) => updateRows('MwSyncConflict', { Choice: choice }, { RowKey })))
+    /**
+     * Takes over what the web's copy has told. Where that is something else than before, whoever has chosen chooses anew,
+     * and what the web would take by now goes there again by itself, once.
+     */
+    async renew(tournamentId: number, told: ReadonlyMap<string, Seen>) {
+      const statements = (await rowsOf(tournamentId)).flatMap(({ RowKey, Data }) => {
+        const seen = told.get(RowKey)
+        if (!seen) return []
+        const kept: Kept = JSON.parse(Data)
+        const next: Kept = { ...kept, ...seen }
+        const isNews =
+          JSON.stringify([kept.web?.values, kept.refusal]) !== JSON.stringify([next.web?.values, next.refusal])
+        const isResumed = seen.isFree && (isNews || !kept.isResumed)
+        if (!isNews && !isResumed) return []
+        const Choice = isResumed ? { Choice: SENT } : isNews && { Choice: null }
+        return [updateRows('MwSyncConflict', { Data: JSON.stringify({ ...next, isResumed }), ...Choice }, { RowKey })]
+      })
+      await db.transaction(statements)
+    },
+
+    /** Notes why a decision could not be carried out, and asks anew. */
+    async refuseAgain(keys: readonly string[], refusal: Refusal) {
+      const rows = await db.query<MwSyncConflictRow>(
+        `SELECT * FROM MwSyncConflict WHERE RowKey IN (${placeholders(keys)})`,
+        keys,
+      )
+      const kept = ({ Data }: MwSyncConflictRow) => JSON.stringify({ ...JSON.parse(Data), refusal })
+      await db.transaction(
+        rows.map((row) => updateRows('MwSyncConflict', { Data: kept(row), Choice: null }, { RowKey: row.RowKey })),
+      )
+    },
+
+    /** Keeps what is to become of refused changes, by their numbers. */
+    async choose(choices: ReadonlyMap<string, Choice | null>) {
+      await db.transaction([...choices].map(([RowKey, Choice]) => updateRows('MwSyncConflict', { Choice }, { RowKey })))
     },
 
     /**
@@ -128,15 +211,15 @@ export function createRefusalsStore(db: Database) {
      * how many were decided.
      */
     async settle(tournamentId: number, user: string): Promise<number> {
-      const chosen = (await rowsOf(tournamentId)).filter(({ Choice }) => Choice)
+      const chosen = (await list(tournamentId)).filter(({ choice }) => choice)
       await db.transaction(
-        chosen.flatMap((row) => {
-          const { refusal } = JSON.parse(row.Data) as { refusal: Refusal }
-          if (row.Choice === 'web' || refusal.isOutdated) return removal(row.Id)
-          const Args = textOf(insisting(entryOf(row).args, refusal))
+        chosen.flatMap((change) => {
+          const Id = Number(change.key)
+          if (change.choice === 'web' || change.refusal.isOutdated) return removal(Id)
+          const Args = textOf(insisting(change))
           return [
-            updateRows('MwSyncJournal', { Args, UserName: user, SentAt: null }, { Id: row.Id }),
-            deleteRows('MwSyncConflict', { RowKey: row.RowKey }),
+            updateRows('MwSyncJournal', { Args, UserName: user, SentAt: null }, { Id }),
+            updateRows('MwSyncConflict', { Choice: SENT }, { RowKey: change.key }),
           ]
         }),
       )

@@ -3,6 +3,7 @@ import { createCompetition } from '../../../../tests/support/competition'
 import { useDatabase } from '../../../../tests/support/databases'
 import { useLinkedComputer } from '../../../../tests/support/linked-computer'
 import { useNetwork } from '../../../../tests/support/network'
+import { insertRaces } from '../../../../tests/support/races'
 import { useWebServer } from '../../../../tests/support/web-server'
 import { insertTables } from '../../../../tests/support/whole-competition'
 import { createAccountsStore } from '../../../api/v1/features/auth/accounts.store'
@@ -22,6 +23,8 @@ import { parseRegistrationsImportFile } from '../../engine/registration-import/r
 import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
+import { createRoundRobinStore } from '../../engine/round-robin/round-robin.store'
+import { createRunArcheryStore } from '../../engine/run-archery/run-archery.store'
 import { dataOf } from './remote-answer'
 
 const PHOTO = `data:image/jpeg;base64,${Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')}`
@@ -113,7 +116,8 @@ test('nobody who is registered on both sides gets the score of another', async (
   }
   await comeHome()
 
-  expect(await computer.sync.conflicts()).toEqual({ items: [], unsettled: 0 })
+  // He has his scores at once, and somebody decides about his club.
+  expect(await refusals()).toEqual([['saveDetails', { club: '9903' }]])
   const stored = await archersIn(web)
   const scores = stored.filter(({ EnCode }) => EnCode.startsWith('90000')).map((row) => [row.EnCode, row.QuD1Score])
   expect(scores).toEqual([
@@ -134,6 +138,9 @@ test('nobody who is registered on both sides gets the score of another', async (
   await results.set(1, { QuId: added[0]!.entryId, QuD1Score: 310, was: { QuD1Score: 300 } })
   const [own] = stored.filter(({ EnCode }) => EnCode === '900002B')
   expect([await scoreOf(web, own!.QuId), await scoreOf(here, own!.QuId)]).toEqual([310, 310])
+  await insist()
+  const clubOf = "SELECT CoName FROM Countries JOIN Entries ON CoId = EnCountry WHERE EnCode = '900003C'"
+  for (const db of [web, here]) expect(await db.query(clubOf)).toEqual([{ CoName: 'Ours' }])
 })
 
 test('what was added here and changed before the web knew of it is found there', async () => {
@@ -237,7 +244,7 @@ test('what the web refuses steps aside, and goes again only if somebody decides 
   const { items, unsettled } = await computer.sync.conflicts()
   expect(unsettled).toBe(2)
   expect(items[0]).toMatchObject({ competition: 'TEST1', refusal: { stored: { QuD1Score: 111 } } })
-  expect(items[0]!.label).toMatch(/\w/)
+  expect(items[0]!.here.who).toMatch(/\w/)
   // What others type goes on coming here while nobody has decided, and what is typed here goes out.
   await results.set(1, { QuId: third!.QuId, QuD1Score: 223, was: { QuD1Score: 222 } })
   await store.set(1, { QuId: one!.QuId, QuD2Score: 99 })
@@ -321,6 +328,28 @@ test('what was corrected since is asked about no more, nor does it hold up the r
   expect(computer.sync.status()).toMatchObject({ refused: 0 })
 })
 
+test('the later side is chosen beforehand, unless something else of the archer has changed since', async () => {
+  const [one, other, third] = await archersIn(here)
+  await network.turn('gone')
+  for (const { QuId, QuD1Score } of [one!, other!, third!]) {
+    await computer.create('results').set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
+  }
+  await here.execute("UPDATE MwSyncJournal SET CreatedAt = '2026-01-01T09:00:00Z' WHERE Args LIKE ?", [
+    `%${other!.QuId}%`,
+  ])
+  const store = createResultsStore(web, webResults)
+  for (const { QuId } of [one!, other!, third!]) await store.set(1, { QuId, QuD1Score: 111 })
+  await createFieldPlanStore(web).assign(1, { qualificationId: third!.QuId, session: 1, target: 30, letter: 'A' })
+  await web.execute('UPDATE Qualifications SET QuTimestamp = CURRENT_TIMESTAMP - INTERVAL 1 HOUR')
+  await comeHome()
+  const { items } = await computer.sync.conflicts()
+  expect(items.map(({ choice, isBeforehand }) => [choice, isBeforehand])).toEqual([
+    ['local', true],
+    ['web', true],
+    [null, false],
+  ])
+})
+
 test('this computer goes on from the web as soon as somebody has decided for that', async () => {
   const brackets = computer.create('brackets')
   const { code } = (await brackets.overview(1)).events[0]!
@@ -337,6 +366,171 @@ test('this computer goes on from the web as soon as somebody has decided for tha
   await computer.sync.sendPending({ choices: true })
   expect(await winners(here)).toEqual([{ FinAthlete: first.FinAthlete }])
   expect(await computer.sync.countWaiting()).toBe(0)
+})
+
+/** What people are asked: what they see of a match on both sides, which answers can work, and what is chosen already. */
+const questions = async () =>
+  (await computer.sync.conflicts()).items.map(({ web, here, answers, choice }) => [
+    ...[web?.values.match === here.values.match, web?.values.result, here.values.result, answers.length, choice],
+  ])
+
+test('a match that hangs on another one is kept together with it, in sight of both sides', async () => {
+  const brackets = computer.create('brackets')
+  const { code } = (await brackets.overview(1)).events[0]!
+  await draw(web, code)
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  const slots = (first: number) => [0, 1].map((side) => ({ FinMatchNo: first + side, FinAthlete: 0 }))
+  const there = createBracketStore(web)
+  function enter(store: Pick<typeof brackets, 'enterMatch'>, first: number, ...scores: number[]) {
+    const { was, ...result } = resultOf(slots(first), ...scores)
+    return store.enterMatch(1, code, first, { ...result, was: store === there ? undefined : was })
+  }
+  await network.turn('gone')
+  const [semi, otherSemi, gold] = [4, 6, 0]
+  for (const [store, scores, last] of [
+    [brackets, [6, 2], [6, 4]],
+    [there, [2, 6], [6, 0]],
+  ] as const) {
+    await enter(store, semi, ...scores)
+    await enter(store, otherSemi, 6, 0)
+    await enter(store, gold, ...last)
+  }
+  await comeHome()
+  expect(await questions()).toEqual([
+    [true, '2–6', '6–2', 2, null],
+    [false, '6–0', '6–4', 1, null],
+  ])
+  // This computer goes on from its own copy, and still sees what others enter there.
+  await enter(there, gold, 6, 2)
+  await computer.sync.refresh()
+  expect((await questions())[1]).toEqual([false, '6–2', '6–4', 1, null])
+  expect((await brackets.detail(1, code)).finals.find(({ FinMatchNo }) => !FinMatchNo)).toMatchObject({
+    FinSetScore: 6,
+  })
+
+  const [first] = (await computer.sync.conflicts()).items
+  const { items } = await computer.sync.chooseConflict({ choice: 'local', key: first!.key })
+  expect(items.map(({ choice }) => choice)).toEqual(['local', 'local'])
+  await computer.sync.decide(items)
+  expect(await questions()).toEqual([])
+  const results = (db: Database) =>
+    db.query('SELECT FinMatchNo, FinAthlete, FinSetScore FROM Finals WHERE FinEvent = ? ORDER BY FinMatchNo', [code])
+  expect(await results(web)).toEqual(await results(here))
+  expect((await results(web)).slice(0, 2)).toMatchObject([{ FinSetScore: 6 }, { FinSetScore: 4 }])
+})
+
+test('team matches, pools and races wait for a decision as matches do', async () => {
+  const size = { archers: 56, individualEvents: 4, teamEvents: 2, arrows: 36 }
+  await insertTables(web, createCompetition({ ...size, tournamentId: 2 }))
+  await insertRaces(web, { ...size, tournamentId: 3 })
+  const pools = createRoundRobinStore(web)
+  const there = createBracketStore(web, { team: true })
+  const races = createRunArcheryStore(web)
+  const [poolEvent, teamEvent] = (await pools.context(2)).events.map(({ code }) => code)
+  await pools.generate(2, poolEvent!, { settings: { groups: 1 } })
+  await there.shootOff(2, teamEvent!)
+  const race = [3, 0, 'CLS1F'] as const
+  const [runner] = (await races.participants(...race, 0)).rows
+  await races.setParticipants(...race, { keys: [runner!.key] })
+  for (const code of ['TEST2', 'TEST3']) await dataOf(computer.remote.pull(code, { complete: true }))
+
+  const { matches } = await pools.listMatches(2, poolEvent!)
+  const { group, round, sides } = matches.find((match) => match.sides.every(({ isBye }) => !isBye))!
+  const slots = (await there.detail(2, teamEvent!)).finals.filter(({ FinMatchNo }) => FinMatchNo >> 1 === 2)
+  /** Whoever is the first of each pair wins here, and the other one there. */
+  async function enterAll(isHere: boolean) {
+    const [one, other] = isHere ? [6, 2] : [2, 6]
+    const seen = isHere ? {} : { was: undefined }
+    const [poolMatches, teamMatches, runners] = isHere
+      ? [computer.create('roundRobin'), computer.create('teamBrackets'), computer.create('runArchery')]
+      : [pools, there, races]
+    await poolMatches.saveMatchScore(2, poolEvent!, {
+      ...{ group, round, was: { sides: sides.map(({ matchNo }) => ({ matchNo, ends: [], irm: 0 })) }, ...seen },
+      sides: sides.map(({ matchNo, teamId }, side) => ({ matchNo, teamId, ends: [side ? other : one], irm: 0 })),
+    })
+    await teamMatches.enterMatch(2, teamEvent!, 4, { ...resultOf(slots, one, other), ...seen })
+    await runners.saveAthlete(...race, 0, runner!.key, { running: 60 * one, was: { running: 0 }, ...seen })
+  }
+  await network.turn('gone')
+  await enterAll(true)
+  await enterAll(false)
+  await comeHome()
+  const asked = async () =>
+    (await computer.sync.conflicts()).items.map(({ web, here }) =>
+      [web, here].map((side) => Object.values(side!.values)),
+    )
+  const both = expect.stringContaining(' – ')
+  expect(await asked()).toEqual([
+    [
+      [both, '0–2'],
+      [both, '2–0'],
+    ],
+    [
+      [both, '2–6'],
+      [both, '6–2'],
+    ],
+    [['2:00.0'], ['6:00.0']],
+  ])
+  const results = (db: Database) =>
+    Promise.all([
+      db.query('SELECT RrMatchMatchNo, RrMatchWinLose FROM RoundRobinMatches ORDER BY RrMatchRound, RrMatchMatchNo'),
+      db.query('SELECT TfMatchNo, TfTeam, TfWinLose FROM TeamFinals ORDER BY TfMatchNo'),
+      db.query('SELECT RarEntry, RarTimeTotal FROM RunArcheryRank ORDER BY RarPhase, RarEntry'),
+    ])
+  const before = await results(here)
+  expect(before).not.toEqual(await results(web))
+  await insist()
+  expect(await results(here)).toEqual(before)
+  expect(await results(web)).toEqual(before)
+})
+
+test('whom the web has deleted comes back with all his scores, and a place goes to one of two newcomers', async () => {
+  const [one, other] = await archersIn(here)
+  const results = computer.create('results')
+  const registration = computer.create('registration')
+  await registration.setPublicationOptOut(1, one!.EnCode, { publicationOptOut: true })
+  await network.turn('gone')
+  for (const [distance, score] of [290, 280].entries()) {
+    await results.setArrowString(1, { QuId: one!.QuId, serie: distance + 1, arrowString: 'K'.repeat(distance + 1) })
+    await results.set(1, { QuId: other!.QuId, [`QuD${distance + 1}Score`]: score })
+  }
+  const place = { targetNo: 30, targetLetter: 'B' }
+  const { entryId } = await registration.upsertRegistration({ ...newcomer('900002B', '9902'), ...place })
+  await results.set(1, { QuId: entryId, QuD1Score: 222, was: {} })
+
+  const desk = createRegistrationsStore(web)
+  for (const archer of [one!, other!]) await desk.removeArcherFromSession(archer.QuId)
+  const rival = await desk.upsertRegistration({ ...newcomer('900003C', '9902'), ...place })
+  await comeHome()
+
+  const { items } = await computer.sync.conflicts()
+  expect(items.map(({ gone, keys, answers, choice }) => [gone, keys.length, answers.length, choice])).toEqual([
+    [one!.QuId, 2, 2, null],
+    [other!.QuId, 1, 2, null],
+    [undefined, 1, 2, null],
+  ])
+  expect(computer.sync.status().refused).toBe(3)
+  const [, , taken] = items
+  expect([taken!.web?.values['30B'], taken!.here.values['30B']]).toEqual(['OF 900003C Jo', 'OF 900002B Jo'])
+  const scored = (await archersIn(web)).find(({ EnCode }) => EnCode === '900002B')!
+  expect(scored.QuD1Score).toBe(222)
+
+  await computer.sync.chooseConflict({ choice: 'local' })
+  await computer.sync.chooseConflict({ choice: 'web', key: items[1]!.key })
+  await computer.sync.sendPending({ choices: true })
+  expect(await refusals()).toEqual([])
+  expect(await archersIn(here)).toEqual(await archersIn(web))
+  const rows = await web.query(
+    'SELECT QuId, QuD1Score, QuD2Score, QuTarget FROM Qualifications WHERE QuId IN (?, ?, ?, ?) ORDER BY QuId',
+    [one!.QuId, other!.QuId, scored.QuId, rival.entryId],
+  )
+  expect(rows).toEqual([
+    { QuId: one!.QuId, QuD1Score: 10, QuD2Score: 20, QuTarget: expect.any(Number) },
+    { QuId: rival.entryId, QuD1Score: 0, QuD2Score: 0, QuTarget: 0 },
+    { QuId: scored.QuId, QuD1Score: 222, QuD2Score: 0, QuTarget: 30 },
+  ])
+  // Nobody publishes his results again for that.
+  expect((await desk.getArcher(1, one!.EnCode)).publicationOptOut).toBe(true)
 })
 
 test('finals that were shot here stand, although a score was corrected on the web', async () => {
@@ -464,7 +658,7 @@ test('what others have decided since is not taken back, whatever the change is o
     ['saveNote', { note: 'Has paid' }],
     ['setIndividualShootOff', { shootOff: { [one!.QuId]: 2 } }],
   ])
-  expect(items.find(({ name }) => name === 'saveNote')!.label).toMatch(/\w/)
+  expect(items.find(({ name }) => name === 'saveNote')!.here.who).toMatch(/\w/)
   await computer.sync.chooseConflict({ choice: 'local' })
   await computer.sync.sendPending({ choices: true })
   expect((await computer.sync.conflicts()).items).toEqual([])

@@ -1,20 +1,16 @@
 import type { Database } from '../../db/database'
-import { labelChange } from '../../engine/linked/change-label'
-import { type JournalEntry, operationOf } from '../../engine/linked/journal'
+import { type AskedChange, questionsOf } from '../../engine/linked/answers'
 import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
-import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
-import { type Choice, createRefusalsStore, type Refusal } from '../../engine/linked/refusals.store'
-import { isDeletion, isRepeatable } from '../../engine/operations/changes'
+import { type Choice, createRefusalsStore, refusalOf } from '../../engine/linked/refusals.store'
 import { operations } from '../../engine/operations/domains'
-import { codedError, isCoded, messageOf } from '../../errors'
-import { DATABASE_REPLACED } from '../../http/opened-database'
-import { isLost, isPassing } from '../../http/save-failures'
+import { isCoded } from '../../errors'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
-import { recordOf } from '../../records'
+import { bringBack, IN_ROWS } from './brought-back'
 import { createLinkedCalls } from './linked-calls'
 import { dataOf } from './remote-answer'
-import { type Call, createWebLine, isAway, type Online } from './web-line'
+import { createSender, type Obstacle } from './sender'
+import { type Call, createWebLine, isRefused, type Online } from './web-line'
 
 /** How often it is tried whether the web answers. */
 const PING_MILLISECONDS = 30_000
@@ -37,15 +33,12 @@ export interface SyncStatus {
   /** Changes that the web has refused and somebody has to decide about, of all competitions. */
   refused: number
   /** What keeps the others from going out. */
-  lastError: { code: string; message: string; lockBit?: number } | null
+  lastError: Obstacle | null
   /** When the selected competition was last fetched. */
   refreshedAt: number | null
   /** Whether the program behind this page has ended. */
   isStopped: boolean
 }
-
-/** An older web lacks what this computer can do. */
-const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
 
 interface Options {
   remote: RemoteLink
@@ -68,8 +61,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let busy: SyncStatus['busy'] = ''
   let lastError: SyncStatus['lastError'] = null
   const refreshedAt = new Map<number, number>()
-  /** Changes that have opened a phase ahead of their turn. */
-  const opened = new Set<number>()
+  /** When the web was asked last, whether or not its copy has taken the place of the one here. */
+  const readAt = new Map<number, number>()
   /** Competitions of which the web knows more than this computer. */
   const due = new Set<number>()
   let soon: ReturnType<typeof setTimeout> | undefined
@@ -85,6 +78,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     notify()
     if (online === true) sendSoon()
   })
+  const sender = createSender({ db, remote, line })
   const call = createLinkedCalls({
     ...{ db, links, refusals, line },
     currentUser: () => currentUser(),
@@ -111,7 +105,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
         isStopped,
       },
       pending: sum(({ waiting }) => waiting),
-      refused: sum(({ refused }) => refused),
+      refused: sum(({ questions }) => questions),
       refreshedAt: (selected && refreshedAt.get(selected.id)) ?? null,
     }
   }
@@ -169,116 +163,61 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     }
     delay = SOON_MILLISECONDS
     due.delete(id)
+    readAt.set(id, Date.now())
+    if (pulled.isKept) return
     refreshedAt.set(id, Date.now())
     // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
     remote.pullPictures(pulled.toId)
     if (pulled.isMoved) location.reload()
   }
 
-  /** Fetches what the web knows better, of competitions that have nothing to send. */
+  /** Whether the web has news of a competition: its copy, or what it says by now to what it has refused. */
+  const isReadable = ({ isRenewable, isLinked, refused }: LinkedCompetition) => isRenewable || (isLinked && refused > 0)
+
+  /** Fetches what the web knows better. */
   async function refreshDue() {
-    const ready = (await links.all()).filter(({ id, isRenewable }) => due.has(id) && isRenewable)
+    const ready = (await links.all()).filter((link) => due.has(link.id) && isReadable(link))
     if (!ready.length || line.online() !== true) return
     const fetchAll = async () => {
       for (const link of ready) await pull(link)
+      sendSoon()
     }
     await alone('refreshing', fetchAll, false).catch(line.noteFailure)
   }
 
-  /** Sets a change aside, with the reason and whom it is about. */
-  async function refuse(entry: JournalEntry, { id, code }: LinkedCompetition, error: unknown) {
-    const { stored, field, reason, code: name = 'ERROR' } = recordOf(error) as Partial<Refusal>
-    const operation = operationOf(entry)
-    const isOutdated = name === DATABASE_REPLACED
-    const refusal = { code: name, message: messageOf(error), stored, field, reason, isOutdated }
-    const label = operation ? await labelChange(db, operation, entry.args) : ''
-    await refusals.refuse(id, code, entry, { label, refusal })
-  }
-
-  /** The arguments with the web's ids, where everybody whom they name has one. */
-  async function forWeb({ args }: JournalEntry, { id }: LinkedCompetition) {
-    let found = await links.pairsFor(args)
-    if (found.unknown.length) {
-      await dataOf(remote.resolveCreated(id))
-      found = await links.pairsFor(args)
-    }
-    if (found.unknown.length) throw codedError('NOT_ON_WEB', 'errors.NOT_ON_WEB')
-    return renewProvisional(args, found.pairs)
-  }
-
-  async function send(entry: JournalEntry, link: LinkedCompetition) {
-    const operation = operationOf(entry)
-    if (!operation) throw codedError('NOT_FOUND', 'Route not found')
-    if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
-    const args = await forWeb(entry, link)
-    const sent = line.call({ ...(entry as Call), args }, { user: entry.user, competition: link.id })
-    // Whatever was to be deleted may be gone already.
-    const isGone = (error: unknown) => isDeletion(entry.name) && recordOf(error).status === 404 && !isLacking(error)
-    const answer = await sent.catch((error) => {
-      if (!isGone(error)) throw error
-    })
-    await links.confirm(entry, pairsIn(answer, entry.created))
-  }
-
-  /**
-   * Opens a phase on the web that somebody has opened here since, so that a change from before can pass. It stays in its
-   * turn, too: whoever has locked the phase in between has done so first.
-   */
-  async function openPhase({ id }: LinkedCompetition): Promise<boolean> {
-    const unlock = (await links.unlocks(id)).find((entry) => !opened.has(entry.id))
-    if (!unlock) return false
-    opened.add(unlock.id)
-    return line.call(unlock as Call & JournalEntry, { user: unlock.user, competition: id }).then(
-      () => true,
-      () => false,
-    )
-  }
-
-  /** Sends one change, and answers whether the next one can go. A refused one steps aside. */
-  async function sendNext(entry: JournalEntry, link: LinkedCompetition): Promise<boolean> {
-    try {
-      await send(entry, link)
-      return true
-    } catch (error) {
-      // Who made the change no longer gets in; others may.
-      const isShutOut = isCoded(error, 'APP_TOKEN_INVALID') && entry.user !== ''
-      if (!isShutOut) line.noteFailure(error)
-      if (isLost(error)) return false
-      const isLocked = isCoded(error, 'LOCKED')
-      if (isShutOut || !(isAway(error) || isPassing(error) || isLocked || isLacking(error))) {
-        await refuse(entry, link, error)
-        return true
-      }
-      if (isLocked && (await openPhase(link))) return sendNext(entry, link)
-      await links.putBack(entry)
-      if (isLocked) lastError = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
-      if (isLacking(error)) lastError = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
-      return false
-    }
-  }
-
-  /** The next change to send, as it stands once it has taken the place of what was refused of the same. */
-  async function nextOf({ id }: LinkedCompetition): Promise<JournalEntry | undefined> {
-    const entry = await links.takeNext(id)
-    return entry && { ...entry, args: await refusals.supersede(id, entry) }
-  }
-
   /** Sends what waits of a competition. Then, and after each decision, the web's copy takes the place of the one here. */
-  async function sendCompetition(link: LinkedCompetition, decided: number) {
-    let sent = 0
-    let entry = await nextOf(link)
-    while (entry && (await sendNext(entry, link))) {
-      sent++
-      if (sent % 10 === 0) await changed()
-      entry = await nextOf(link)
-    }
-    const [left] = sent || decided ? await links.among([link.id]) : []
-    if (!left?.isRenewable) return sent
+  async function sendCompetition(link: LinkedCompetition, decided = 0): Promise<number> {
+    const { sent, refused, heldUp, obstacle } = await sender.sendAll(link, changed)
+    lastError ??= obstacle
+    const [left] = sent + refused + decided ? await links.among([link.id]) : []
+    if (!left || !isReadable(left)) return sent
     due.add(left.id)
     busy = 'refreshing'
     notify()
     await pull(left).catch(line.noteFailure)
-    return sent
+    busy = 'sending'
+    // By now, the web may take what it has refused before.
+    const [next] = heldUp ? [] : await links.among([link.id])
+    return next?.waiting ? sent + (await sendCompetition(next)) : sent
+  }
+
+  /** Carries out what was decided about refused changes, and answers how many. */
+  async function settle(link: LinkedCompetition): Promise<number> {
+    const changes = await refusals.list(link.id)
+    for (const { keys, gone, choice, here } of questionsOf(changes)) {
+      if (!gone || choice !== 'local' || !here.archer) continue
+      try {
+        await bringBack({ db, remote, line }, link, here.archer)
+        const own = changes.filter(({ key }) => keys.includes(key))
+        // What he has shot has come along.
+        await refusals.choose(new Map(own.map(({ key, domain }) => [key, IN_ROWS.includes(domain) ? 'web' : 'local'])))
+      } catch (error) {
+        if (!isRefused(error)) throw error
+        // It waits for somebody who may do that.
+        await refusals.refuseAgain(keys, refusalOf(error))
+      }
+    }
+    return refusals.settle(link.id, currentUser())
   }
 
   /**
@@ -298,8 +237,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       lastError = null
       let sent = 0
       for (const link of (await links.all()).filter(isReady)) {
-        const decided = choices ? await refusals.settle(link.id, currentUser()) : 0
-        sent += await sendCompetition(link, decided)
+        sent += await sendCompetition(link, choices ? await settle(link) : 0)
       }
       return sent
     }
@@ -319,7 +257,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (!own.length || (await line.check()) !== true) return
     await sendPending({ insists: false })
     const selected = own.find(({ id }) => id === selectedId())
-    const isOld = selected && Date.now() - (refreshedAt.get(selected.id) ?? 0) > REFRESH_MILLISECONDS
+    const isOld = selected && Date.now() - (readAt.get(selected.id) ?? 0) > REFRESH_MILLISECONDS
     if (isOld) due.add(selected.id)
     if (Date.now() >= soonAt) await refreshDue()
   }
@@ -327,7 +265,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   async function conflicts() {
     const refused = (await links.all()).filter((competition) => competition.refused)
     const lists = refused.map(async ({ id, code }) =>
-      (await refusals.list(id)).map((item) => ({ ...item, competition: code })),
+      questionsOf(await refusals.list(id)).map((item) => ({ ...item, competition: code })),
     )
     const items = (await Promise.all(lists)).flat()
     return { items, unsettled: items.filter(({ choice }) => !choice).length }
@@ -367,10 +305,18 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     /** The changes that the web has refused. */
     conflicts,
 
-    /** Keeps what is to become of a refused change, or of all. */
-    async chooseConflict({ choice, key }: { choice: Choice | null; key?: string }) {
-      for (const { id, refused } of await links.all()) if (refused) await refusals.choose(id, choice, key)
+    /** Keeps what is to become of a refused change, or of all, as far as that can work. */
+    async chooseConflict({ choice, key }: { choice: Choice; key?: string }) {
+      const { items } = await conflicts()
+      const meant = items.filter((item) => (key === undefined || item.key === key) && item.answers.includes(choice))
+      await refusals.choose(new Map(meant.flatMap(({ keys }) => keys.map((key) => [key, choice]))))
       return conflicts()
+    },
+
+    /** Carries out what was decided about refused changes as it was shown, what was chosen beforehand included. */
+    async decide(shown: readonly AskedChange[]) {
+      await refusals.choose(new Map(shown.flatMap(({ keys, choice }) => keys.map((key) => [key, choice]))))
+      return sendPending({ choices: true })
     },
 
     /** Gives up whatever waits, once the web has answered with its own copy. */

@@ -1,6 +1,6 @@
 import type { Api } from '../../engine/operations/domains'
 import { isCoded } from '../../errors'
-import { isLost } from '../../http/save-failures'
+import { isLost, isPassing } from '../../http/save-failures'
 import type { RemoteLink, RemoteRequest } from '../../platform/desktop-api'
 import { makeWebBuilders } from '../api'
 import { dataOf } from './remote-answer'
@@ -20,6 +20,13 @@ export type Online = boolean | 'revoked' | null
 /** Whether a request has changed nothing, since it did not get in. */
 export const isAway = (error: unknown) =>
   ['OFFLINE', 'NOT_LINKED', 'APP_TOKEN_INVALID'].some((code) => isCoded(error, code))
+
+/** An older web lacks what this computer can do. */
+export const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
+
+/** Whether the web has said no to a change, rather than nothing, or that all have to wait. */
+export const isRefused = (error: unknown) =>
+  !(isLost(error) || isAway(error) || isPassing(error) || isCoded(error, 'LOCKED') || isLacking(error))
 
 /** The line to the web edition, as far as it is known to hold. */
 export function createWebLine(remote: RemoteLink, onChange: (online: Online) => void) {

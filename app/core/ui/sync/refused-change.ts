@@ -1,15 +1,10 @@
-import type { LockKey } from '../../engine/locks/lock-bits'
-import { phaseNamed } from '../../engine/locks/locks'
-import { conflictsOf, isDeletion } from '../../engine/operations/changes'
+import { isDeletion } from '../../engine/operations/changes'
 import { codedError } from '../../errors'
+import { languageOf } from '../../i18n/days'
 import { failureText } from '../../i18n/failures'
 import type { I18n, Translate } from '../../i18n/i18n'
-import { isRecord, recordOf } from '../../records'
-import type { SyncCoordinator } from '../../repositories/linked/sync-coordinator'
 import { type Html, html } from '../html'
-import { lockPhaseLabel } from '../lock/lock-toggle'
-
-export type RefusedItem = Awaited<ReturnType<SyncCoordinator['conflicts']>>['items'][number]
+import { type ComparedValue, comparedValues, type RefusedItem } from './compared-values'
 
 /** What a change is of, by its domain; the others are named by their screen. */
 const kindOf = (domain: string, t: Translate) => {
@@ -41,112 +36,95 @@ const kindOf = (domain: string, t: Translate) => {
   return kinds[domain] ?? t('sync.table.Settings', 'Settings')
 }
 
-const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => string])[] = [
-  [/^QuD(\d)Score$/, (t, number) => t('sync.column.distance', { number }, 'Distance {number}')],
-  [/^QuD(\d)Gold$/, (t, number) => t('sync.column.distanceGold', { number }, 'Distance {number}, 10s')],
-  [/^QuD(\d)Xnine$/, (t, number) => t('sync.column.distanceXnine', { number }, 'Distance {number}, Xs / 9s')],
-  [/^QuScore$|^score$/, (t) => t('sync.column.QuScore', 'Score')],
-  [/^QuGold$|^golds$/, (t) => t('sync.column.QuGold', '10s')],
-  [/^QuXnine$|^xnines$/, (t) => t('sync.column.QuXnine', 'Xs / 9s')],
-  [/^QuTarget$|^target$|^targetNo$/, (t) => t('sync.column.QuTargetNo', 'Target')],
-  [/^QuLetter$|^letter$|^targetLetter$/, (t) => t('sync.column.letter', 'Letter')],
-  [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
-  [/^(En)?status$/i, (t) => t('sync.column.EnStatus', 'Status')],
-  [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
-  [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
-  [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
-  [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
-  [/^note$/, (t) => t('greffe.note', 'Note')],
-  [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
-  [/^positions$/, (t) => t('awards.col.positions', 'Places')],
-  [/^nameTrans$/, (t) => t('awards.col.trans', 'Name (2nd language)')],
-]
-
-const ID = /^\d+$/
-
-/** A column as people know it; one that has no name here stands for itself. */
-function columnName(path: readonly string[], i18n: I18n): string {
-  const { t } = i18n
-  const column = path.findLast((name) => !ID.test(name)) ?? ''
-  if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
-  for (const [pattern, name] of COLUMNS) {
-    const found = pattern.exec(column)
-    if (found) return name(t, found[1] ?? '')
+/** Both times, as exactly as it takes to tell them apart; with the day, unless it is this one. */
+function momentsOf({ web, createdAt }: RefusedItem, i18n: I18n) {
+  const write = (moment: string | undefined, timeStyle: 'short' | 'medium') => {
+    if (!moment) return ''
+    const isToday = new Date(moment).toDateString() === new Date().toDateString()
+    const style = { timeStyle, dateStyle: isToday ? undefined : ('short' as const) }
+    return new Date(moment).toLocaleString(languageOf(i18n.getLocale()), style)
   }
-  return path.filter((name) => !ID.test(name)).join(' · ')
+  const isSameMinute = write(web?.at, 'short') === write(createdAt, 'short')
+  const style = isSameMinute ? 'medium' : 'short'
+  return { before: '', web: write(web?.at, style), here: write(createdAt, style) }
 }
 
-const textOf = (value: unknown, t: Translate): string => {
-  if (Array.isArray(value)) return value.map((item) => textOf(item, t)).join(', ')
-  if (typeof value === 'boolean') return value ? t('common.yes', 'Yes') : t('common.no', 'No')
-  return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
-}
-
-const lockText = (value: unknown, t: Translate) =>
-  value ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
-
-const UNSPOKEN = ['photoLength', 'length', 'members', 'pages', 'awarders', 'options', 'template', 'paper', 'typeId']
-
-/** What stood there before, what stands on the web, and what was typed here. */
-function compared({ args, refusal }: RefusedItem, i18n: I18n): Html | false {
+function renderValues(values: readonly ComparedValue[], item: RefusedItem, i18n: I18n): Html | false {
   const { t } = i18n
-  const { was } = recordOf(args.at(-1))
-  // One value may stand for all whom a change names.
-  const at = (value: unknown, path: readonly string[]) =>
-    path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
-  // Of a list, nobody can tell here which item is meant, and some of what is compared says nothing to people.
-  const isNamed = ([name = '']: readonly string[]) =>
-    !UNSPOKEN.includes(name) && [was, args.at(-1)].some((fields) => name in recordOf(fields))
-  const shown = (value: unknown, [name]: readonly string[]) => (name === 'locked' ? lockText : textOf)(value, t)
-  const rows = conflictsOf(args, refusal.stored).filter(({ path }) => isNamed(path))
-  if (!rows.length) return false
-  const [before, web, here] = [
-    t('sync.conflicts.before', 'Before'),
-    t('sync.conflicts.web', 'On the web'),
-    t('sync.conflicts.local', 'On this computer'),
-  ]
+  if (!values.length) return false
+  const moments = momentsOf(item, i18n)
+  const columns = [
+    { side: 'before', name: t('sync.conflicts.before', 'Before'), choice: undefined },
+    { side: 'web', name: t('sync.conflicts.web', 'On the web'), choice: 'web' },
+    { side: 'here', name: t('sync.conflicts.local', 'On this computer'), choice: 'local' },
+  ] as const
+  const shown = columns.filter(({ side }) => values.some((value) => value[side] !== undefined))
   return html`
     <table class="mw-table sync-change__values">
       <thead>
-        <tr><td></td>${[before, web, here].map((name) => html`<th scope="col">${name}</th>`)}</tr>
+        <tr>
+          <td></td>
+          ${shown.map(({ name, side }) => html`<th scope="col">${name} <small>${moments[side]}</small></th>`)}
+        </tr>
       </thead>
       <tbody>
-        ${rows.map(
-          ({ path, stored }) => html`
+        ${values.map(
+          (value) => html`
             <tr>
-              <th scope="row">${columnName(path, i18n)}</th>
-              <td data-label="${before}">${shown(at(was, path), path)}</td>
-              <td data-label="${web}">${shown(stored, path)}</td>
-              <td data-label="${here}">${shown(at(args.at(-1), path), path)}</td>
+              <th scope="row">${value.name}</th>
+              ${shown.map(({ side, name, choice }) => html`<td data-label="${name}" class="${choice === item.choice && 'is-kept'}">${value[side] ?? '—'}</td>`)}
             </tr>`,
         )}
       </tbody>
     </table>`
 }
 
-/** A change that the web has refused, with why, and what its user can do about it. */
+/** These say no more than the values on both sides. */
+const SHOWN = ['CHANGED_MEANWHILE', 'SCORE_CHANGED', 'FIELD_CHANGED']
+
+/** What its user has to know besides. */
+function explanationOf(item: RefusedItem, hasValues: boolean, i18n: I18n): string {
+  const { t } = i18n
+  const { name, refusal, gone, answers, behind } = item
+  if (gone) return t('sync.conflicts.deletedWeb', 'Deleted on the web, changed here.')
+  if (isDeletion(name) && refusal.code === 'CHANGED_MEANWHILE') {
+    return t('sync.conflicts.deletedLocal', 'Deleted here, changed on the web.')
+  }
+  if (behind) {
+    return t('sync.conflicts.behind', { name: behind }, 'Hangs on “{name}”: it can only stay together with that.')
+  }
+  if (hasValues && SHOWN.includes(refusal.code) && answers.length > 1) return ''
+  return failureText(codedError(refusal.code, refusal.message, { ...refusal }), i18n)
+}
+
+/** A change that the web has refused, with both sides of it, and what its user can do about it. */
 export function renderRefused(item: RefusedItem, i18n: I18n): Html {
   const { t } = i18n
-  const { key, domain, label, user, competition, refusal, choice, createdAt } = item
-  const time = new Date(createdAt).toLocaleTimeString(i18n.getLocale(), { timeStyle: 'short' })
-  const reason = failureText(codedError(refusal.code, refusal.message, { ...refusal }), i18n)
-  const isDeleted = isDeletion(item.name) && refusal.code === 'CHANGED_MEANWHILE'
-  const option = (value: 'web' | 'local', name: string) => html`
-    <label class="mw-chip">
-      <input type="radio" name="choice-${key}" value="${value}" data-key="${key}" ${choice === value && html`checked`}>${name}
-    </label>`
+  const { key, domain, here, web, user, competition, refusal, choice, answers, isBeforehand } = item
+  const values = comparedValues(item, i18n)
+  const explanation = explanationOf(item, values.length > 0, i18n)
+  const names = {
+    web: refusal.isOutdated
+      ? t('sync.conflicts.dismiss', 'Typed anew, or no longer needed')
+      : t('sync.conflicts.keepWeb', 'Keep the web'),
+    local: t('sync.conflicts.keepLocal', 'Keep this computer'),
+  }
   return html`
     <li class="sync-change ${!choice && 'is-open'}" data-key="change-${key}">
-      <p class="sync-change__title"><strong>${[kindOf(domain, t), label].filter(Boolean).join(' · ')}</strong></p>
-      <p class="mw-muted">${[competition, time, user].filter(Boolean).join(' · ')}</p>
-      <p>${isDeleted ? t('sync.conflicts.deletedLocal', 'Deleted here, changed on the web.') : reason}</p>
-      ${compared(item, i18n)}
+      <p class="sync-change__title">
+        <strong>${[kindOf(domain, t), here.who || web?.who].filter(Boolean).join(' · ')}</strong>
+        <span class="mw-muted">${[competition, user].filter(Boolean).join(' · ')}</span>
+      </p>
+      ${explanation && html`<p>${explanation}</p>`}
+      ${renderValues(values, item, i18n)}
       <div class="mw-row">
-        ${
-          refusal.isOutdated
-            ? option('web', t('sync.conflicts.dismiss', 'Typed anew, or no longer needed'))
-            : html`${option('web', t('sync.conflicts.keepWeb', 'Keep the web'))}${option('local', t('sync.conflicts.keepLocal', 'Keep this computer'))}`
-        }
+        ${answers.map(
+          (answer) => html`
+            <label class="mw-chip">
+              <input type="radio" name="choice-${key}" value="${answer}" data-key="${key}" ${choice === answer && html`checked`}>${names[answer]}
+            </label>`,
+        )}
+        ${isBeforehand && html`<span class="mw-muted">${t('sync.conflicts.auto', 'Most recent side chosen')}</span>`}
       </div>
     </li>`
 }

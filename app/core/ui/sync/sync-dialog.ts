@@ -1,4 +1,5 @@
 import type { Choice } from '../../engine/linked/refusals.store'
+import { languageOf } from '../../i18n/days'
 import { failureText } from '../../i18n/failures'
 import { find, on, redraw } from '../dom'
 import { type Html, html } from '../html'
@@ -6,7 +7,8 @@ import { openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
 import { refusalText } from '../unsaved/unsaved-list'
-import { type RefusedItem, renderRefused } from './refused-change'
+import type { RefusedItem } from './compared-values'
+import { renderRefused } from './refused-change'
 import type { SyncServices } from './sync-mark'
 import { describeSync } from './sync-state'
 
@@ -21,7 +23,8 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
   const status = syncCoordinator.status()
   const { tone, label } = describeSync(status, t)
   const { online, refreshedAt, lastError } = status
-  const time = refreshedAt && new Date(refreshedAt).toLocaleTimeString(i18n.getLocale(), { timeStyle: 'short' })
+  const time =
+    refreshedAt && new Date(refreshedAt).toLocaleTimeString(languageOf(i18n.getLocale()), { timeStyle: 'short' })
   return html`
     <div class="sync-state is-${tone}" role="status">
       <p><span class="sync-mark__dot" aria-hidden="true"></span><strong>${label}</strong></p>
@@ -140,7 +143,7 @@ export function openSyncDialog(services: SyncServices) {
   on<HTMLElement>(modal, 'click', '[data-all]', ({ dataset }) => choose(dataset.all as Choice))
   on(modal, 'click', '[data-role=send]', () =>
     doing(async () => {
-      const count = await syncCoordinator.sendPending({ choices: true })
+      const count = await syncCoordinator.decide(state.items)
       if (count) toastService.success(t('sync.indicator.sent', { count }, '{count} change(s) sent to the web.'))
     }),
   )

@@ -2,7 +2,13 @@ import type { Database } from '../../../core/db/database'
 import type { MwSyncTournamentRow, TournamentRow } from '../../../core/db/schema'
 import { deleteRows, type RowValues, updateRows, upsertRow } from '../../../core/db/statements'
 import { createLinksStore } from '../../../core/engine/linked/links.store'
-import { mirrorTournament, pendingChanges, type Snapshot, tablesOf } from '../../../core/engine/linked/mirror.store'
+import {
+  consultWeb,
+  mirrorTournament,
+  pendingChanges,
+  type Snapshot,
+  tablesOf,
+} from '../../../core/engine/linked/mirror.store'
 import { pairPeople } from '../../../core/engine/linked/paired-people'
 import {
   markPictures,
@@ -129,7 +135,7 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
 
   /**
    * Puts the web's competition in the place of the one here. What is typed while it is fetched wins: then all stays as it
-   * is. `complete` takes whatever has the code by now, with its pictures; `discard` gives up what waited for the web,
+   * is. So it does while people go on from what the web has refused, of which the web is only asked. `complete` takes whatever has the code by now, with its pictures; `discard` gives up what waited for the web,
    * once that has answered.
    */
   async function pull(given: string, { complete = false, discard = false } = {}): Promise<PulledTournament | null> {
@@ -138,7 +144,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     const highest = link ? await highestIn(link.RemoteToId) : 0
     const isHere = !complete && link && (await tokens.requireLink()).BaseUrl === link.BaseUrl
     const [own] = isHere ? await createLinksStore(db).among([link.RemoteToId]) : []
-    if (highest && !discard && !own?.isRenewable) throw pendingChanges()
+    const isKept = highest > 0 && !discard && !own?.isRenewable
+    if (isKept && !own?.refused) throw pendingChanges()
     // Whoever has written here since has another copy than the web.
     const tag = isHere && !link.Writes && !discard ? link.Tag : ''
     const fetched = isHere
@@ -149,6 +156,11 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       throw codedError('TOURNAMENT_NOT_FOUND', 'Aucune compétition avec ce code sur ce Marwen.', { status: 404 })
     }
     return db.exclusive(async (db) => {
+      if (isKept) {
+        await consultWeb(db, fetched.snapshot, fetched.origin)
+        const [left] = await createLinksStore(db).among([link!.RemoteToId])
+        if (!left?.isRenewable) return { code, toId: link!.RemoteToId, isMoved: false, isKept }
+      }
       const [standing] = link
         ? await db.query<MwSyncTournamentRow>('SELECT * FROM MwSyncTournament WHERE ToCode = ?', [link.ToCode])
         : []

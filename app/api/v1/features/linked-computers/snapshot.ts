@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { currentSqlDateTime } from '../../../../core/db/date-time'
+import { currentSqlDateTime, localSqlDateTime } from '../../../../core/db/date-time'
 import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
 import type { Area } from '../../../../core/engine/access/areas'
 import { markPictures, type PictureKind, readPicture } from '../../../../core/engine/linked/pictures.store'
@@ -81,9 +81,11 @@ export async function readSnapshot(request: ApiRequest, code: string, { complete
     { tournament, data: Object.fromEntries(shown), without: { tables, modules } },
     withBytes,
   )
-  // The clock stays out of the tag, or nobody would ever know the answer already.
+  // The clocks stay out of the tag, or nobody would ever know the answer already.
   const tag = createHash('sha1').update(content).digest('base64url')
-  return answerWith(`{"serverTime":"${currentSqlDateTime()}",${content.slice(1)}`, { ETag: `W/"${tag}"` })
+  const [clock] = await request.db.query<{ now: string }>('SELECT CURRENT_TIMESTAMP AS now')
+  const times = { serverTime: currentSqlDateTime(), clocks: { database: clock!.now, server: localSqlDateTime() } }
+  return answerWith(`${JSON.stringify(times).slice(0, -1)},${content.slice(1)}`, { ETag: `W/"${tag}"` })
 }
 
 export const listPictures = (kind: PictureKind) => async (request: ApiRequest, code: string) => ({

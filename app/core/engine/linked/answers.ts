@@ -1,0 +1,137 @@
+import { type Fields, recordOf } from '../../records'
+import type { FieldChange } from '../field/board'
+import { movesOver } from '../field/moves'
+import { splitArguments } from '../operations/arguments'
+import { isDeletion, overStored } from '../operations/changes'
+import { type Args, operationOf } from './journal'
+import { provisionalIn } from './provisional-ids'
+import type { Choice, Refusal, RefusedChange } from './refusals.store'
+import type { Subject } from './subjects'
+
+// What can become of a change that the web has refused, and what is chosen beforehand.
+
+/** Nobody can tell from a copy of the competition what these are about: rights, and what may have arrived already. */
+const NOT_OF_DATA = ['APP_TOKEN_INVALID', 'MAYBE_STORED']
+
+/** Whether a refusal rests on what the competition holds. */
+export const isOfData = ({ code, status = 0, isOutdated }: Refusal) =>
+  !isOutdated && ![401, 403].includes(status) && !NOT_OF_DATA.includes(code)
+
+/** Whether somebody else holds the place that an archer was to get. */
+const isTaken = ({ message }: Refusal) => message === 'registrations.errors.occupiedTargetSlot'
+
+type Side = { matchNo: number; athlete?: number }
+const sidesIn = (value: unknown) => (recordOf(value).sides ?? []) as readonly Side[]
+
+/** Whether others meet in the match on the web. */
+const meetOthers = ({ args, refusal }: RefusedChange) =>
+  refusal.code === 'MATCHES_REDRAWN' ||
+  sidesIn(args.at(-1)).some(({ matchNo, athlete }) =>
+    sidesIn(refusal.stored).some(
+      (side) => side.matchNo === matchNo && athlete && side.athlete && side.athlete !== athlete,
+    ),
+  )
+
+/** Whether those of one match of a bracket may come into the other. */
+function leadsTo(from: number, to: number): boolean {
+  const isSame = (one: number, other: number) => one >> 1 === other >> 1
+  let slot = from
+  while (slot >= 8) {
+    slot >>= 1
+    if (isSame(slot, to)) return true
+  }
+  return slot >= 4 && to < 4
+}
+
+/** The event whose matches or races a change is about; nothing for any other. */
+function eventOf(change: RefusedChange): string {
+  const operation = operationOf(change)
+  const { tournamentId, team, event, code = event } = operation ? splitArguments(operation, change.args).params : {}
+  return code === undefined ? '' : JSON.stringify([change.domain, tournamentId, team, code])
+}
+
+/** Whether a change rests on an earlier one: on somebody who was added by it, or on what came of it in the same event. */
+function restsOn(later: RefusedChange, earlier: RefusedChange): boolean {
+  const added = Object.values(earlier.created)
+  if (provisionalIn(later.args).some((id) => added.includes(id))) return true
+  if (!eventOf(later) || eventOf(later) !== eventOf(earlier)) return false
+  const areMatches = [later, earlier].every(({ name }) => name === 'enterMatch')
+  return !areMatches || leadsTo(Number(earlier.args[2]), Number(later.args[2]))
+}
+
+/** Whether the refusal says what stands there instead, so that its user can insist in sight of that. */
+const isTold = (change: RefusedChange) =>
+  (change.refusal.stored !== undefined || change.refusal.field !== undefined || isTaken(change.refusal)) &&
+  !meetOthers(change)
+
+/** Less may lie between the clocks of two computers. */
+const CLOCKS_DIFFER_MILLISECONDS = 10_000
+
+/** Whether any score or result stands there. */
+const isEntered = ({ values: { match: _names, ...values } }: Pick<Subject, 'values'>) =>
+  Object.values(values).some((value) => value && value !== '0')
+
+/** The side where something was typed later. What it deletes is deleted by a choice alone. */
+function laterSide({ name, createdAt, web, here, gone }: RefusedChange): Choice | null {
+  if (!web || gone || isDeletion(name) || !isEntered(web) || !isEntered(here)) return null
+  const between = Date.parse(createdAt) - Date.parse(web.at ?? '')
+  return Math.abs(between) > CLOCKS_DIFFER_MILLISECONDS ? (between > 0 ? 'local' : 'web') : null
+}
+
+export interface AskedChange extends RefusedChange {
+  /** The numbers of all changes that the question is about. */
+  keys: readonly string[]
+  /** Those that can work. */
+  answers: readonly Choice[]
+  /** Whether the later side is chosen, and nobody has said so. */
+  isBeforehand: boolean
+  /** The change that it rests on, by what that is about: it can only stay together with it. */
+  behind?: string
+}
+
+/**
+ * What people are asked, in its order, each with the choice in force: theirs, else the one beforehand. Of an archer whom
+ * the web has deleted, they are asked once.
+ */
+export function questionsOf(changes: readonly RefusedChange[]): AskedChange[] {
+  const asked: AskedChange[] = []
+  for (const change of changes) {
+    const { refusal, gone, web, isFree, here } = change
+    const same = gone && asked.find((one) => one.gone === gone)
+    if (same) {
+      same.keys = [...same.keys, change.key]
+      continue
+    }
+    const before = isTold(change) ? undefined : asked.findLast((one) => restsOn(change, one))
+    const mayWork = !web || isFree || !isOfData(refusal) || isTold(change) || before?.choice === 'local'
+    const canStay = !refusal.isOutdated && (gone ? here.archer !== undefined : mayWork)
+    const answers: Choice[] = canStay ? ['web', 'local'] : ['web']
+    const chosen = answers.find((answer) => answer === change.choice)
+    const later = canStay && !before ? laterSide(change) : null
+    const choice = chosen ?? later ?? before?.choice ?? null
+    const isBeforehand = !chosen && later !== null
+    asked.push({ ...change, keys: [change.key], answers, choice, isBeforehand, behind: before?.here.who })
+  }
+  return asked
+}
+
+/**
+ * The match as the web has it, between those who meet in it here: they come into it with the match before, and a result
+ * stays where it stands.
+ */
+function withOwnSides(stored: Fields, args: Args): Fields {
+  const own = sidesIn(args.at(-1))
+  const athleteOf = (matchNo: number) => own.find((side) => side.matchNo === matchNo)?.athlete
+  const sides = sidesIn(stored).map((side) => ({ ...side, athlete: athleteOf(side.matchNo) ?? side.athlete }))
+  return { ...stored, sides }
+}
+
+/** The same change, made in sight of what the web has told. */
+export function insisting(change: RefusedChange): Args {
+  const { name, args, refusal } = change
+  const { stored, field } = refusal
+  const [sent, place] = [args.at(-1) as Fields, args.slice(0, -1)]
+  if (field) return [...place, movesOver(args.at(-1) as FieldChange, field)]
+  if (name === 'updateTargetAssignment' && isTaken(refusal)) return [...place, { ...sent, replaceExisting: true }]
+  return stored ? overStored(args, meetOthers(change) ? withOwnSides(stored, args) : stored) : args
+}

@@ -1,0 +1,83 @@
+import type { Database } from '../../db/database'
+import type { RowValues } from '../../db/statements'
+import { isCoded } from '../../errors'
+import type { Api } from '../operations/domains'
+import { stores } from '../operations/stores'
+import { isOfData } from './answers'
+import { type Call, operationOf } from './journal'
+import { pairsFor } from './pairs.store'
+import { createRefusalsStore, type RefusedChange, refusalOf, type Seen } from './refusals.store'
+import { type Subject, subjectOf } from './subjects'
+
+/** What the clocks of the web showed when it handed out its copy; an older one does not say. */
+export type Clocks = Partial<Record<NonNullable<Subject['stamp']>['clock'], string>>
+
+type Functions = Record<string, (...args: readonly unknown[]) => Promise<unknown>>
+
+/** Does something in a database, and takes it back. */
+export async function withoutTrace<Result>(db: Database, work: (db: Database) => Promise<Result>): Promise<Result> {
+  const done: Result[] = []
+  const taken = new Error('Taken back')
+  await db
+    .exclusive(async (db) => {
+      done.push(await work(db))
+      throw taken
+    })
+    .catch((error) => {
+      if (error !== taken) throw error
+    })
+  return done.at(-1)!
+}
+
+/** Why a change would fail in a database; nothing where it would pass. */
+const failureOf = (db: Database, { domain, name, args }: Call): Promise<unknown> =>
+  withoutTrace(db, (db) => (stores[domain as keyof Api](db) as unknown as Functions)[name]!(...args)).then(
+    () => undefined,
+    (error) => error,
+  )
+
+const millisecondsOf = (time = '') => Date.parse(`${time.replace(' ', 'T')}Z`)
+
+/** When something was stored on the web, as this computer's clock had it then. */
+function momentOf(stamp: Subject['stamp'], clocks: Clocks): string | undefined {
+  const age = stamp ? millisecondsOf(clocks[stamp.clock]) - millisecondsOf(stamp.time) : Number.NaN
+  return age >= 0 ? new Date(Date.now() - age).toISOString() : undefined
+}
+
+const PLACE = ['QuSession', 'QuTarget', 'QuLetter']
+
+/**
+ * Whether a score is all that differs of an archer: whoever was moved, or has shot another distance since, has a newer
+ * stamp, too.
+ */
+function isScoreAlone(here: RowValues = {}, there: RowValues = {}) {
+  const distances = Object.keys(there).filter((column) => /^QuD\d(Score|Arrowstring)$/.test(column))
+  const differing = [...PLACE, ...distances].filter((column) => here[column] !== there[column])
+  return (
+    new Set(differing.map((column) => column.slice(0, 4))).size <= 1 && !differing.some((one) => PLACE.includes(one))
+  )
+}
+
+/** What the web says by now to a change that it has refused, as far as its copy in this database can tell. */
+async function askOne(db: Database, change: RefusedChange, clocks: Clocks): Promise<Seen> {
+  const { refusal, here } = change
+  const { unknown } = await pairsFor(db, change.args)
+  const { who, values, stamp, archer } = await subjectOf(db, change)
+  const [own] = here.archer?.Qualifications ?? []
+  const at = !own || isScoreAlone(own, archer?.Qualifications?.[0]) ? momentOf(stamp, clocks) : undefined
+  const gone = here.archer && !archer && !unknown.length ? Number(here.archer.Entries![0]!.EnId) : undefined
+  const seen = { web: { who, values, at }, gone }
+  if (!isOfData(refusal) || unknown.length || !operationOf(change)) return { ...seen, refusal, isFree: false }
+  const error = await failureOf(db, change)
+  // A lock says nothing of what would come behind it.
+  return { ...seen, refusal: error && !isCoded(error, 'LOCKED') ? refusalOf(error) : refusal, isFree: !error }
+}
+
+/** Asks the web's copy about each change that the web has refused. Call it in the transaction that holds the copy. */
+export async function askAgain(db: Database, tournamentId: number, clocks: Clocks): Promise<ReadonlyMap<string, Seen>> {
+  const seen = new Map<string, Seen>()
+  for (const change of await createRefusalsStore(db).list(tournamentId)) {
+    seen.set(change.key, await askOne(db, change, clocks))
+  }
+  return seen
+}

@@ -1,0 +1,43 @@
+import { recordOf } from '../../records'
+import { NO_LICENCE } from '../names'
+import type { RegistrationChange } from '../registrations/registration'
+import type { Call, JournalEntry } from './journal'
+
+// Somebody may have been registered on both sides, and on the web, another one may have got his place. The registration
+// goes there without place and club, so that his scores find him in any case. What the web has otherwise is then asked by
+// itself.
+
+const isRegistration = ({ domain, name }: Call) => domain === 'registration' && name === 'upsertRegistration'
+
+/** Whether a change registers somebody of whom only his name can tell whether the web has him already. */
+export function isUnlicensed(call: Call): boolean {
+  const { archerCode, qualificationId } = recordOf(call.args[0])
+  return isRegistration(call) && !qualificationId && String(archerCode).startsWith(NO_LICENCE)
+}
+
+/** A change as it goes to the web: itself, and what follows once that is there. */
+export function partsOf(entry: JournalEntry): Call[] {
+  if (!isRegistration(entry)) return [entry]
+  const { targetNo, targetLetter, was, ...registration } = entry.args[0] as RegistrationChange
+  const { tournamentId, session, clubCode: club, clubName } = registration
+  const id = registration.qualificationId ?? entry.created['/qualificationId']
+  if (!id) return [entry]
+  const { targetNo: QuTarget = 0, targetLetter: QuLetter = '', ...seen } = was ?? {}
+  const place = { QuSession: session, QuTarget: targetNo, QuLetter: targetLetter }
+  const stood = { QuSession: session, QuTarget, QuLetter }
+  return [
+    { ...entry, args: [{ ...registration, ...(was && { was: seen }) }] },
+    ...(club && !registration.qualificationId
+      ? [{ domain: 'participants', name: 'saveDetails', args: [tournamentId, id, { club, clubName, was: { club } }] }]
+      : []),
+    ...(targetNo === undefined
+      ? []
+      : [
+          {
+            domain: 'registration',
+            name: 'updateTargetAssignment',
+            args: [tournamentId, id, { ...place, was: stood }],
+          },
+        ]),
+  ]
+}

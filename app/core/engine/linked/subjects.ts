@@ -1,0 +1,263 @@
+import type { Database } from '../../db/database'
+import { noneWhereMissing } from '../../db/missing'
+import { matching, placeholders, type RowValues } from '../../db/statements'
+import { type Fields, recordOf } from '../../records'
+import { archerName, placeLabel, writePlace } from '../names'
+import { splitArguments } from '../operations/arguments'
+import { irmMark } from '../ranking/irm'
+import { subOf, teamOf } from '../ranking/team-key'
+import { optOutParameter, PRIVACY_MODULE } from '../registrations/entry-privacy'
+import { createParticipantsStore } from '../registrations/participants.store'
+import { entrantOf } from '../run-archery/race-rows'
+import { formatTime } from '../run-archery/times'
+import { ownedByEntry } from '../tournaments/tournament-references'
+import { type Call, operationOf } from './journal'
+
+/** What a change is about, as it stands in one database. */
+export interface Subject {
+  /** Whom or what it names, in the words of the competition. */
+  who: string
+  /** What stands there of it: by columns and names of fields, or by places on the field. */
+  values: Fields
+  /** When that was stored, by one of the two clocks that write there. */
+  stamp?: { time: string; clock: 'database' | 'server' }
+  /** An archer whom it names alone: his rows by table, with all that he has shot. */
+  archer?: Readonly<Record<string, readonly RowValues[]>>
+}
+
+/** The call as its operation reads it. */
+interface Asked {
+  path: string
+  tournamentId: number
+  params: Fields
+  sent: Fields
+}
+
+const ARCHERS = ['QuId', 'EnId', 'enId', 'enIds', 'entryId', 'qualificationId', 'athlete', 'indId', 'members']
+const MOST_NAMED = 3
+
+/** The archers whom a value names. What stood there before names nobody. */
+function archersIn(value: unknown, name = ''): number[] {
+  if (typeof value === 'number') return ARCHERS.includes(name) && value > 0 ? [value] : []
+  if (Array.isArray(value)) return value.flatMap((item) => archersIn(item, name))
+  return Object.entries(recordOf(value)).flatMap(([own, item]) => (own === 'was' ? [] : archersIn(item, own)))
+}
+
+/** The archer whom the registration desk names by his licence, or by # and the id of an entry without one. */
+async function archerAtDesk(db: Database, { tournamentId, params, sent }: Asked): Promise<number[]> {
+  const person = params.personKey ?? sent.person
+  if (typeof person !== 'string') return []
+  if (person.startsWith('#')) return [Number(person.slice(1))]
+  const sql = 'SELECT EnId FROM Entries WHERE EnTournament = ? AND UPPER(TRIM(EnCode)) = ? ORDER BY EnId LIMIT 1'
+  return (await db.query<{ EnId: number }>(sql, [tournamentId, person])).map(({ EnId }) => EnId)
+}
+
+async function archersNamed(db: Database, ids: readonly number[]): Promise<string[]> {
+  const rows = await db.query<{ EnId: number; EnFirstName: string; EnName: string; EnCode: string }>(
+    `SELECT EnId, EnFirstName, EnName, EnCode FROM Entries WHERE EnId IN (${placeholders(ids)})`,
+    ids,
+  )
+  return ids.flatMap((id) => rows.filter(({ EnId }) => EnId === id).map(archerName))
+}
+
+async function teamNamed(db: Database, club: number, subTeam = 0): Promise<string[]> {
+  const rows = await db.query<{ name: string }>('SELECT CoName AS name FROM Countries WHERE CoId = ?', [club])
+  return rows.map(({ name }) => (subTeam ? `${name.trim()} ${subTeam}` : name.trim()))
+}
+
+/** An archer's rows, with whether he opposes the publication of results, but for his photo, which is many times as long, and for his ranks, which follow from the others. */
+async function rowsOf(db: Database, id: number): Promise<Subject['archer']> {
+  const rows: Record<string, RowValues[]> = {}
+  for (const [table, column] of Object.entries({ Entries: 'EnId', ...ownedByEntry })) {
+    if (['Photos', 'Individuals', 'QualOldPositions'].includes(table)) continue
+    const found = await db.query<RowValues>(`SELECT * FROM ${table} WHERE ${column} = ?`, [id]).catch(noneWhereMissing)
+    if (found.length) rows[table] = found
+  }
+  const choice = { MpModule: PRIVACY_MODULE, MpParameter: optOutParameter(id), MpValue: '1' }
+  const opposed = await db.query<RowValues>(
+    `SELECT * FROM ModulesParameters WHERE ${matching(choice)}`,
+    Object.values(choice),
+  )
+  return rows.Entries && { ...rows, ...(opposed.length && { ModulesParameters: opposed }) }
+}
+
+/** The tables of matches have the same columns behind a prefix, with the archer or the club in one of their own. */
+const MATCHES = {
+  archers: { table: 'Finals', prefix: 'Fin', side: 'FinAthlete', clock: 'server' },
+  teams: { table: 'TeamFinals', prefix: 'Tf', side: 'TfTeam', clock: 'server' },
+  pools: { table: 'RoundRobinMatches', prefix: 'RrMatch', side: 'RrMatchAthlete', clock: 'database' },
+} as const
+
+type MatchSide = Record<'side' | 'subTeam' | 'points' | 'score' | 'tie' | 'irm', number> & { time: string }
+
+/** "6–2". A star stands beside whoever has won the shoot-off. */
+function resultOf(sides: readonly MatchSide[]): string {
+  if (!sides.some(({ points, score, irm }) => points || score || irm)) return ''
+  const isBySets = sides.some(({ points }) => points)
+  const isLevel = sides.every(({ tie }) => tie)
+  const texts = sides.map(({ points, score, tie, irm }) => {
+    const mark = tie === 1 && !isLevel ? '*' : ''
+    return irmMark(irm) || `${isBySets ? points : score}${mark}`
+  })
+  return texts.join('–')
+}
+
+/** The match of a bracket or of a pool, with who meets in it. */
+async function matchOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Subject | undefined> {
+  const pool =
+    path.includes('/round-robin/') && Array.isArray(sent.sides) ? (sent.sides as { matchNo: number }[]) : undefined
+  const matchNo = Number(params.matchNo ?? sent.pairBase ?? pool?.[0]?.matchNo)
+  if (Number.isNaN(matchNo)) return
+  const isTeam = path.includes('/team-brackets') || Number(sent.teamEvent) === 1
+  const { table, prefix, side, clock } = MATCHES[pool ? 'pools' : isTeam ? 'teams' : 'archers']
+  const first = matchNo - (matchNo % 2)
+  const numbers = pool?.map((own) => own.matchNo) ?? [first, first + 1]
+  const event = String(params.code ?? sent.eventCode)
+  const place: RowValues = {
+    [`${prefix}Tournament`]: tournamentId,
+    [`${prefix}Event`]: event,
+    ...(pool && { RrMatchGroup: Number(sent.group), RrMatchRound: Number(sent.round) }),
+  }
+  const sides = await db.query<MatchSide>(
+    `SELECT ${side} AS side, ${side === 'FinAthlete' ? 0 : `${prefix}SubTeam`} AS subTeam, ${prefix}SetScore AS points,
+       ${prefix}Score AS score, ${prefix}Tie AS tie, ${prefix}IrmType AS irm, ${prefix}DateTime AS time
+     FROM ${table} WHERE ${matching(place)} AND ${prefix}MatchNo IN (${placeholders(numbers)}) ORDER BY ${prefix}MatchNo`,
+    [...Object.values(place), ...numbers],
+  )
+  const names: string[] = []
+  for (const own of sides) {
+    names.push(
+      ...(side === 'FinAthlete' ? await archersNamed(db, [own.side]) : await teamNamed(db, own.side, own.subTeam)),
+    )
+  }
+  const time =
+    sides
+      .map((own) => own.time)
+      .sort()
+      .at(-1) ?? ''
+  return {
+    who: [event, names.join(' – ')].filter(Boolean).join(' · '),
+    values: { match: names.join(' – '), result: resultOf(sides) },
+    stamp: { time, clock },
+  }
+}
+
+const RACE = {
+  ...{ running: 'RarTimeTotal', finish: 'RarTimeTotal', plus: 'RarTimeAdjustPlus', minus: 'RarTimeAdjustMinus' },
+  ...{ irm: 'RarIrmType', bib: 'RarBib' },
+}
+const LAP = { lapTime: 'RaLapTime', arrows: 'RaArrowsShot', hits: 'RaHits', loopsDone: 'RaLoopDone' }
+
+/** Somebody's race, or one of its laps. */
+async function raceOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Subject | undefined> {
+  if (!path.includes('/run-archery/') || typeof params.key !== 'string') return
+  const { entry, sub } = entrantOf(params.key)
+  const [table, prefix, columns] = params.lap
+    ? (['RunArchery', 'Ra', LAP] as const)
+    : (['RunArcheryRank', 'Rar', RACE] as const)
+  const place: RowValues = {
+    [`${prefix}Tournament`]: tournamentId,
+    [`${prefix}Team`]: Number(params.team),
+    [`${prefix}Event`]: String(params.event),
+    [`${prefix}Phase`]: Number(params.phase),
+    [`${prefix}Entry`]: entry,
+    [`${prefix}SubTeam`]: sub,
+    ...(params.lap ? { RaLap: Number(params.lap) } : {}),
+  }
+  const [row] = await db.query<RowValues>(`SELECT * FROM ${table} WHERE ${matching(place)}`, Object.values(place))
+  const names = Number(params.team) ? await teamNamed(db, entry, sub && sub + 1) : await archersNamed(db, [entry])
+  const touched = Object.entries(columns).filter(([name]) => name in sent)
+  const written = (column: string) => (/Time/.test(column) ? formatTime(Number(row?.[column])) : row?.[column])
+  return {
+    who: [params.event, ...names].join(' · '),
+    values: Object.fromEntries(touched.map(([, column]) => [column, written(column)])),
+    stamp: { time: String(row?.[`${prefix}LastUpdate`] ?? ''), clock: 'server' },
+  }
+}
+
+/** Who is to stand where in a session, as far as a change says so. */
+function movesIn({ path, params, sent }: Asked): { session: number; moves: readonly Required<Place>[] } | undefined {
+  if (Array.isArray(sent.moves)) return { session: Number(sent.session), moves: sent.moves }
+  const [session, target, letter] = path.endsWith('/assign')
+    ? [sent.session, sent.target, sent.letter]
+    : [sent.QuSession ?? sent.session, sent.QuTarget ?? sent.targetNo, sent.QuLetter ?? sent.targetLetter]
+  const QuId = Number(params.qualificationId ?? sent.qualificationId)
+  if (!QuId || target === undefined) return
+  return { session: Number(session), moves: [{ QuId, QuTarget: Number(target), QuLetter: String(letter ?? '') }] }
+}
+type Place = { QuId: number; QuTarget: number; QuLetter: string }
+
+/** Who holds the places that a change gives away, and those of the archers who get them. */
+async function placesOf(db: Database, asked: Asked): Promise<Fields> {
+  const wanted = movesIn(asked)
+  if (!wanted) return {}
+  const standing = await db.query<Place & Parameters<typeof archerName>[0]>(
+    `SELECT QuId, QuTarget, QuLetter, EnFirstName, EnName, EnCode FROM Entries JOIN Qualifications ON QuId = EnId
+     WHERE EnTournament = ? AND QuSession = ?`,
+    [asked.tournamentId, wanted.session],
+  )
+  const movers = standing.filter(({ QuId }) => wanted.moves.some((move) => move.QuId === QuId))
+  const places = [
+    ...wanted.moves.map(({ QuTarget, QuLetter }) => writePlace(QuTarget, QuLetter)),
+    ...movers.map(placeLabel),
+  ]
+  const holdersOf = (place: string) => standing.filter((one) => placeLabel(one) === place).map(archerName)
+  return Object.fromEntries(places.filter(Boolean).map((place) => [place, holdersOf(place).join(', ')]))
+}
+
+/** What is kept of an archer besides, as far as a change is about that, with his clubs by their names. */
+async function detailsOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Fields> {
+  if (!path.endsWith('/participants/#enId')) return {}
+  const store = createParticipantsStore(db)
+  const details = await store.details(tournamentId, Number(params.enId)).catch(() => ({}))
+  const clubs = new Map((await store.clubs(tournamentId)).map(({ code, nameComplete }) => [code, nameComplete]))
+  const touched = Object.entries(details).filter(([name]) => name in sent)
+  return Object.fromEntries(
+    touched.map(([name, value]) => [name, (/^club/.test(name) && clubs.get(String(value))) || value]),
+  )
+}
+
+/** What was shot, as far as a change is about that. */
+function scoresOf(row: RowValues = {}, { path, sent }: Asked): Fields {
+  const distance = sent.serie ?? sent.distance
+  const columns = distance
+    ? ['Score', 'Gold', 'Xnine'].map((column) => `QuD${distance}${column}`)
+    : path.endsWith('/tie-breaks')
+      ? ['QuGold', 'QuXnine', 'QuTieBreak']
+      : path.includes('/beursault')
+        ? ['QuScore', 'QuHits', 'QuGold']
+        : Object.keys(sent)
+  return Object.fromEntries(
+    columns.filter((column) => column !== 'QuId' && column in row).map((name) => [name, row[name]]),
+  )
+}
+
+/** Reads what a change is about. */
+export async function subjectOf(db: Database, call: Call): Promise<Subject> {
+  const operation = operationOf(call)
+  if (!operation) return { who: '', values: {} }
+  const { params, sent: given } = splitArguments(operation, call.args)
+  const sent = recordOf(given)
+  const asked = { path: operation.path, params, sent, tournamentId: Number(params.tournamentId ?? sent.tournamentId) }
+  const found = (await matchOf(db, asked)) ?? (await raceOf(db, asked))
+  if (found) return found
+
+  const archers = [...new Set([...archersIn([params, sent]), ...(await archerAtDesk(db, asked))])]
+  const names = await archersNamed(db, archers.slice(0, MOST_NAMED))
+  if (archers.length > MOST_NAMED) names.push(`+${archers.length - MOST_NAMED}`)
+  const club = Number(params.clubId ?? sent.teamId ?? (params.teamKey && teamOf(Number(params.teamKey))))
+  if (club) names.push(...(await teamNamed(db, club, params.teamKey ? subOf(Number(params.teamKey)) : 0)))
+  const archer = archers.length === 1 ? await rowsOf(db, archers[0]!) : undefined
+  const [scores] = archer?.Qualifications ?? []
+  // Ceremonies are named by the code of their event, and what follows it.
+  const what = [
+    ...[params.code, params.event, sent.archerCode, sent.eventCode, sent.name, recordOf(sent.was).name],
+    ...[recordOf(recordOf(sent.payment).payer).label, String(sent.key ?? '').split('|')[0]],
+  ].find((text) => typeof text === 'string' && text)
+  const who = [what, names.join(', ')].filter(Boolean).join(' · ')
+  const others = { ...(await placesOf(db, asked)), ...(await detailsOf(db, asked)) }
+  if (Object.keys(others).length) return { who, values: others, archer }
+  const values = scoresOf(scores, asked)
+  const isShot = Object.keys(values).length > 0
+  return { who, values, stamp: isShot ? { time: String(scores!.QuTimestamp), clock: 'database' } : undefined, archer }
+}

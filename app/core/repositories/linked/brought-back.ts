@@ -1,0 +1,53 @@
+import type { Database } from '../../db/database'
+import type { RowValues } from '../../db/statements'
+import { tableColumns } from '../../db/table-columns'
+import type { LinkedCompetition } from '../../engine/linked/links.store'
+import { pairsFor } from '../../engine/linked/pairs.store'
+import { renewProvisional } from '../../engine/linked/provisional-ids'
+import type { Subject } from '../../engine/linked/subjects'
+import { NO_PLACE } from '../../engine/registrations/placing'
+import type { RemoteLink } from '../../platform/desktop-api'
+import { dataOf } from './remote-answer'
+import { isRefused, type WebLine } from './web-line'
+
+interface Collaborators {
+  db: Database
+  remote: RemoteLink
+  line: WebLine
+}
+
+/** All that changes of these domains say of an archer stands in his own rows. */
+export const IN_ROWS = ['results', 'beursault', 'zedazire', 'registration', 'participants']
+
+/**
+ * Has the web register an archer again whom it has deleted, under his id and with all that he had shot here. He gets his
+ * place if nobody else has got it meanwhile.
+ */
+export async function bringBack(
+  { db, remote, line }: Collaborators,
+  { id: competition, code }: LinkedCompetition,
+  archer: NonNullable<Subject['archer']>,
+) {
+  const { pairs } = await pairsFor(db, archer)
+  const { ModulesParameters: opposed, ...tables } = renewProvisional(archer, pairs)
+  const rows = []
+  for (const [table, own] of Object.entries(tables)) {
+    const keys = (await tableColumns(db, table)).filter(({ key }) => key).map(({ name }) => name)
+    for (const row of own) {
+      const isKey = ([name]: [string, unknown]) => keys.includes(name)
+      const columns = Object.entries({ ...row, ...(table === 'Qualifications' && NO_PLACE) })
+      const [pk, set] = [columns.filter(isKey), columns.filter((column) => !isKey(column))].map(Object.fromEntries)
+      rows.push({ table, pk, set })
+    }
+  }
+  const path = `/app/sync/tournaments/${encodeURIComponent(code)}/rows`
+  await dataOf(remote.request({ method: 'POST', path, body: { rows }, competition }))
+  const ask = (name: string, ...args: unknown[]) =>
+    line.call({ domain: 'registration', name, args: [competition, ...args] }, { competition })
+  if (opposed) await ask('setPublicationOptOut', tables.Entries![0]!.EnCode, { publicationOptOut: true })
+  const { QuId, QuSession, QuTarget, QuLetter } = tables.Qualifications?.[0] ?? ({} as RowValues)
+  if (!QuTarget) return
+  await ask('updateTargetAssignment', QuId, { QuSession, QuTarget, QuLetter }).catch((error) => {
+    if (!isRefused(error)) throw error
+  })
+}

@@ -1,0 +1,150 @@
+import type { Database } from '../../db/database'
+import { type JournalEntry, operationOf } from '../../engine/linked/journal'
+import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
+import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
+import { createRefusalsStore, refusalOf } from '../../engine/linked/refusals.store'
+import { isUnlicensed, partsOf } from '../../engine/linked/registration-parts'
+import { subjectOf } from '../../engine/linked/subjects'
+import { isDeletion, isRepeatable } from '../../engine/operations/changes'
+import { codedError, isCoded } from '../../errors'
+import { isLost } from '../../http/save-failures'
+import type { RemoteLink } from '../../platform/desktop-api'
+import { recordOf } from '../../records'
+import { dataOf } from './remote-answer'
+import { type Call, isLacking, isRefused, type WebLine } from './web-line'
+
+/** What keeps all changes of a competition from going out. */
+export interface Obstacle {
+  code: string
+  message: string
+  lockBit?: number
+}
+
+/** A refused change steps aside. Where the web is away, or lets nobody write, all others wait, too. */
+type Outcome = 'sent' | 'refused' | 'heldUp'
+
+/** Who was added on the web since is found by his name a little later. */
+const NAMES_LAST_MILLISECONDS = 30_000
+
+interface Collaborators {
+  db: Database
+  remote: RemoteLink
+  line: WebLine
+}
+
+/** Brings to the web what was changed here, one change after the other. */
+export function createSender({ db, remote, line }: Collaborators) {
+  const links = createLinksStore(db)
+  const refusals = createRefusalsStore(db)
+  let obstacle: Obstacle | null = null
+  /** Changes that have opened a phase ahead of their turn. */
+  const opened = new Set<number>()
+
+  /** The same call with the web's ids, where everybody whom it names has one. */
+  async function forWeb(call: Call, { id }: LinkedCompetition): Promise<Call> {
+    let found = await links.pairsFor(call.args)
+    if (found.unknown.length) {
+      await dataOf(remote.resolveCreated(id))
+      found = await links.pairsFor(call.args)
+    }
+    if (found.unknown.length) throw codedError('NOT_ON_WEB', 'errors.NOT_ON_WEB')
+    return { ...call, args: renewProvisional(call.args, found.pairs) }
+  }
+
+  /** When the web was asked last whom it has. */
+  let namedAt = 0
+
+  /** The registration of somebody whom the web knows by his name alone changes the one that he has there. */
+  async function asKnown(call: Call, { created }: JournalEntry, { id }: LinkedCompetition): Promise<Call> {
+    if (!isUnlicensed(call)) return call
+    if (Date.now() - namedAt > NAMES_LAST_MILLISECONDS) {
+      await dataOf(remote.resolveCreated(id))
+      namedAt = Date.now()
+    }
+    const { pairs } = await links.pairsFor(Object.values(created))
+    const [qualificationId] = pairs.values()
+    return qualificationId ? { ...call, args: [{ ...recordOf(call.args[0]), qualificationId }] } : call
+  }
+
+  async function send(entry: JournalEntry, link: LinkedCompetition) {
+    const operation = operationOf(entry)
+    if (!operation) throw codedError('NOT_FOUND', 'Route not found')
+    if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
+    const context = { user: entry.user, competition: link.id }
+    const [first, ...others] = partsOf(entry) as Call[]
+    const answer = await line.call(await forWeb(await asKnown(first!, entry, link), link), context).catch((error) => {
+      // Whatever was to be deleted may be gone already.
+      if (!(isDeletion(entry.name) && recordOf(error).status === 404) || isLacking(error)) throw error
+    })
+    const pairs = pairsIn(answer, entry.created)
+    await links.pair(pairs)
+    const left: [Call, unknown][] = []
+    for (const part of others) {
+      await line.call(await forWeb(part, link), context).catch((error) => {
+        if (!isRefused(error)) throw error
+        left.push([part, error])
+      })
+    }
+    await db.exclusive(async (db) => {
+      const journal = createLinksStore(db)
+      await journal.confirm(entry, pairs)
+      for (const [part, error] of left) {
+        const own = await journal.add(link, part, {}, entry.user)
+        await createRefusalsStore(db).refuse(link, own, refusalOf(error), () => subjectOf(db, part))
+      }
+    })
+  }
+
+  /**
+   * Opens a phase on the web that somebody has opened here since, so that a change from before can pass. It stays in its
+   * turn, too: whoever has locked the phase in between has done so first.
+   */
+  async function openPhase({ id }: LinkedCompetition): Promise<boolean> {
+    const unlock = (await links.unlocks(id)).find((entry) => !opened.has(entry.id))
+    if (!unlock) return false
+    opened.add(unlock.id)
+    return line.call(unlock as Call & JournalEntry, { user: unlock.user, competition: id }).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  async function sendOne(entry: JournalEntry, link: LinkedCompetition): Promise<Outcome> {
+    try {
+      await send(entry, link)
+      return 'sent'
+    } catch (error) {
+      // Who made the change no longer gets in; others may.
+      const isShutOut = isCoded(error, 'APP_TOKEN_INVALID') && entry.user !== ''
+      if (!isShutOut) line.noteFailure(error)
+      if (isShutOut || isRefused(error)) {
+        await refusals.refuse(link, entry, refusalOf(error), () => subjectOf(db, entry))
+        return 'refused'
+      }
+      if (isLost(error)) return 'heldUp'
+      const isLocked = isCoded(error, 'LOCKED')
+      if (isLocked && (await openPhase(link))) return sendOne(entry, link)
+      await links.putBack(entry)
+      if (isLocked) obstacle = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
+      if (isLacking(error)) obstacle = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
+      return 'heldUp'
+    }
+  }
+
+  return {
+    /** Sends what waits of a competition, and answers how many changes the web has taken, and how many it has not. */
+    async sendAll(link: LinkedCompetition, onProgress: () => Promise<void>) {
+      const count = { sent: 0, refused: 0, heldUp: 0 }
+      obstacle = null
+      while (!count.heldUp) {
+        const entry = await links.takeNext(link.id)
+        if (!entry) break
+        // What was refused of the same is settled by what was typed later.
+        const args = await refusals.supersede(link.id, entry)
+        count[await sendOne({ ...entry, args }, link)]++
+        if ((count.sent + count.refused) % 10 === 0) await onProgress()
+      }
+      return { ...count, obstacle }
+    },
+  }
+}

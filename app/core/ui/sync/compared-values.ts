@@ -1,0 +1,138 @@
+import type { LockKey } from '../../engine/locks/lock-bits'
+import { phaseNamed } from '../../engine/locks/locks'
+import { conflictsOf } from '../../engine/operations/changes'
+import { irmMark } from '../../engine/ranking/irm'
+import { statusLabels } from '../../engine/registrations/status-labels'
+import type { I18n, Translate } from '../../i18n/i18n'
+import { isRecord, recordOf } from '../../records'
+import type { SyncCoordinator } from '../../repositories/linked/sync-coordinator'
+import { lockPhaseLabel } from '../lock/lock-toggle'
+import { printOf } from '../scores/face-keys'
+
+export type RefusedItem = Awaited<ReturnType<SyncCoordinator['conflicts']>>['items'][number]
+
+const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => string])[] = [
+  [/^QuD(\d)Score$/, (t, number) => t('sync.column.distance', { number }, 'Distance {number}')],
+  [/^QuD(\d)Gold$/, (t, number) => t('sync.column.distanceGold', { number }, 'Distance {number}, 10s')],
+  [/^QuD(\d)Xnine$/, (t, number) => t('sync.column.distanceXnine', { number }, 'Distance {number}, Xs / 9s')],
+  [/^QuScore$|^score$/, (t) => t('sync.column.QuScore', 'Score')],
+  [/^QuGold$|^golds$/, (t) => t('sync.column.QuGold', '10s')],
+  [/^QuXnine$|^xnines$/, (t) => t('sync.column.QuXnine', 'Xs / 9s')],
+  [/^QuTieBreak$/, (t) => t('finals.so', 'Shoot-off')],
+  [/^match$/, (t) => t('sync.column.match', 'Match')],
+  [/^result$/, (t) => t('sync.column.result', 'Result')],
+  [/^QuTarget$|^target$|^targetNo$/, (t) => t('sync.column.QuTargetNo', 'Target')],
+  [/^QuLetter$|^letter$|^targetLetter$/, (t) => t('sync.column.letter', 'Letter')],
+  [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
+  [/^(En)?status$|IrmType$/i, (t) => t('sync.column.EnStatus', 'Status')],
+  [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
+  [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
+  [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
+  [/^club2$/, (t) => t('registrations.ianseo.club2', '2nd club')],
+  [/^club3$/, (t) => t('registrations.ianseo.club3', '3rd club')],
+  [/^sex$/, (t) => t('archers.add.gender', 'Gender')],
+  [/^birthDate$/, (t) => t('archers.add.birthDate', 'Birth date')],
+  [/^wheelchair$/, (t) => t('registrations.ianseo.wheelchair', 'Wheelchair')],
+  [/^doubleSpace$/, (t) => t('registrations.ianseo.doubleSpace', 'Needs a double space on the line')],
+  [/^subTeam$/, (t) => t('registrations.ianseo.subTeam', 'Team number in the club')],
+  [/^localBib$/, (t) => t('registrations.ianseo.localBib', 'Local bib')],
+  [/^email$/, (t) => t('registrations.ianseo.email', 'E-mail')],
+  [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
+  [/^note$/, (t) => t('greffe.note', 'Note')],
+  [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
+  [/^positions$/, (t) => t('awards.col.positions', 'Places')],
+  [/^nameTrans$/, (t) => t('awards.col.trans', 'Name (2nd language)')],
+  [/^RarTimeTotal$|^RaLapTime$/, (t) => t('runArchery.race.running', 'Running time')],
+  [/^RarTimeAdjustPlus$/, (t) => t('runArchery.race.plus', 'Time added (sanction)')],
+  [/^RarTimeAdjustMinus$/, (t) => t('runArchery.race.minus', 'Time deducted')],
+  [/^RarBib$/, (t) => t('runArchery.col.bib', 'Bib')],
+  [/^RaArrowsShot$/, (t) => t('runArchery.race.arrows', 'Arrows shot')],
+  [/^RaHits$/, (t) => t('runArchery.race.hits', 'Spots hit')],
+  [/^RaLoopDone$/, (t) => t('runArchery.race.loopsDone', 'Loops run')],
+]
+
+const ID = /^\d+$/
+
+/** A column as people know it; one that has no name here stands for itself. */
+function columnName(path: readonly string[], i18n: I18n): string {
+  const { t } = i18n
+  const column = path.findLast((name) => !ID.test(name)) ?? ''
+  if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
+  for (const [pattern, name] of COLUMNS) {
+    const found = pattern.exec(column)
+    if (found) return name(t, found[1] ?? '')
+  }
+  return path.filter((name) => !ID.test(name)).join(' · ')
+}
+
+/** A value as people read it. */
+function written(value: unknown, path: readonly string[], i18n: I18n): string {
+  const { t } = i18n
+  const column = path.findLast((name) => !ID.test(name)) ?? ''
+  if (path[0] === 'locked') {
+    return value ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
+  }
+  if (/IrmType$/.test(column)) return irmMark(Number(value)) || '—'
+  if (column === 'sex') return Number(value) ? t('archers.gender.F', 'Woman') : t('archers.gender.M', 'Man')
+  if (/^(En)?status$/i.test(column)) return statusLabels(i18n)[Number(value)] ?? '—'
+  // Arrows are stored as letters.
+  if (column === 'QuTieBreak') return [...String(value ?? '')].map(printOf).join(' ').trim() || '—'
+  if (Array.isArray(value)) return value.map((item) => written(item, path, i18n)).join(', ')
+  if (typeof value === 'boolean') return value ? t('common.yes', 'Yes') : t('common.no', 'No')
+  return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
+}
+
+const UNSPOKEN = ['photoLength', 'length', 'members', 'pages', 'awarders', 'options', 'template', 'paper', 'typeId']
+
+/** One line of a comparison. What is not known is left out. */
+export interface ComparedValue {
+  name: string
+  before?: string
+  web?: string
+  here?: string
+}
+
+/** The scores of an archer whom the web has deleted: whoever gives him up may want to write them down. */
+function scoresLeft({ here }: RefusedItem, i18n: I18n): ComparedValue[] {
+  const row = recordOf(here.archer?.Qualifications?.[0])
+  const isShown = ([column, value]: [string, unknown]) =>
+    /^Qu(D\dScore|Score|Gold|Xnine)$/.test(column) && Number(value) > 0
+  const shown = Object.entries(row).filter(isShown)
+  return shown.map(([column, value]) => ({ name: columnName([column], i18n), here: String(value) }))
+}
+
+/** What stands there on both sides, as far as that differs, and what stood there before. */
+export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
+  const { args, refusal, web, here, gone } = item
+  if (gone) return scoresLeft(item, i18n)
+  const sent = recordOf(args.at(-1))
+  const was = recordOf(sent.was)
+  const columns = Object.keys({ ...here.values, ...web?.values })
+  if (web && columns.length) {
+    return (
+      columns
+        .map((column) => ({
+          name: columnName([column], i18n),
+          before: column in was ? written(was[column], [column], i18n) : undefined,
+          web: written(web.values[column], [column], i18n),
+          here: written(here.values[column], [column], i18n),
+        }))
+        .filter((row) => row.web !== row.here)
+        // Of whoever was new here, nothing stood there before.
+        .map((row) => ({ ...row, before: row.before === row.here ? undefined : row.before }))
+    )
+  }
+  // One value may stand for all whom a change names.
+  const at = (value: unknown, path: readonly string[]) =>
+    path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)
+  // Of a list, nobody can tell here which item is meant, and some of what is compared says nothing to people.
+  const isNamed = ([name = '']: readonly string[]) => !UNSPOKEN.includes(name) && (name in was || name in sent)
+  return conflictsOf(args, refusal.stored)
+    .filter(({ path }) => isNamed(path))
+    .map(({ path, stored }) => ({
+      name: columnName(path, i18n),
+      before: path[0]! in was ? written(at(was, path), path, i18n) : undefined,
+      web: written(stored, path, i18n),
+      here: path[0]! in sent ? written(at(sent, path), path, i18n) : undefined,
+    }))
+}
