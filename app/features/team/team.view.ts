@@ -130,7 +130,10 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
   })
   on<HTMLElement>(container, 'click', '[data-unpair]', async (button) => {
     const { unpair = '' } = button.dataset
-    const message = t('team.confirmUnpair', 'This phone is shut out at once, and needs a new code to connect again.')
+    const message = t(
+      'team.confirmUnpair',
+      'Pellick on this phone is shut out at once, and needs a new code. A browser that is signed in there goes on until the person gets a new password or leaves the team. Invitations made before no longer count for this person, to other competitions either.',
+    )
     if (await confirmed(memberOf(button).name, message, t('team.unpair', 'Unpair'))) await vm.revokeDevice(unpair)
   })
 
