@@ -6,7 +6,7 @@ import type { HostBackups } from '../platform/desktop-api'
 import type { SyncCoordinator } from '../repositories/linked/sync-coordinator'
 import type { SettingsService } from '../services/settings.service'
 import { BACKUP_REASONS, type BackupSettings } from './backup.constants'
-import { BACKUP_SETTINGS_KEY, backupSettingsOf } from './backup.settings'
+import { BACKUP_SETTINGS_KEY, backupSettingsOf, copiesAtStart } from './backup.settings'
 import type { BackupEntry, BackupRequest, KitEntry, KitManifest, Validation } from './manifest'
 import { openRecoveryPage } from './recovery-page'
 
@@ -100,8 +100,9 @@ export function createBackupService({ runtime, apiClient, settingsService, syncC
     /** Runs beside the first screens, which it neither holds up nor disturbs. Answers what went wrong, if anything. */
     async runStartupBackupIfEnabled(request: Omit<BackupRequest, 'reason'> = {}) {
       try {
-        const { enabled, onStartup, createRecoveryKit, keepLast } = await getBackupSettings()
-        if (!enabled || !onStartup) return
+        const settings = await getBackupSettings()
+        if (!copiesAtStart(settings)) return
+        const { createRecoveryKit, keepLast } = settings
         const automatic = { ...request, reason: BACKUP_REASONS.AUTO_STARTUP }
         await service.createBackup(automatic)
         if (createRecoveryKit) await service.createRecoveryKit(automatic)

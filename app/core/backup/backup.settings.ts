@@ -18,3 +18,6 @@ export function backupSettingsOf(stored: unknown): BackupSettings {
   const settings: BackupSettings = { ...BACKUP_DEFAULTS, ...Object.fromEntries(given) }
   return { ...settings, keepLast: keptCopies(settings.keepLast) }
 }
+
+/** Whether a copy is made when Marwen is opened. */
+export const copiesAtStart = ({ enabled, onStartup }: BackupSettings) => enabled && onStartup

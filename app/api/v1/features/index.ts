@@ -10,6 +10,7 @@ import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { profile } from './auth/profile'
 import { backups } from './backups/backups.routes'
+import { copyOpened } from './backups/opened-competitions'
 import { companion } from './companion/companion.routes'
 import { answerResults, answerZedazire } from './companion/scoring'
 import { answerDisplay } from './display/channels'
@@ -35,7 +36,7 @@ import { answerRules, answerTournaments, tournaments } from './tournaments/tourn
 import { update } from './update/update.routes'
 
 /** Every request that a route takes passes these, in their order, before its handler runs; a refusal is thrown. */
-export const guards: Guard[] = [guardAccess, guardLocks]
+export const guards: Guard[] = [guardAccess, guardLocks, copyOpened]
 
 export { admitLong } from '../access/guard'
 

@@ -17,7 +17,7 @@ export function formatBackupDate(value: unknown, locale: string): string {
 /** Why a copy was made, as people say it. */
 export function backupReason(reason: string, { t }: Translator): string {
   const texts: Record<string, string> = {
-    [BACKUP_REASONS.AUTO_STARTUP]: t('tournament.backup.reason.startup', 'At start-up'),
+    [BACKUP_REASONS.AUTO_STARTUP]: t('tournament.backup.reason.automatic', 'Made automatically'),
     [BACKUP_REASONS.MANUAL]: t('tournament.backup.reason.manual', 'Made by hand'),
     [BACKUP_REASONS.BEFORE_DELETE]: t('tournament.backup.reason.beforeDelete', 'Before a tournament was deleted'),
     [BACKUP_REASONS.BEFORE_IMPORT]: t('tournament.backup.reason.beforeImport', 'Before an import'),

@@ -22,7 +22,8 @@ import { syncOfficials } from '../roles/officials'
 import { writeCopy } from './copied-rows'
 import { restoreMirror } from './restore'
 
-const HOUR = 60 * 60 * 1000
+/** What is copied by itself is so at most this often. */
+export const HOUR = 60 * 60 * 1000
 
 function openFolders(folder: string, tenant: string) {
   const edition = webEdition(versionOf())
@@ -75,14 +76,18 @@ export async function createBackup(request: ApiRequest, asked: BackupRequest) {
   const subject = await subjectOf(request, asked)
   const { tournamentCode, tournamentId } = subject
   return inTurn(async () => {
-    if (reason === BACKUP_REASONS.AUTO_STARTUP) {
-      const entries = (await copies.list(tournamentCode)).map(({ entry }) => entry)
-      const recent = entries.find((entry) => entry.reason === reason && isRecent(entry))
-      if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
-    }
+    const isAutomatic = reason === BACKUP_REASONS.AUTO_STARTUP
+    const earlier = isAutomatic
+      ? (await copies.list(tournamentCode)).filter(({ entry }) => entry.reason === reason)
+      : []
+    const recent = earlier.find(({ entry }) => isRecent(entry))?.entry
+    if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
     const { id, manifest } = await copies.make({ reason, ...subject }, (sql, sqlite) =>
       writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sql, sqlite }),
     )
+    // A page that stays open over night pushes none out that holds something else.
+    const [last] = earlier
+    if (tournamentId && last?.entry.checksum === manifest.checksum) await copies.remove(last.files)
     if (reason !== BACKUP_REASONS.MANUAL) await prune(request, tournamentCode)
     return { ok: true, id, tournamentCode: manifest.tournamentCode, manifest }
   })

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
-import { useTeamServer } from '../../../../../tests/support/team'
+import { type Person, useTeamServer } from '../../../../../tests/support/team'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { comparableRows, createWholeCompetition, insertTables } from '../../../../../tests/support/whole-competition'
 import type { BackupEntry } from '../../../../core/backup/manifest'
@@ -147,6 +147,39 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
     ])
     expect(readdirSync(join(server.folder, 'backups/global'))).toHaveLength(9)
     expect(readdirSync(join(server.folder, 'recovery-kits/global'))).toHaveLength(2)
+  })
+})
+
+describe.each(DIALECTS)('what people open on %s', (dialect) => {
+  const db = useDatabase(dialect)
+  const { ask } = useTeamServer(db)
+  afterEach(() => vi.useRealTimers())
+
+  test('is copied by itself once an hour, where nobody has a right to all', async () => {
+    const open = async (hour: number, person: Person) => {
+      vi.setSystemTime(Date.parse('2027-05-01T08:00:00Z') + hour * 3_600_000)
+      await Promise.all([1, 2].map(() => ask(person, 'GET /tournaments/1/locks')))
+    }
+    const list = async () => (await ask('owner', 'GET /backups')).map(({ id }: BackupEntry) => id)
+    vi.useFakeTimers({ toFake: ['Date'] })
+    await createSettingsStore(db).setSetting('backup', '{"onStartup":false}')
+    await open(0, 'scorer')
+    await createSettingsStore(db).setSetting('backup', '{}')
+    await open(0.5, 'scorer')
+    for (const person of ['everywhere', 'owner', 'stranger', 'elsewhere'] as const) await open(1, person)
+    await open(2, 'scorer')
+    await vi.waitUntil(async () => (await list()).length)
+    expect(await list()).toEqual(['TEST1_2027-05-01_10-00_auto_startup'])
+
+    // Nobody has changed anything since.
+    await open(3, 'reader')
+    await vi.waitFor(async () => expect(await list()).toEqual(['TEST1_2027-05-01_11-00_auto_startup']))
+    await db.execute("UPDATE Entries SET EnName = 'Anna' WHERE EnTournament = 1")
+    await open(3.5, 'reader')
+    await open(4, 'organizer')
+    await vi.waitFor(async () =>
+      expect(await list()).toEqual(['TEST1_2027-05-01_12-00_auto_startup', 'TEST1_2027-05-01_11-00_auto_startup']),
+    )
   })
 })
 
