@@ -16,6 +16,12 @@ interface LivePage {
   snapshots: LiveSnapshot[]
 }
 
+/**
+ * How a request fails: before it gets there, after it was done, or at the sign-in page of a network, which answers in the
+ * service's place.
+ */
+export type Failure = 'away' | 'lost' | 'sign-in'
+
 class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -41,6 +47,8 @@ export async function startOnlineServices(port = 0) {
   const catalogue = new Map<string, Catalogued>()
   const pages = new Map<string, LivePage>()
   let address = ''
+  /** Decides about each request by its method and path. */
+  let failureOf: (request: string) => Failure | undefined = () => undefined
 
   function catalogued(method: string, token: string, rest: readonly string[], sent: never) {
     if (!token.startsWith('the-token')) throw new Refusal(401, `Nobody knows ${token}.`)
@@ -82,12 +90,16 @@ export async function startOnlineServices(port = 0) {
   const server = createServer(async (request, response) => {
     const { method = '', url = '' } = request
     if (method === 'OPTIONS') return response.writeHead(204, HEADERS).end()
+    const failure = failureOf(`${method} ${url}`)
+    if (failure === 'away') return request.socket.destroy()
+    if (failure === 'sign-in') return response.writeHead(200, HEADERS).end('<html>Welcome</html>')
     try {
       const body = Buffer.concat(await request.toArray()).toString()
       const sent = body ? JSON.parse(body) : {}
       const [, , , service, ...rest] = url.split('/').map(decodeURIComponent)
       const answer =
         service === 'live' ? onLivePage(rest[0]!, sent) : catalogued(method, rest[1]!, rest.slice(2), sent as never)
+      if (failure === 'lost') return request.socket.destroy()
       response.writeHead(200, HEADERS).end(JSON.stringify(answer))
     } catch (error) {
       const { status = 500, message } = error as Refusal
@@ -100,6 +112,9 @@ export async function startOnlineServices(port = 0) {
     address,
     catalogue,
     pages,
+    failBy(decide: typeof failureOf) {
+      failureOf = decide
+    },
     stop() {
       server.closeAllConnections()
       server.close()

@@ -1,4 +1,3 @@
-import { LIVE_MODULE } from '../../core/engine/publication/live-link'
 import { discoverInstalledModules } from '../../core/modules/bridge/discovery'
 import { createInstalledModulesSettings } from '../../core/modules/bridge/enabled-modules'
 import { createPdfExportService } from '../../core/pdf/pdf-export.service'
@@ -12,7 +11,7 @@ import { createEntryPrivacyService } from '../../core/services/entry-privacy.ser
 import { createIanseoAuthService } from '../../core/services/ianseo-auth.service'
 import { createInscriptionsParticipantsSyncService } from '../../core/services/inscriptions-participants-sync.service'
 import { createInscriptionsSyncService } from '../../core/services/inscriptions-sync.service'
-import { createLiveService } from '../../core/services/live.service'
+import { liveServiceOf } from '../../core/services/live.service'
 import { createReleaseService } from '../../core/services/release.service'
 import { createResultsSyncService } from '../../core/services/results-sync.service'
 import { createShellHealthService } from '../../core/services/shell-health.service'
@@ -49,10 +48,7 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       ...{ appConfig, saveService, settings: repositoryFactory.create('settings') },
       publication: repositoryFactory.create('publication'),
     }),
-    liveService: createLiveService({
-      ...{ appConfig, saveService, settings: repositoryFactory.settingsOf(LIVE_MODULE) },
-      publication: repositoryFactory.create('publication'),
-    }),
+    liveService: liveServiceOf(services),
     creationService: createCreationService(services),
     pdfExportService,
     printsService: createPrintsService({

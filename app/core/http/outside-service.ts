@@ -18,6 +18,14 @@ interface Asked {
   unreachable: string
 }
 
+function jsonIn(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
 /** Asks a service outside this installation. A code in its address or headers reaches no message. */
 export async function askOutside(address: string, { headers, sent, milliseconds, unreachable, ...asked }: Asked) {
   const posted = sent && { method: 'POST', body: JSON.stringify(sent) }
@@ -29,6 +37,10 @@ export async function askOutside(address: string, { headers, sent, milliseconds,
   }).catch(() => {
     throw codedError('unreachable', unreachable)
   })
-  const body: unknown = await response.json().catch(() => null)
+  const text = await response.text().catch(() => '')
+  const body = jsonIn(text)
+  // Another page in the service's place, such as that sign-in, has taken up no change.
+  const isChange = sent !== undefined || asked.method !== undefined
+  if (response.ok && isChange && text.trim() && body === null) throw codedError('unreachable', unreachable)
   return { ok: response.ok && recordOf(body).ok !== false, status: response.status, body } satisfies OutsideAnswer
 }

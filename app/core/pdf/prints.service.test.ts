@@ -20,11 +20,15 @@ test('what goes onto the internet is without the names of who opposes that', asy
     saveService: { stored: (read: () => unknown) => read() },
     i18n: english,
     pdfExportService: {
-      documentBytes: async (description: object, filename: string) => [filename, JSON.stringify(description)],
+      documentBytes: async (description: object, filename: string) => ({
+        filename,
+        bytes: JSON.stringify(description),
+      }),
     },
   } as unknown as Parameters<typeof createPrintsService>[0])
-  const [filename, book] = (await service.publishedFile('results-book', { tournamentId: 1 })) as unknown as string[]
+  const { filename, bytes, entries } = await service.publishedFile('results-book', { tournamentId: 1 })
   expect(filename).toBe('test1-results-book.pdf')
-  expect(book).toContain(competition.Entries[1]!.EnFirstName)
-  expect(book).not.toContain('SHY')
+  expect(bytes).toContain(competition.Entries[1]!.EnFirstName)
+  expect(bytes).not.toContain('SHY')
+  expect(entries).toEqual(competition.Entries.slice(1).map(({ EnId }) => EnId))
 })

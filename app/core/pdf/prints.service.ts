@@ -3,6 +3,7 @@ import type { CardModel } from '../engine/badges/cards.store'
 import type { DrawingContext } from '../engine/badges/drawing'
 import type { Person } from '../engine/badges/people'
 import type { FinalReport } from '../engine/final-report/questions'
+import { namedAmong } from '../engine/registrations/entry-privacy'
 import type { I18n } from '../i18n/i18n'
 import type { PrintId } from '../prints/catalog'
 import { PRINT_DEFAULTS, type PrintOptions } from '../prints/print-options'
@@ -86,7 +87,11 @@ export function createPrintsService({ day, awards, records, saveService, appConf
       read(options.tournamentId, anonymous),
       id === 'results-book' ? readRecords(options.tournamentId) : undefined,
     ])
-    return { description: describePrintout(id, printed, options, t, watched), filename: nameOf(FILE_KINDS[id] ?? id) }
+    return {
+      description: describePrintout(id, printed, options, t, watched),
+      filename: nameOf(FILE_KINDS[id] ?? id),
+      entries: namedAmong(printed.entries.map(({ EnId, EnFirstName }) => ({ id: EnId, name: EnFirstName }))),
+    }
   }
 
   const printCeremonies = (tournamentId: number) =>
@@ -160,10 +165,13 @@ export function createPrintsService({ day, awards, records, saveService, appConf
         : pdfExportService.exportDocument(printTitles(t)[id], () => describe(id, options))
     },
 
-    /** The file of a document for the internet, without the names of those who oppose the publication of results. */
+    /**
+     * The file of a document for the internet, without the names of those who oppose the publication of results, and the
+     * entries of all others.
+     */
     async publishedFile(id: DocumentId, request: Request) {
-      const { description, filename } = await describe(id, { ...PRINT_DEFAULTS, ...request }, true)
-      return pdfExportService.documentBytes(description, filename)
+      const { description, filename, entries } = await describe(id, { ...PRINT_DEFAULTS, ...request }, true)
+      return { entries, ...(await pdfExportService.documentBytes(description, filename)) }
     },
   }
 }

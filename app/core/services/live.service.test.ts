@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../tests/support/databases'
-import { startOnlineServices } from '../../../tests/support/online-services'
+import { type Failure, startOnlineServices } from '../../../tests/support/online-services'
 import { LIVE_MODULE } from '../engine/publication/live-link'
 import { createParametersStore, createSettingsStore } from '../engine/settings/settings.store'
 import { createLiveService } from './live.service'
@@ -27,11 +27,12 @@ afterAll(() => online.stop())
 const createService = () =>
   createLiveService({
     appConfig: { liveBaseUrl: `${online.address}/`, appVersion: '1', runtime: 'web' },
-    publication: { readSnapshot: vi.fn(async () => ({ entries: [] }) as never) },
+    publication: { readSnapshot: vi.fn(async () => ({ entries: [] }) as never), noteNamed: async () => {} },
     settings: createSettingsStore(db, LIVE_MODULE),
     saveService: {
       save: (_domain, _name, [change]) => createParametersStore(db).saveParameters(change as never) as never,
       stored: (read) => read(),
+      isStored: (saving) => saving.then(() => true),
     },
   })
 
@@ -55,6 +56,23 @@ test('of two organisers who make a page at once, the first keeps his, and both c
 test('a refusal comes in the words of the service, without what opens the page', async () => {
   const service = createService()
   const link = { ...(await service.createLive(tournament)), PublishSecret: 'forged' }
-  await expect(service.updateVisibility(link, 'public')).rejects.toThrow('This page is not yours.')
+  await expect(service.updateVisibility(1, link, 'public', { label })).rejects.toThrow('This page is not yours.')
   expect(online.pages.get(link.LiveInstanceId)!.visibility).toBe('preview')
+})
+
+test.each<[Failure | 'refused', stored: string, there: string]>([
+  ['lost', 'unknown', 'public'],
+  ['away', 'unknown', 'preview'],
+  ['sign-in', 'unknown', 'preview'],
+  ['refused', 'preview', 'preview'],
+])('who sees the page is unknown until the service has answered: %s', async (failure, stored, there) => {
+  const service = createService()
+  const link = await service.createLive(tournament)
+  await service.store(1, await service.read(1), link, { label })
+  if (failure !== 'refused') online.failBy(() => failure)
+  const asked = failure === 'refused' ? { ...link, PublishSecret: 'forged' } : link
+  await expect(service.updateVisibility(1, asked, 'public', { label })).rejects.toThrow()
+  online.failBy(() => undefined)
+  await expect.poll(async () => (await service.read(1)).Visibility).toBe(stored)
+  expect(online.pages.get(link.LiveInstanceId)!.visibility).toBe(there)
 })

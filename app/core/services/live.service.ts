@@ -4,14 +4,19 @@ import {
   type LiveLink,
   NO_LINK,
   normalizeLiveSettings,
+  UNKNOWN_VISIBILITY,
   type Visibility,
 } from '../engine/publication/live-link'
 import type { LiveTournament } from '../engine/publication/live-tournament'
+import { namedAmong } from '../engine/registrations/entry-privacy'
+import { codedError } from '../errors'
 import { askOutside } from '../http/outside-service'
 import { sharedWork } from '../once'
 import { type Fields, recordOf } from '../records'
 import type { Repositories, SettingsRepository } from '../repositories/contracts'
+import type { RepositoryFactory } from '../repositories/factory'
 import { keep, readKept } from '../storage/shell-preferences'
+import { publishNames } from './publish-names'
 import type { SaveService } from './save.service'
 
 const DEVICE = 'marwen.live.device-id'
@@ -31,11 +36,19 @@ function deviceIdOf(runtime: Runtime) {
 
 interface Collaborators {
   appConfig: Pick<AppConfig, 'liveBaseUrl' | 'appVersion' | 'runtime'>
-  publication: Pick<Repositories['publication'], 'readSnapshot'>
+  publication: Pick<Repositories['publication'], 'readSnapshot' | 'noteNamed'>
   /** The parameters of the link's own module. */
   settings: Pick<SettingsRepository, 'getAllSettings'>
-  saveService: Pick<SaveService, 'save' | 'stored'>
+  saveService: Pick<SaveService, 'save' | 'stored' | 'isStored'>
 }
+
+interface StoreOptions {
+  label: string
+  shownIn?: Element
+}
+
+/** Whether the service itself has refused a request, rather than somebody before it, or nobody at all. */
+const isRefusal = (error: unknown) => Number(recordOf(error).status) < 500
 
 /** The service on whose pages spectators follow a competition. Both editions ask it from the page. */
 export function createLiveService({ appConfig, publication, settings, saveService }: Collaborators) {
@@ -48,16 +61,17 @@ export function createLiveService({ appConfig, publication, settings, saveServic
   }
   const publisher = () => ({ deviceId: getDeviceId(), appVersion: appConfig.appVersion })
 
-  async function ask(path: string, sent: object): Promise<Fields> {
+  async function ask(path: string, sent: object, milliseconds = PATIENCE_MILLISECONDS): Promise<Fields> {
     const address = `${baseUrl}/api/v1/live/${path}`
     const { ok, status, body } = await askOutside(address, {
       sent,
-      milliseconds: PATIENCE_MILLISECONDS,
+      milliseconds,
       unreachable: 'live.errors.unreachable',
     })
     const { message, error, data } = recordOf(body)
     if (ok) return recordOf(data || body)
-    throw new Error(String(message || recordOf(error).message || `HTTP ${status}: ${address}`))
+    const reason = String(message || recordOf(error).message || `HTTP ${status}: ${address}`)
+    throw codedError(`http_${status}`, reason, { status })
   }
 
   const accessOf = ({ LiveInstanceId, PublishSecret }: LiveLink) => ({
@@ -66,12 +80,7 @@ export function createLiveService({ appConfig, publication, settings, saveServic
   })
 
   /** Sent until it is stored, and refused where the competition has another page by then than `link` says. */
-  function store(
-    tournamentId: number,
-    { LiveInstanceId }: LiveLink,
-    values: Partial<LiveLink>,
-    options: { label: string; shownIn?: Element },
-  ) {
+  function store(tournamentId: number, { LiveInstanceId }: LiveLink, values: Partial<LiveLink>, options: StoreOptions) {
     const change = { module: LIVE_MODULE, tournamentId, values, was: { values: { LiveInstanceId } } }
     return saveService.save('settings', 'saveParameters', [change], options)
   }
@@ -106,13 +115,29 @@ export function createLiveService({ appConfig, publication, settings, saveServic
     /** Sends the competition as it is now, and answers what its user may be told. */
     publishSnapshot: sharedWork(async (tournamentId: number, link: LiveLink) => {
       const snapshot = await saveService.stored(() => publication.readSnapshot(tournamentId))
-      const { message } = await ask('publish', { ...accessOf(link), publisher: publisher(), snapshot })
+      const entries = namedAmong(snapshot.entries.map(({ id, fullName }) => ({ id, name: fullName })))
+      const { message } = await publishNames(publication, tournamentId, { place: 'live', entries }, () =>
+        ask('publish', { ...accessOf(link), publisher: publisher(), snapshot }),
+      )
       return { snapshot, message: String(message || 'Snapshot published.') }
     }),
 
-    async updateVisibility(link: LiveLink, visibility: Visibility) {
-      const answer = await ask('visibility', { ...accessOf(link), visibility })
-      return { Visibility: String(answer.visibility || visibility) }
+    /** Until the service answers, nobody knows who sees the page: after a reload, too. */
+    async updateVisibility(
+      tournamentId: number,
+      link: LiveLink,
+      visibility: Visibility,
+      options: StoreOptions,
+      milliseconds?: number,
+    ) {
+      await saveService.isStored(store(tournamentId, link, { Visibility: UNKNOWN_VISIBILITY }, options))
+      try {
+        const answer = await ask('visibility', { ...accessOf(link), visibility }, milliseconds)
+        return { Visibility: String(answer.visibility || visibility) }
+      } catch (error) {
+        if (isRefusal(error)) store(tournamentId, link, { Visibility: link.Visibility }, options)
+        throw error
+      }
     },
 
     /** Whoever has the old link sees nothing any more. */
@@ -123,3 +148,16 @@ export function createLiveService({ appConfig, publication, settings, saveServic
   }
 }
 export type LiveService = ReturnType<typeof createLiveService>
+
+/** The same, for home, too, which does without the services of other screens. */
+export const liveServiceOf = ({
+  appConfig,
+  saveService,
+  repositoryFactory,
+}: Pick<Collaborators, 'appConfig' | 'saveService'> & {
+  repositoryFactory: Pick<RepositoryFactory, 'create' | 'settingsOf'>
+}) =>
+  createLiveService({
+    ...{ appConfig, saveService, settings: repositoryFactory.settingsOf(LIVE_MODULE) },
+    publication: repositoryFactory.create('publication'),
+  })

@@ -1,9 +1,11 @@
 import type { AppConfig } from '../config'
+import { namedAmong } from '../engine/registrations/entry-privacy'
 import { codedError } from '../errors'
 import { askOutside } from '../http/outside-service'
 import { sharedWork } from '../once'
 import { recordOf } from '../records'
 import type { Repositories, SettingsRepository } from '../repositories/contracts'
+import { keepNames, publishNames } from './publish-names'
 import type { SaveService } from './save.service'
 
 /** Something that the catalogue shows beside the results. */
@@ -24,6 +26,9 @@ export interface DocumentFile {
   bytes: Uint8Array
 }
 
+/** The results book, whatever the competition was called when it was made. */
+const isBook = ({ kind, fileName = '' }: OnlineDocument) => kind !== 'link' && /\bresults-book\.pdf$/.test(fileName)
+
 /** The catalogue takes no larger files. */
 export const RESULTS_DOCUMENT_MAX_BYTES = 5 * 1024 * 1024
 
@@ -43,7 +48,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
 
 interface Collaborators {
   appConfig: Pick<AppConfig, 'resultsBaseUrl'>
-  publication: Pick<Repositories['publication'], 'readPublished'>
+  publication: Pick<Repositories['publication'], 'readPublished' | 'noteNamed'>
   settings: Pick<SettingsRepository, 'getAllSettings' | 'setSetting'>
   saveService: Pick<SaveService, 'stored'>
 }
@@ -80,13 +85,54 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
     // With what this page has just saved.
     const payload = await saveService.stored(() => publication.readPublished(tournamentId))
     const { events } = payload
-    if (events.length) await ask(token, '', { sent: payload })
+    const participants = events.flatMap(({ participants }) => participants)
+    const entries = namedAmong(
+      participants.map(({ sourceParticipantId, archerName }) => ({
+        id: Number(sourceParticipantId),
+        name: archerName,
+      })),
+    )
+    if (events.length) {
+      await publishNames(publication, tournamentId, { place: 'results', entries }, () =>
+        ask(token, '', { sent: payload }),
+      )
+    }
     return {
       ok: true,
       eventsCount: events.length,
-      participantsCount: events.reduce((count, { participants }) => count + participants.length, 0),
+      participantsCount: participants.length,
     }
   })
+
+  const listDocuments = (token: string) => askForDocuments(token, '/documents')
+
+  const addFile = (token: string, { title, fileName, mimeType, bytes }: DocumentFile) =>
+    askForDocuments(token, '/documents', {
+      sent: { title: title.trim(), fileName, mimeType, contentBase64: bytesToBase64(bytes) },
+    })
+
+  const remove = (token: string, id: OnlineDocument['id']) =>
+    askForDocuments(token, `/documents/${encodeURIComponent(id)}`, { method: 'DELETE' })
+
+  /** By competition, the books that have stayed beside the new one, and whom that names. */
+  const unremoved = new Map<number, { former: readonly string[]; entries: readonly number[] }>()
+
+  /** Puts a new book online, and takes the former ones away. */
+  async function replaceBook(token: string, book: DocumentFile) {
+    const former = (await listDocuments(token)).filter(isBook).map(({ id }) => String(id))
+    let documents = await addFile(token, book)
+    let problem: unknown
+    for (const id of former) {
+      try {
+        documents = await remove(token, id)
+      } catch (error) {
+        problem = error
+      }
+    }
+    // Somebody else may have been quicker.
+    if (problem) documents = await listDocuments(token).catch(() => documents)
+    return { documents, former: documents.map(({ id }) => String(id)).filter((id) => former.includes(id)), problem }
+  }
 
   return {
     getBaseUrl: () => baseUrl,
@@ -96,18 +142,35 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
     /** Puts the results online as they are now. Another press meanwhile waits for the same answer. */
     syncTournament: ({ tournamentId, token }: { tournamentId: number; token: string }) => publish(tournamentId, token),
 
-    listDocuments: (token: string) => askForDocuments(token, '/documents'),
+    listDocuments,
 
     addLink: (token: string, { title, url }: { title: string; url: string }) =>
       askForDocuments(token, '/documents', { sent: { title: title.trim(), url: url.trim() } }),
 
-    addFile: (token: string, { title, fileName, mimeType, bytes }: DocumentFile) =>
-      askForDocuments(token, '/documents', {
-        sent: { title: title.trim(), fileName, mimeType, contentBase64: bytesToBase64(bytes) },
-      }),
+    addFile,
 
-    deleteDocument: (token: string, id: OnlineDocument['id']) =>
-      askForDocuments(token, `/documents/${encodeURIComponent(id)}`, { method: 'DELETE' }),
+    /**
+     * Puts the results book online in place of the former ones, which name those who have opposed it since. Answers which
+     * of these are still there, and why.
+     */
+    async publishBook(tournamentId: number, token: string, { entries, ...book }: DocumentFile & { entries: number[] }) {
+      const send = () => replaceBook(token, book)
+      const isAlone = ({ former }: Awaited<ReturnType<typeof send>>) => !former.length
+      const answer = await publishNames(publication, tournamentId, { place: 'book', entries }, send, isAlone)
+      unremoved.set(tournamentId, { former: answer.former, entries })
+      return answer
+    },
+
+    async deleteDocument(tournamentId: number, token: string, id: OnlineDocument['id']) {
+      const documents = await remove(token, id)
+      const books = documents.filter(isBook)
+      const { former = [], entries = [] } = unremoved.get(tournamentId) ?? {}
+      const isNewest = former.includes(String(id)) && !books.some((book) => former.includes(String(book.id)))
+      if (!books.length || isNewest) {
+        await keepNames(publication, tournamentId, { place: 'book', entries: books.length ? entries : [] })
+      }
+      return documents
+    },
 
     /** Empty where the competition is not linked, and for whoever may not publish it. */
     async getStoredToken(tournamentId: number) {

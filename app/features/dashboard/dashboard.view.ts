@@ -8,13 +8,11 @@ import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-men
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { keepCurrent } from '../../core/ui/keep-current'
-import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { DashboardViewModel } from './dashboard.vm'
 import { exportItem } from './files'
 import { renderInvitation } from './invitation'
 import { renderOthers } from './others'
 import { renderSelected } from './selected'
-import { formatTournamentTitle } from './tournament-texts'
 
 export { createDashboardViewModel as createViewModel } from './dashboard.vm'
 
@@ -80,36 +78,10 @@ export function bind(container: HTMLElement, vm: DashboardViewModel) {
   })
 
   async function deleteSelected() {
-    const { tournament, bundle } = state.selected!
-    const name = formatTournamentTitle(tournament)
-    const waiting = await vm.countWaiting(tournament.ToId)
-    const message =
-      waiting === undefined
-        ? t(
-            'dashboard.confirmDeleteTournament',
-            { name, archers: bundle.entries.length },
-            'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
-          )
-        : t(
-            'dashboard.confirmDeleteCopy',
-            { name },
-            'Remove {name} from this computer? The Marwen web keeps the competition.',
-          )
-    const lost = t(
-      'dashboard.confirmDeleteWaiting',
-      { count: waiting },
-      'But {count} change(s) are not there yet, and will be lost.',
-    )
-    const isConfirmed = await openConfirmDialog({
-      i18n,
-      title: t('dashboard.actions.delete', 'Delete tournament'),
-      message: waiting ? `${message} ${lost}` : message,
-      confirmLabel: t('common.delete', 'Delete'),
-      danger: true,
-      requireText: tournament.ToCode,
-    })
-    if (!isConfirmed) return
-    await vm.deleteTournament(tournament)
+    const selected = state.selected!
+    const { confirmDeletion } = await i18n.withTexts(import('./deletion'))
+    if (!(await confirmDeletion(vm, selected))) return
+    await vm.deleteTournament(selected.tournament)
     draw()
     find(container, 'title').focus()
     toastService.success(t('dashboard.feedback.delete_done', 'Tournament deleted.'))

@@ -67,6 +67,8 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     router: locator.get('router'),
     toastService: locator.get('toastService'),
     saveService: locator.get('saveService'),
+    appConfig: locator.get('appConfig'),
+    repositoryFactory: locator.get('repositoryFactory'),
     tournamentService,
     sessionService,
     state,

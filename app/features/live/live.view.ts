@@ -3,7 +3,7 @@ import copyIcon from 'lucide-static/icons/copy.svg?raw'
 import openIcon from 'lucide-static/icons/external-link.svg?raw'
 import publishIcon from 'lucide-static/icons/send.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
-import { webAddress } from '../../core/engine/publication/live-link'
+import { UNKNOWN_VISIBILITY, webAddress } from '../../core/engine/publication/live-link'
 import { languageOf } from '../../core/i18n/days'
 import { competitionPage } from '../../core/ui/competition-page'
 import { copyText } from '../../core/ui/copy-text'
@@ -12,7 +12,7 @@ import { emptyState } from '../../core/ui/empty-state'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
-import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { stillNamed } from '../../core/ui/still-named'
 import type { LiveViewModel, Work } from './live.vm'
 
 export { createLiveViewModel as createViewModel } from './live.vm'
@@ -45,14 +45,19 @@ function renderState(vm: LiveViewModel): Html {
   const { i18n, shown, mayWrite } = vm
   const { t } = i18n
   const link = vm.link()
-  const isPublic = link.Visibility === 'public'
+  const [look, status] = {
+    public: ['success', t('live.status.public', 'Public')],
+    [UNKNOWN_VISIBILITY]: ['warning', t('live.status.unknown', 'Preview or public?')],
+  }[link.Visibility] ?? ['secondary', t('live.status.preview', 'Preview')]
   const { sent } = shown
   return html`
     <section class="mw-card live-state">
       <div aria-live="polite">
-        <span class="mw-pill ${isPublic ? 'mw-pill--success' : 'mw-pill--secondary'}">${
-          isPublic ? t('live.status.public', 'Public') : t('live.status.preview', 'Preview')
-        }</span>
+        <span class="mw-pill mw-pill--${look}">${status}</span>
+        ${
+          link.Visibility === UNKNOWN_VISIBILITY &&
+          html`<p>${t('live.unknownHint', 'The live service has not answered who sees the page. Until it does, what you publish may be public: press one of the two buttons below.')}</p>`
+        }
         <p class="live-state__time">${
           link.LastPublishAt
             ? t(
@@ -143,13 +148,10 @@ function renderLinks(vm: LiveViewModel): Html {
         mayWrite &&
         html`
           <div class="mw-row">
+            ${link.Visibility !== 'preview' && workButton(vm, 'preview', t('live.actions.setPreview', 'Switch to preview'), { isOff })}
             ${
-              link.Visibility === 'public'
-                ? workButton(vm, 'preview', t('live.actions.setPreview', 'Switch to preview'), { isOff })
-                : workButton(vm, 'public', t('live.actions.setPublic', 'Publish publicly'), {
-                    isPublishing: true,
-                    isOff,
-                  })
+              link.Visibility !== 'public' &&
+              workButton(vm, 'public', t('live.actions.setPublic', 'Publish publicly'), { isPublishing: true, isOff })
             }
             ${workButton(vm, 'regenerate', t('live.actions.regenPreview', 'Regenerate preview link'), { isOff })}
           </div>`
@@ -211,7 +213,7 @@ const renderContent = (vm: LiveViewModel): Html => {
     <div class="mw-stack live">
       ${
         isLinked
-          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${problem}${renderLinks(vm)}${renderDetails(vm)}`
+          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${problem}${stillNamed('live', vm.state.stillNamed.live, vm.i18n)}${renderLinks(vm)}${renderDetails(vm)}`
           : html`${renderNone(vm)}${problem}`
       }
     </div>`
@@ -226,18 +228,21 @@ export function bind(container: HTMLElement, vm: LiveViewModel) {
 
   /** What takes the page out of the organiser's hands. */
   function confirmed(work: Work) {
-    const isPublic = vm.link().Visibility === 'public'
-    const stays = isPublic
-      ? t('live.confirm.staysPublic', 'The present page stays public as it is, and can no longer be changed from here.')
-      : t('live.confirm.stays', 'The present page stays as it is, and can no longer be changed from here.')
+    const { Visibility, hasCodeMismatch } = vm.link()
+    const isQuiet = Visibility === 'preview' || hasCodeMismatch
+    const question = {
+      i18n,
+      message: isQuiet
+        ? t('live.confirm.stays', 'The present page stays as it is, and can no longer be changed from here.')
+        : undefined,
+    }
     if (work === 'relink') {
-      return openConfirmDialog({ i18n, title: t('live.actions.relink', 'Re-link as new live'), message: stays })
+      return vm.confirmLeaving({ ...question, title: t('live.actions.relink', 'Re-link as new live') })
     }
     if (work !== 'disable') return true
-    return openConfirmDialog({
-      i18n,
+    return vm.confirmLeaving({
+      ...question,
       title: t('live.actions.disable', 'Disable live link'),
-      message: stays,
       confirmLabel: t('live.confirm.disable', 'Disable'),
       danger: true,
     })

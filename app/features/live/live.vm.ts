@@ -5,6 +5,8 @@ import { publicationOperations } from '../../core/engine/publication/publication
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { confirmLeaving } from '../../core/ui/leave-live-page'
+import type { ConfirmOptions } from '../../core/ui/modal/dialogs'
 import type { ServiceLocator } from '../../core/ui/services'
 
 /** What is being done, by the button that began it. */
@@ -13,14 +15,16 @@ export type Work = 'enable' | 'publish' | 'preview' | 'public' | 'regenerate' | 
 export async function createLiveViewModel(locator: ServiceLocator) {
   const liveService = locator.get('liveService')
   const tournamentService = locator.get('tournamentService')
+  const publication = locator.get('repositoryFactory').create('publication')
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [tournament, link] = await Promise.all([
+      const [tournament, link, stillNamed] = await Promise.all([
         tournamentService.getTournamentById(tournamentId),
         liveService.read(tournamentId),
+        publication.readStillNamed(tournamentId),
       ])
-      return { tournament, link }
+      return { tournament, link, stillNamed }
     },
     {
       unsaved: {
@@ -40,6 +44,8 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     work: undefined as Work | undefined,
     /** Why the last action failed. */
     problem: '',
+    /** Who has seen the page until now, while that is being changed. */
+    visibility: undefined as string | undefined,
     /** What the last publication of this page has sent. */
     sent: undefined as LiveSnapshot | undefined,
   }
@@ -47,7 +53,7 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   let shownIn: Element | undefined
 
   /** Where somebody else was quicker, his page stays. */
-  async function yieldTo(error: unknown) {
+  async function yieldTo(error: unknown): Promise<false> {
     if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
     await competition!.refresh()
     toastService.info(
@@ -79,8 +85,16 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   }
 
   async function setVisibility(visibility: Visibility) {
-    const change = await liveService.updateVisibility(state.link, visibility)
-    if (await store(change)) toastService.success(t('live.feedback.visibilityUpdated', 'Live visibility updated.'))
+    shown.visibility = state.link.Visibility
+    try {
+      const change = await liveService
+        .updateVisibility(tournamentId, state.link, visibility, { label, shownIn })
+        .catch(yieldTo)
+      if (!change || !(await store(change))) return
+      toastService.success(t('live.feedback.visibilityUpdated', 'Live visibility updated.'))
+    } finally {
+      shown.visibility = undefined
+    }
   }
 
   const works: Record<Work, () => Promise<unknown>> = {
@@ -94,6 +108,7 @@ export async function createLiveViewModel(locator: ServiceLocator) {
       shown.sent = snapshot
       const [LastPublishAt, LastPublishStatus] = [new Date().toISOString(), 'ok']
       await store({ LastPublishAt, LastPublishStatus, LastPublishMessage: message })
+      await competition.refreshPart(async () => ({ stillNamed: await publication.readStillNamed(tournamentId) }))
     },
 
     async regenerate() {
@@ -119,7 +134,18 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     liveBaseUrl: liveService.getLiveBaseUrl(),
     deviceId: liveService.getDeviceId(),
     shown,
-    link: () => ({ ...state.link, ...stateOf(state.link, state.tournament.ToCode.trim()) }),
+    link: () => ({
+      ...state.link,
+      Visibility: shown.visibility ?? state.link.Visibility,
+      ...stateOf(state.link, state.tournament.ToCode.trim()),
+    }),
+
+    /** Asks before the page gets out of the organiser's hands. */
+    confirmLeaving: (question: ConfirmOptions) =>
+      confirmLeaving(
+        { tournamentId, code: state.tournament.ToCode.trim(), link: state.link, liveService, toastService },
+        question,
+      ),
 
     /** Does one thing at a time. */
     async run(work: Work) {

@@ -2,6 +2,8 @@ import nextIcon from 'lucide-static/icons/arrow-right.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { licenceOf, ownSessionName } from '../../core/engine/names'
+import type { OnlinePlace } from '../../core/engine/publication/online-places'
+import { publicationOperations } from '../../core/engine/publication/publication.operations'
 import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
 import type { ArcherRegistrationCard } from '../../core/engine/registrations/registration'
 import { registrationOperations } from '../../core/engine/registrations/registrations.operations'
@@ -16,6 +18,7 @@ import { icon } from '../../core/ui/icons/icons'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openDrawer } from '../../core/ui/modal/drawer'
+import { onlinePlaceTexts } from '../../core/ui/still-named'
 import { type ArcherSession, type ArcherViewModel, createArcherViewModel } from './archer.vm'
 import { shootText } from './archer-columns'
 import { type Category, categoryOf, formatCategory } from './categories'
@@ -172,6 +175,23 @@ function renderStatus(archer: ArcherViewModel, mayWrite: boolean): Html {
     </label>`
 }
 
+/** Where results name somebody who opposes that, with the way there for whoever may publish them anew. */
+function renderStillNamed(places: readonly OnlinePlace[], { i18n, may }: RegistrationsViewModel): Html {
+  const texts = onlinePlaceTexts(i18n)
+  const addresses = { live: '#/live', results: '#/tournament?view=infos', book: '#/tournament?view=infos' }
+  const mayPublish = may(publicationOperations.readPublished)
+  return html`
+    <div class="mw-alert mw-alert--warning" role="status">
+      ${icon(warningIcon)}
+      <div>
+        <p>${i18n.t('registrations.stillNamed', 'The name still stands online. It goes once these are published again:')}</p>
+        <ul class="registrations-online">
+          ${places.map((place) => html`<li>${mayPublish ? html`<a href="${addresses[place]}">${texts[place]}</a>` : texts[place]}</li>`)}
+        </ul>
+      </div>
+    </div>`
+}
+
 function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, details: Html): Html {
   const { i18n, card, state } = archer
   const { t } = i18n
@@ -200,7 +220,7 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
         <input type="checkbox" data-role="publication" ${state.publicationOptOut && html`checked`} ${(!mayWrite || !isRegistered) && html`disabled`}>
         <span>${t('registrations.publicationOptOut', 'Opposes the publication of results: anonymous on public printouts and online')}</span>
       </label>
-      ${vm.hasOnlineResults && html`<p class="mw-field__hint">${t('registrations.publicationOnline', 'What is online already keeps the name until the next publication.')}</p>`}
+      ${state.publicationOptOut && card.namedOnline.length > 0 && renderStillNamed(card.namedOnline, vm)}
       <p class="mw-field__error" role="alert">${state.problem}</p>
       ${isRegistered && mayWrite && details}
       <button class="mw-btn mw-btn--secondary registrations-next" type="button" data-mw-modal-close="next">${t('registrations.next', 'Next archer')}${icon(nextIcon)}</button>

@@ -287,8 +287,10 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       const choice = { publicationOptOut: isOpposed }
       await send(
         // No lock keeps that out: somebody may say so on the day itself.
-        (options) =>
-          saveService.save('registration', 'setPublicationOptOut', [tournamentId, archerCode, choice], options),
+        async (options) => {
+          const change = [tournamentId, archerCode, choice] as [number, string, typeof choice]
+          Object.assign(card, await saveService.save('registration', 'setPublicationOptOut', change, options))
+        },
         (problem) => {
           Object.assign(state, { problem, publicationOptOut: problem ? !isOpposed : isOpposed })
         },

@@ -62,8 +62,6 @@ export async function createRegistrationsViewModel(locator: ServiceLocator) {
     state,
     settingsService: locator.get('settingsService'),
     participantsSync: locator.get('participantsSync'),
-    /** Whether names may stand online. */
-    hasOnlineResults: Boolean(appConfig.resultsBaseUrl || appConfig.liveBaseUrl),
     pdfExportService: locator.get('pdfExportService'),
     registrationService,
     participantsService: repositories.create('participants'),

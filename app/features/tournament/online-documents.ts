@@ -24,7 +24,8 @@ function sizeText(bytes: number | undefined, { t, getLocale }: I18n) {
   return `${number(bytes / MEGABYTE, 1)} ${t('tournaments.resultsDocs.mb', 'MB')}`
 }
 
-function renderDocument({ id, kind, title, url, fileName, sizeBytes }: OnlineDocument, i18n: I18n): Html {
+function renderDocument(document: OnlineDocument, isFormer: boolean, i18n: I18n): Html {
+  const { id, kind, title, url, fileName, sizeBytes } = document
   const isLink = kind === 'link'
   const label = `${i18n.t('tournaments.resultsDocs.delete', 'Delete')}: ${title}`
   return html`
@@ -34,6 +35,7 @@ function renderDocument({ id, kind, title, url, fileName, sizeBytes }: OnlineDoc
         <span class="mw-list__title">${title}</span>
         <span class="mw-list__note">${(isLink ? [url] : [fileName, sizeText(sizeBytes, i18n)]).filter(Boolean).join(' · ')}</span>
       </span>
+      ${isFormer && html`<span class="mw-pill mw-pill--warning">${i18n.t('tournaments.resultsDocs.former', 'Former version')}</span>`}
       <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-delete="${id}" aria-label="${label}" title="${label}">${icon(binIcon)}</button>
     </li>`
 }
@@ -87,13 +89,6 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
   const { i18n, resultsSync, printsService, tournamentId } = vm
   const { t } = i18n
 
-  async function publishBook() {
-    const { bytes, filename, mimeType } = await printsService.publishedFile('results-book', { tournamentId })
-    if (bytes.length > RESULTS_DOCUMENT_MAX_BYTES) throw new Error(tooLarge(i18n))
-    const title = t('tournaments.resultsDocs.bookTitle', 'Results book')
-    return resultsSync.addFile(token, { title, fileName: filename, mimeType, bytes: new Uint8Array(bytes) })
-  }
-
   await ask(
     {
       i18n,
@@ -111,10 +106,21 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
     },
     (modal) => {
       const [list, problem] = [find(modal, 'documents'), find(modal, 'problem')]
+      /** The books that the catalogue has kept beside the new one. */
+      let former: readonly string[] = []
+
       /** Of two answers at once, an older list could come last. */
       function allowChanges(areAllowed: boolean) {
         const buttons = modal.querySelectorAll<HTMLButtonElement>('[data-role=book], [data-role=add], [data-delete]')
         for (const button of buttons) button.disabled = !areAllowed
+      }
+
+      function show(documents: readonly OnlineDocument[]) {
+        const empty = t('tournaments.resultsDocs.empty', 'No document published yet.')
+        redraw(
+          list,
+          html`${documents.length ? documents.map((each) => renderDocument(each, former.includes(String(each.id)), i18n)) : html`<li class="mw-list__item mw-muted">${empty}</li>`}`,
+        )
       }
 
       /** Shows the documents that the catalogue answers; what is not answered leaves the list as it is. */
@@ -124,14 +130,7 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
         if (pressed) pressed.ariaBusy = 'true'
         try {
           const documents = await work()
-          const isEmpty = documents?.length === 0
-          const empty = t('tournaments.resultsDocs.empty', 'No document published yet.')
-          if (documents) {
-            redraw(
-              list,
-              html`${isEmpty ? html`<li class="mw-list__item mw-muted">${empty}</li>` : documents.map((each) => renderDocument(each, i18n))}`,
-            )
-          }
+          if (documents) show(documents)
         } catch (error) {
           problem.textContent = failureText(error, i18n)
         }
@@ -140,9 +139,26 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
       }
 
       on<HTMLElement>(modal, 'click', '[data-role=add]', () => run(() => addDocument(vm, token)))
+      async function publishBook() {
+        const { bytes, filename, ...book } = await printsService.publishedFile('results-book', { tournamentId })
+        if (bytes.length > RESULTS_DOCUMENT_MAX_BYTES) throw new Error(tooLarge(i18n))
+        const title = t('tournaments.resultsDocs.bookTitle', 'Results book')
+        const file = { ...book, title, fileName: filename, bytes: new Uint8Array(bytes) }
+        const { documents, ...answer } = await resultsSync.publishBook(tournamentId, token, file)
+        former = answer.former
+        if (former.length) {
+          problem.textContent = t(
+            'tournaments.resultsDocs.formerStays',
+            { reason: failureText(answer.problem, i18n) },
+            'The new results book is online. The former one, which may name people who oppose that, is still there: {reason}',
+          )
+        }
+        return documents
+      }
+
       on<HTMLElement>(modal, 'click', '[data-role=book]', (button) => run(publishBook, button))
       on<HTMLElement>(modal, 'click', '[data-delete]', (button) =>
-        run(() => resultsSync.deleteDocument(token, button.dataset.delete!), button),
+        run(() => resultsSync.deleteDocument(tournamentId, token, button.dataset.delete!), button),
       )
       run(() => resultsSync.listDocuments(token))
     },

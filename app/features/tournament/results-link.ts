@@ -1,8 +1,10 @@
+import type { OnlinePlace } from '../../core/engine/publication/online-places'
 import { publicationOperations } from '../../core/engine/publication/publication.operations'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import { type Html, html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
+import { stillNamed } from '../../core/ui/still-named'
 import { openOnlineDocuments } from './online-documents'
 import type { TournamentViewModel } from './tournament.vm'
 
@@ -13,6 +15,18 @@ export function createResultsLink(vm: TournamentViewModel) {
   /** Undefined until it is read: a button that turns into another one would be pressed for it. */
   let token: string | undefined
   let isRunning = false
+  /** Who opposes it and still stands there by name. */
+  let named: Partial<Record<OnlinePlace, string[]>> = {}
+
+  async function readNamed() {
+    named = await vm.publication.readStillNamed(tournamentId)
+    vm.draw()
+  }
+
+  function renderNamed(place: OnlinePlace) {
+    const notice = stillNamed(place, named[place] ?? [], i18n)
+    return notice && html`<li class="mw-list__item">${notice}</li>`
+  }
 
   async function publish(withToken: string) {
     const { eventsCount, participantsCount } = await resultsSync.syncTournament({ tournamentId, token: withToken })
@@ -33,7 +47,7 @@ export function createResultsLink(vm: TournamentViewModel) {
       toastService.error(error as Error)
     }
     isRunning = false
-    vm.draw()
+    await readNamed()
   }
 
   /** The catalogue tells a right token from a wrong one by what is published with it. */
@@ -92,15 +106,21 @@ export function createResultsLink(vm: TournamentViewModel) {
                   </span>`
               : token === '' && button('results-token', t('tournament.links.configure', 'Set up'))
           }
-        </li>`
+        </li>
+        ${token && (['results', 'book'] as const).map(renderNamed)}`
     },
 
     async bind(root: HTMLElement) {
       on(root, 'click', '[data-role=results-token]', askForToken)
       on(root, 'click', '[data-role=results-publish]', publishAgain)
-      on(root, 'click', '[data-role=results-documents]', () => openOnlineDocuments(vm, token!))
+      on(root, 'click', '[data-role=results-documents]', async () => {
+        await openOnlineDocuments(vm, token!)
+        await readNamed()
+      })
       token = await resultsSync.getStoredToken(tournamentId)
-      if (root.isConnected) vm.draw()
+      if (!root.isConnected) return
+      vm.draw()
+      if (token) await readNamed()
     },
   }
 }

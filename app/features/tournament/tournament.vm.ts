@@ -98,6 +98,7 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
     hasInscriptions: locator.get('inscriptionsSync').isConfigured(),
     participantsSync: locator.get('participantsSync'),
     resultsSync: locator.get('resultsSync'),
+    publication: locator.get('repositoryFactory').create('publication'),
     printsService: locator.get('printsService'),
     backupService: locator.get('backupService'),
     runtime: locator.get('runtime'),

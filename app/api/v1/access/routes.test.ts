@@ -121,6 +121,8 @@ const ACCESS: Record<string, readonly Person[]> = {
   'GET /tournaments/#tournamentId/export/ffta-results/check': TEAM,
   'GET /tournaments/#tournamentId/publication/results': ORGANIZERS,
   'GET /tournaments/#tournamentId/publication/live': ORGANIZERS,
+  'GET /tournaments/#tournamentId/publication/named': SPECTATORS,
+  'POST /tournaments/#tournamentId/publication/named': ORGANIZERS,
   'GET /tournaments/#tournamentId': TEAM,
   'GET /tournaments/#tournamentId/config': TEAM,
   'POST /tournaments/#tournamentId/seed': ORGANIZERS,

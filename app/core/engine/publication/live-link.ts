@@ -10,7 +10,7 @@ const KEYS = [
   /** Whoever has it can change the page. */
   'PublishSecret',
   'PreviewToken',
-  /** `preview` or `public`. */
+  /** `preview`, `public`, or `unknown` while the service has not answered a change. */
   'Visibility',
   /** The competition's code when the page was made: a copy of the competition has the link, but another code. */
   'LinkedTournamentCode',
@@ -29,6 +29,7 @@ export const normalizeLiveSettings = (stored: Fields) =>
 export const NO_LINK = normalizeLiveSettings({})
 
 export type Visibility = 'preview' | 'public'
+export const UNKNOWN_VISIBILITY = 'unknown'
 
 /** What can be done with a link, from the code that the competition has now. */
 export function stateOf(link: LiveLink, currentCode: string) {

@@ -1,11 +1,16 @@
 import { ACL_READ_WRITE } from '../access/access-rules'
 import { LOCK_BITS } from '../locks/lock-bits'
-import { get, operationsOf } from '../operations/declare'
-import { text } from '../operations/fields'
+import { get, operationsOf, post } from '../operations/declare'
+import { flag, ids, kind, text } from '../operations/fields'
 import { FEDERATION_LEVELS } from './federation-levels'
+import { ONLINE_PLACES } from './online-places'
 import type { PublicationStore } from './publication.store'
 
 const level = { enum: [...FEDERATION_LEVELS], description: "The federation's code of what kind of competition it is" }
+
+const place = kind({ type: 'string', enum: [...ONLINE_PLACES] }, (given) =>
+  ONLINE_PLACES.find((known) => known === given),
+)
 
 /** For whoever puts results online. */
 const publishing = {
@@ -42,5 +47,25 @@ export const publicationOperations = operationsOf<PublicationStore>()({
     summary: 'Read the competition as the service of live results takes it',
     description: 'Whoever opposes the publication of results has neither name nor licence in it.',
     ...publishing,
+  }),
+
+  noteNamed: post('/tournaments/#tournamentId/publication/named', {
+    summary: 'Note whom results online name, for when somebody opposes it later',
+    refusal: 'Invalid tournament id',
+    right: 'marwen.live',
+    action: 'results.publish',
+    keys: ['place', 'isSure'],
+    linked: 'later',
+    takes: {
+      place: place('Invalid place'),
+      entries: ids('Missing entries', { description: 'Those whom they name' }),
+      isSure: flag('Missing isSure', { description: 'Whether the service has answered that it names nobody else' }),
+    },
+  }),
+
+  readStillNamed: get('/tournaments/#tournamentId/publication/named', {
+    summary: 'Tell who opposes the publication of results and still stands online by name',
+    refusal: 'Invalid tournament id',
+    right: 'marwen.live',
   }),
 })

@@ -9,6 +9,8 @@ import { levelNamed } from './federation-levels'
 import type { FederationReport } from './federation-report'
 import { judgeCodes, readFederationTables, readOfficials, usualLevel } from './federation-tables'
 import { buildLiveSnapshot, type LiveSnapshot } from './live-snapshot'
+import { noteNamed, readStillNamed } from './named-online.store'
+import type { Published } from './online-places'
 import { readPublishedTables, readSnapshotTables } from './published-tables'
 
 /** What the federation's file calls the program that wrote it. */
@@ -64,6 +66,11 @@ export function createPublicationStore(db: Database, version = DESKTOP_VERSION) 
     /** The same for the page on which spectators follow the competition. */
     readSnapshot: (tournamentId: number): Promise<LiveSnapshot> =>
       db.exclusive(async (db) => buildLiveSnapshot(await readSnapshotTables(db, tournamentId))),
+
+    noteNamed: (tournamentId: number, published: Published) =>
+      db.exclusive((db) => noteNamed(db, tournamentId, published), `published/${tournamentId}`),
+
+    readStillNamed: (tournamentId: number) => db.exclusive((db) => readStillNamed(db, tournamentId)),
 
     exportFftaResults: async (tournamentId: number, { lev }: { lev: string }): Promise<FileContent> =>
       (await federationFile(tournamentId, lev)).file,

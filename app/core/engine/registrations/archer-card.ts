@@ -1,5 +1,6 @@
 import { dayOf } from '../../days'
 import type { LookUpEntriesRow } from '../../db/schema'
+import type { OnlinePlace } from '../publication/online-places'
 import {
   type CategoryRules,
   getAllowedAgeClasses,
@@ -19,6 +20,7 @@ interface Archer {
   /** The competition's first day. */
   tournamentDate: string
   publicationOptOut: boolean
+  namedOnline: OnlinePlace[]
 }
 
 function identityOf({ archerCode, entries: [entry], licence }: Archer): ArcherRegistrationCard['identity'] {
@@ -37,7 +39,7 @@ function identityOf({ archerCode, entries: [entry], licence }: Archer): ArcherRe
 
 /** What is known of an archer, with the choices for his next registration. What stands in his entries comes first. */
 export function archerCard(archer: Archer): ArcherRegistrationCard {
-  const { entries, licence, rules, tournamentDate, publicationOptOut } = archer
+  const { entries, licence, rules, tournamentDate, publicationOptOut, namedOnline } = archer
   const { classes, divisions, targetFaces } = rules
   const [entry] = entries
   const identity = identityOf(archer)
@@ -68,5 +70,6 @@ export function archerCard(archer: Archer): ArcherRegistrationCard {
       subClasses: [...(isKnown ? [] : [{ code: subClass, label: subClass }]), ...archer.subClasses],
     },
     publicationOptOut,
+    namedOnline,
   }
 }

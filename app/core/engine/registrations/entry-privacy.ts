@@ -34,6 +34,10 @@ export const opposedLicences = (parameters: Readonly<Record<string, string>>): S
 /** What stands in the place of a name. */
 export const anonymousName = (entryId: number) => `Archer #${entryId}`
 
+/** Those, by their entries, whose own names stand in what is published. */
+export const namedAmong = (people: readonly { id: number; name: string }[]): number[] =>
+  people.filter(({ id, name }) => name !== anonymousName(id)).map(({ id }) => id)
+
 /** The entries, without name and licence of those who oppose it. */
 export const anonymized = <Entry extends Pick<EntriesRow, 'EnId' | 'EnFirstName' | 'EnName' | 'EnCode'>>(
   entries: readonly Entry[],

@@ -1,6 +1,7 @@
 import type { EntriesRow, LookUpEntriesRow, QualificationsRow, SessionRow } from '../../db/schema'
 import type { KnownBrackets } from '../operations/known-brackets'
 import type { Change } from '../operations/seen'
+import type { OnlinePlace } from '../publication/online-places'
 import type { ClassRule, DivisionRule, FaceRule } from './eligibility'
 import { entryDetails } from './entry-details'
 import type { ParticipationFlags } from './participation-flags'
@@ -69,6 +70,8 @@ export interface ArcherRegistrationCard {
   }
   /** Whether the archer opposes the publication of results. */
   publicationOptOut: boolean
+  /** Where results that are online name him. */
+  namedOnline: OnlinePlace[]
 }
 
 /** What somebody shoots: codes of the competition's rules. */

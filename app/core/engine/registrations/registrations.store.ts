@@ -4,6 +4,7 @@ import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
 import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
+import { readNamedOnline } from '../publication/named-online.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
@@ -121,6 +122,7 @@ export function createRegistrationsStore(db: Database) {
           ),
           tournamentDate: ToWhenFrom,
           publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) || opposedLicences.has(folded(archerCode)),
+          namedOnline: (await readNamedOnline(db, tournamentId))(archerCode),
         })
       }),
 
@@ -184,15 +186,15 @@ export function createRegistrationsStore(db: Database) {
       { publicationOptOut, was }: Change<{ publicationOptOut: boolean }>,
     ) {
       // Whoever registers him once more takes the choice over.
-      await db.exclusive(async (db) => {
+      return db.exclusive(async (db) => {
         const entries = await readRoster(db, tournamentId, { archerCode, brief: true })
         if (!entries.length) throw notFound(missing)
         const optedOut = await readOptedOutEntries(db, tournamentId)
         const stored = { publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) }
         requireSeen(stored, { publicationOptOut, was })
         await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
+        return { publicationOptOut, namedOnline: (await readNamedOnline(db, tournamentId))(archerCode) }
       }, rankingLock(tournamentId))
-      return { publicationOptOut }
     },
 
     /** Gives the flags of participation to an archer's first shoot of a category. */

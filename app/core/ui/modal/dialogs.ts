@@ -56,7 +56,7 @@ export function ask(parts: DialogParts, bind?: (modal: HTMLElement, close: (reas
   })
 }
 
-interface ConfirmOptions extends DialogTexts {
+export interface ConfirmOptions extends DialogTexts {
   confirmLabel?: string
   /** Something is lost by it: Enter alone does not confirm. */
   danger?: boolean
@@ -64,10 +64,13 @@ interface ConfirmOptions extends DialogTexts {
   requireText?: string
   /** Nor does it here: for questions that come unasked. */
   isCareful?: boolean
+  /** What can be done along with it; `isChosen` is as the user leaves it. */
+  option?: { label: string; isChosen: boolean }
 }
 
 /** Asks before something is done; true only when the user confirms. */
-export async function openConfirmDialog({ i18n, danger, requireText = '', isCareful, ...texts }: ConfirmOptions) {
+export async function openConfirmDialog(options: ConfirmOptions) {
+  const { i18n, danger, requireText = '', isCareful, option, ...texts } = options
   const confirmLabel = texts.confirmLabel || i18n.t('common.confirm', 'Confirm')
   const required = requireText.trim()
   const reason = await ask(
@@ -76,13 +79,16 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', isCare
       i18n,
       title: texts.title || confirmLabel,
       className: danger ? 'mw-confirm--danger' : '',
-      body:
-        required !== '' &&
-        html`
-          <label class="mw-field">
-            <span class="mw-field__label">${i18n.t('confirm.retypeToConfirm', { value: required }, 'Type "{value}" to confirm')}</span>
-            <input class="mw-input" data-role="retyped" autocomplete="off" autocapitalize="off" spellcheck="false">
-          </label>`,
+      body: html`
+        ${option && html`<label class="mw-check"><input type="checkbox" data-role="option" ${option.isChosen && html`checked`}><span>${option.label}</span></label>`}
+        ${
+          required !== '' &&
+          html`
+            <label class="mw-field">
+              <span class="mw-field__label">${i18n.t('confirm.retypeToConfirm', { value: required }, 'Type "{value}" to confirm')}</span>
+              <input class="mw-input" data-role="retyped" autocomplete="off" autocapitalize="off" spellcheck="false">
+            </label>`
+        }`,
       action: html`
         <button class="mw-btn ${danger ? 'mw-btn--danger' : 'mw-btn--primary'}" data-role="confirm" ${required && html`disabled`}>${confirmLabel}</button>`,
       initialFocus: required
@@ -94,6 +100,9 @@ export async function openConfirmDialog({ i18n, danger, requireText = '', isCare
     (modal, close) => {
       on(modal, 'input', '[data-role=retyped]', ({ value }) => {
         find<HTMLButtonElement>(modal, 'confirm').disabled = value.trim() !== required
+      })
+      on<HTMLInputElement>(modal, 'change', '[data-role=option]', ({ checked }) => {
+        option!.isChosen = checked
       })
       on(modal, 'submit', 'form', (_form, event) => {
         event.preventDefault()
