@@ -55,7 +55,8 @@ describe.each([
       const empty = await readCards(tournamentId)
       await importNow({ tournamentId })
       const scored = await readCards(tournamentId)
-      write = alignRows('Qualifications', ['QuId'], empty, scored)
+      const kept = await db.query<RowValues>('SELECT * FROM MwDeviceEnds WHERE DeTournament = ?', [tournamentId])
+      write = [...alignRows('Qualifications', ['QuId'], empty, scored), ...insertRows('MwDeviceEnds', kept)]
       clean.push(...alignRows('Qualifications', ['QuId'], scored, empty))
     }
   })
@@ -63,7 +64,7 @@ describe.each([
   benchRatio(`3,000 ends of devices imported and ranked on ${name}, against the same rows read, written and deleted`, {
     atMost,
     async before() {
-      await db.transaction([{ sql: 'DELETE FROM IskData' }, ...clean, ...stage])
+      await db.transaction([{ sql: 'DELETE FROM IskData' }, { sql: 'DELETE FROM MwDeviceEnds' }, ...clean, ...stage])
     },
     async baseline() {
       await db.query('SELECT * FROM IskData WHERE IskDtTournament = 2')

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
+import { createResultsStore } from '../../app/core/engine/results/results.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { qrCodesIn } from '../support/pdf-codes'
@@ -14,7 +15,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   test('a device is put on a target, its ends are taken in, and a card comes in as a code', async () => {
     await withDatabase(async (db) => {
       await createSettingsStore(db).setSetting('locale', 'en')
-      const competition = createCompetition({ archers: 12, arrows: 0 })
+      const competition = createCompetition({ archers: 122, arrows: 0 })
       Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
       await insertCompetition(db, competition)
       const tablet = await createScorekeeper(db, 1).register('AB12')
@@ -52,6 +53,25 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await panel.getByRole('button', { name: 'Import pending scores' }).click()
       await page.getByText('Ends imported: 1.').waitFor()
 
+      // The judge has called a miss, and the tablet corrects another arrow: the open panel shows both.
+      const [{ QuId }] = (await db.query<{ QuId: number }>(
+        "SELECT QuId FROM Qualifications WHERE QuSession = 1 AND QuTarget = 3 AND QuLetter = 'A'",
+      )) as [{ QuId: number }]
+      await createResultsStore(db).setArrowString(1, { QuId, serie: 1, arrows: { 1: 'A' } })
+      tablet.enter({ ...end, end: 1, arrows: 'LKJIIB' })
+      await tablet.poll()
+      await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+      const waiting = panel.getByRole('listitem').filter({ hasText: '3A: somebody has typed other arrows here' })
+      await waiting.getByText('M X 9 8 8 M').waitFor()
+      await expectAccessible(page)
+      await waiting.getByRole('button', { name: 'Write here' }).click()
+      await page.getByText('Written on the card.').waitFor()
+      await waiting.waitFor({ state: 'detached' })
+
+      // Group A scores the first session, so that the second one needs another.
+      await page.keyboard.press('Escape')
+      await page.locator('[data-key="2-1"]', { hasText: 'Session 2' }).locator('[data-slot]').first().click()
+      await assignment.getByText('Nothing is chosen yet for group B: have it score session 2 afterwards.').waitFor()
       await page.keyboard.press('Escape')
       await page.getByRole('button', { name: 'Provisioning…' }).click()
       const provisioning = page.getByRole('dialog', { name: 'Provisioning' })
@@ -74,7 +94,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       const [card] = await db.query<{ QuD1Arrowstring: string }>(
         "SELECT QuD1Arrowstring FROM Qualifications WHERE QuSession = 1 AND QuTarget = 3 AND QuLetter = 'A'",
       )
-      expect(card!.QuD1Arrowstring.trimEnd()).toBe('LKJIIAKKKJJJ')
+      expect(card!.QuD1Arrowstring.trimEnd()).toBe('LKJIIBKKKJJJ')
     })
   })
 })

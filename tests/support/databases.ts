@@ -6,7 +6,7 @@ import { createConnection } from 'mysql2/promise'
 import { afterAll, beforeAll, beforeEach, inject } from 'vitest'
 import type { Database } from '../../app/core/db/database'
 import type { OpenDatabase } from '../../app/core/db/drivers/connection'
-import { OWN_TABLES, openMariaDb } from '../../app/core/db/drivers/mariadb'
+import { OWN_TABLE_NAMES, OWN_TABLES, openMariaDb } from '../../app/core/db/drivers/mariadb'
 import { createSqliteDatabase } from '../../app/core/db/drivers/sqlite'
 import { openSqliteFile } from '../../app/core/db/drivers/sqlite-file'
 import { ianseoTables } from '../../app/core/db/schema'
@@ -78,7 +78,7 @@ export async function newMariaDb() {
 }
 
 /** Those that a new connection finds or makes. */
-const STANDING = [...Object.keys(ianseoTables), 'QuTieBreakExtra']
+const STANDING = [...Object.keys(ianseoTables), ...OWN_TABLE_NAMES]
 
 /** Far quicker than making the tables anew. */
 async function emptyTables(db: Database) {

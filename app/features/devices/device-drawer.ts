@@ -8,7 +8,7 @@ import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { openDrawer } from '../../core/ui/modal/drawer'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import { devicePlace, type WatchedDevice } from './device-states'
-import { batteryText, progressText, statusPill, timeText, warningText } from './device-texts'
+import { batteryText, progressText, sessionText, statusPill, timeText, warningText } from './device-texts'
 import type { DevicesViewModel } from './devices.vm'
 import { openGroups } from './groups-panel'
 import { scanDevice } from './scan-device'
@@ -22,10 +22,40 @@ interface Place {
 }
 
 /** Puts a device on a target: the given one, or whichever has the code that is typed. Answers which one. */
-function openAssignment(vm: DevicesViewModel, { target, device }: { target: number | null; device?: WatchedDevice }) {
+function openAssignment(
+  vm: DevicesViewModel,
+  { target, session, device }: { target: number | null; session?: number; device?: WatchedDevice },
+) {
   const { i18n, toastService, service } = vm
   const { t } = i18n
-  const values: Place = { target, group: device?.group ?? 'A', deviceCode: '' }
+  const { groups, sessions } = vm.state.monitor
+  const scoredBy = (letter: string) => groups.find((group) => group.letter === letter)?.session
+  // What a device scores follows from its group.
+  const fitting = groups.find((group) => group.session === session) ?? {
+    letter: GROUPS.find((letter) => !scoredBy(letter)) ?? 'A',
+  }
+  const choices = GROUPS.map((letter) => {
+    const scored = sessions.find((known) => known.session === scoredBy(letter))
+    return { value: letter, label: scored ? `${letter} · ${sessionText(scored, i18n)}` : letter }
+  })
+  /** Why archers of the session would not be found on the device. */
+  function renderGap(group: string) {
+    const scored = scoredBy(group)
+    if (!session || scored === session) return false
+    const text = scored
+      ? t(
+          'devices.drawer.otherSession',
+          { group, scored, session },
+          'Group {group} scores session {scored}, and these archers shoot in session {session}.',
+        )
+      : t(
+          'devices.drawer.freeGroup',
+          { group, session },
+          'Nothing is chosen yet for group {group}: have it score session {session} afterwards.',
+        )
+    return html`<p class="mw-alert mw-alert--warning">${text}</p>`
+  }
+  const values: Place = { target, group: device?.group ?? fitting.letter, deviceCode: '' }
   return openFormDialog<Place, string>({
     i18n,
     title: device
@@ -37,8 +67,9 @@ function openAssignment(vm: DevicesViewModel, { target, device }: { target: numb
     fields: (form) => html`
       <div class="mw-fields">
         ${numberField(form, 'target', t('devices.drawer.targetField', 'Target'), { required: true, min: 1 })}
-        ${selectField(form, 'group', t('devices.drawer.group', 'Group'), { choices: GROUPS.map((letter) => ({ value: letter, label: letter })) })}
+        ${selectField(form, 'group', t('devices.drawer.group', 'Group'), { choices })}
       </div>
+      ${renderGap(form.values.group)}
       ${textField(
         form,
         'deviceCode',
@@ -81,8 +112,8 @@ function openAssignment(vm: DevicesViewModel, { target, device }: { target: numb
 }
 
 /** Puts a device on an empty target, and shows it as long as it cannot score there yet. */
-export async function openEmptyTarget(vm: DevicesViewModel, target: number) {
-  const id = await openAssignment(vm, { target })
+export async function openEmptyTarget(vm: DevicesViewModel, session: number, target: number) {
+  const id = await openAssignment(vm, { session, target })
   const device = vm.watched().devices.find((device) => device.id === id)
   if (device && (!device.active || !device.session)) openDevice(vm, device.id)
 }

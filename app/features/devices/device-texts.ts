@@ -1,6 +1,7 @@
 import { ownSessionName } from '../../core/engine/names'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
+import { printOf } from '../../core/ui/scores/face-keys'
 import type { DeviceStatus, Warning, WatchedDevice } from './device-states'
 
 export const statusText = (status: DeviceStatus, { t }: Translator) =>
@@ -61,6 +62,9 @@ export const progressText = ({ arrowsReceived, arrowsExpected }: WatchedDevice, 
         '{received} / {expected} arrows',
       )
     : t('devices.table.noProgress', 'No progress data')
+
+/** "10 9 M", with a dash for each arrow that is missing. */
+export const arrowsText = (arrows: string) => [...arrows].map((arrow) => printOf(arrow) || '–').join(' ') || '–'
 
 /** The time of the day where the user is. */
 export const timeText = (time: string | null, { getLocale }: { getLocale: () => string }) =>

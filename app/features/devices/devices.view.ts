@@ -60,10 +60,14 @@ function renderCard(card: TargetCard, vm: DevicesViewModel): Html {
         : t('devices.grid.assignGeneric', 'Assign a device')
     }</button>`
   const isMay = vm.may(deviceOperations.assign)
+  const { sessions } = vm.state.monitor
+  // With all sessions in sight, a target stands there once for each.
+  const known = !vm.kept.filters.session && sessions.length > 1 && sessions.find((known) => known.session === session)
   return html`
     <section class="mw-card mw-card--flush devices-card ${!devices.length && 'is-empty'} ${hasAlert && 'is-alert'}" data-key="${session}-${target}">
       <header class="mw-card__header">
         <h2 class="mw-card__title">${label}</h2>
+        ${known && html`<span class="mw-muted">${sessionText(known, vm.i18n)}</span>`}
         ${hasAlert && html`<span class="mw-pill mw-pill--warning">${t('devices.grid.needsAttention', 'Needs attention')}</span>`}
       </header>
       <div class="mw-list">
@@ -271,8 +275,8 @@ export function bind(container: HTMLElement, vm: DevicesViewModel) {
     if (key === 'Enter') openDevice(vm, dataset.device!)
   })
   on(content, 'click', '[data-slot]', ({ dataset }) => {
-    const [, target] = dataset.slot!.split(':').map(Number)
-    openEmptyTarget(vm, target!)
+    const [session, target] = dataset.slot!.split(':').map(Number)
+    openEmptyTarget(vm, session!, target!)
   })
   for (const { id, open } of panelsOf(vm)) on(container, 'click', `[data-role=${id}]`, () => open(vm))
 

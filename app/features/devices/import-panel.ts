@@ -1,23 +1,24 @@
 import type { DevicesStore } from '../../core/engine/devices/devices.store'
 import type { CalcModes } from '../../core/engine/devices/recalculation'
 import { phaseNamed } from '../../core/engine/locks/locks'
+import { fewNames } from '../../core/engine/names'
 import { failureText } from '../../core/i18n/failures'
 import { find, on } from '../../core/ui/dom'
 import { html } from '../../core/ui/html'
 import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
+import { openDrawer } from '../../core/ui/modal/drawer'
+import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import type { DevicesViewModel } from './devices.vm'
-import { openPanel } from './panel'
+import { type ImportStatus, reasonText, renderWaiting } from './waiting-list'
 
 type Recovered = Awaited<ReturnType<DevicesStore['importOffline']>>
-type Reason = Recovered['refused'][number]['reason']
-type Refused = Awaited<ReturnType<DevicesStore['importStatus']>>['refused'][number]
 
 const QUALIFICATION = phaseNamed('qualification')
 
 /** Takes in what devices have sent, and the cards of those without a network. */
-export async function openImport(vm: DevicesViewModel) {
+export function openImport(vm: DevicesViewModel) {
   const { i18n, service, tournamentId, toastService } = vm
   const { t } = i18n
   const own = { tournamentId }
@@ -36,26 +37,6 @@ export async function openImport(vm: DevicesViewModel) {
     t('devices.calc.mode1', 'When a distance is complete'),
     t('devices.calc.mode2', 'By hand'),
   ]
-  const reasonText = (reason: Reason) =>
-    ({
-      validated: t('devices.offline.validated', 'score card already validated'),
-      typed: t('devices.offline.typed', 'a score was typed here; clear it to take in the arrows'),
-      locked: t('devices.offline.locked', 'session locked'),
-      unknownTarget: t('devices.offline.unknownTarget', 'nobody on this target'),
-      severalArchers: t('devices.offline.severalArchers', 'sent without a letter, and several archers stand there'),
-      noDistance: t('devices.offline.noDistance', 'the competition has no such distance'),
-    })[reason]
-
-  /** Ends that stay where they are until somebody does something about their reason. */
-  const renderRefused = ({ session, place, distance, ends, device, reason }: Refused) => html`
-    <li class="mw-list__item" data-key="${session}/${place}/${distance}">
-      <span class="mw-list__text">
-        <span class="mw-list__title">${place}: ${reasonText(reason)}</span>
-        <span class="mw-list__note">${t('devices.import.endsOf', { session, distance, ends: ends.join(', ') }, 'Session {session}, distance {distance}, end {ends}')}</span>
-      </span>
-      <span class="mw-key">${device}</span>
-    </li>`
-
   function recoveredText(result: (typeof recovered)[number]): string {
     if (result.kind === 'failed') return `${result.problem} (${result.text.slice(0, 40)}…)`
     if (result.kind === 'handshake') {
@@ -71,10 +52,8 @@ export async function openImport(vm: DevicesViewModel) {
   const isGood = (result: (typeof recovered)[number]) =>
     result.kind === 'handshake' || (result.kind === 'sendall' && result.applied > 0)
 
-  const panel = await openPanel(vm, {
-    title: t('devices.import.title', 'Import & ranking'),
-    read: () => service.importStatus(own),
-    content: ({ pendingRows, pendingArrows, refused, calcModes }) => html`
+  function renderPanel({ pendingRows, pendingArrows, refused, calcModes }: ImportStatus) {
+    return html`
       <section class="mw-stack" ${lockScope(tournamentId, QUALIFICATION)}>
         ${lockNotice({ i18n, tournamentId, phase: QUALIFICATION })}
         <p class="msc-stats devices-figures">
@@ -87,12 +66,7 @@ export async function openImport(vm: DevicesViewModel) {
           <button class="mw-btn mw-btn--secondary" type="button" data-role="recalc" data-lock-write>${t('devices.import.recalc', 'Recalculate ranking')}</button>
           <button class="mw-btn mw-btn--ghost" type="button" data-role="discard" ${!pendingRows && html`disabled`}>${t('devices.import.discard', 'Discard pending data')}</button>
         </div>
-        ${
-          refused.length > 0 &&
-          html`
-            <h3>${t('devices.import.refused', 'Ends that cannot be imported')}</h3>
-            <ul class="mw-list devices-refused">${refused.map(renderRefused)}</ul>`
-        }
+        ${renderWaiting(refused, i18n)}
       </section>
       <section class="mw-stack">
         <h3>${t('devices.calc.title', 'Ranking recalculation')}</h3>
@@ -117,43 +91,74 @@ export async function openImport(vm: DevicesViewModel) {
               <li class="mw-alert mw-alert--${isGood(result) ? 'success' : 'danger'}">
                 <div>
                   ${recoveredText(result)}
+                  ${'filled' in result && result.filled.length > 0 && html`<p>${result.filled.join(', ')}</p>`}
                   ${
                     'refused' in result &&
                     result.refused.length > 0 &&
-                    html`<ul>${result.refused.map(({ refKey, distance, reason }) => html`<li>${refKey} · D${distance} — ${reasonText(reason)}</li>`)}</ul>`
+                    html`<ul>${result.refused.map(({ refKey, distance, reason }) => html`<li>${refKey} · D${distance} — ${reasonText(reason, i18n)}</li>`)}</ul>`
                   }
                 </div>
               </li>`,
           )}
         </ul></div>
-      </section>`,
+      </section>`
+  }
+
+  const { element, draw } = openDrawer({
+    i18n,
+    title: t('devices.import.title', 'Import & ranking'),
+    content: () => renderPanel(vm.state.waiting),
   })
-  if (!panel) return
-  const { element, draw, run } = panel
+  vm.onChange(element, draw)
+
+  const fail = (error: unknown) => void toastService.error(failureText(error, i18n))
+  /** Does something, shows what has come of it, and says so. */
+  async function run<Answer>(
+    work: (own: { tournamentId: number }) => Promise<Answer & { takenBack?: readonly string[] }>,
+    done: (answer: Answer) => string,
+  ) {
+    try {
+      const answer = await vm.change(work)
+      toastService.success(done(answer))
+      tellTakenBack(answer.takenBack ?? [], i18n, toastService)
+    } catch (error) {
+      fail(error)
+      await vm.refresh().catch(fail)
+    }
+  }
 
   on(element, 'click', '[data-role=import-now]', () =>
-    run(async () => {
-      const { imported, left, dropped } = await vm.change((own) => service.importNow(own))
-      const counts = { imported, left, dropped }
-      toastService.success(
-        t(
-          'devices.feedback.importSuccess',
-          counts,
-          'Ends imported: {imported}. Left, with their reasons below: {left}. Dropped, since the card is validated: {dropped}.',
-        ),
-      )
-    }),
+    run(service.importNow, ({ imported, left, dropped, validated }) =>
+      t(
+        'devices.feedback.importSuccess',
+        { imported, left, dropped: fewNames(validated) || dropped },
+        'Ends imported: {imported}. Left, with their reasons below: {left}. Dropped, since the card is validated: {dropped}.',
+      ),
+    ),
+  )
+  on(element, 'click', '[data-take]', ({ dataset }) =>
+    run(
+      (own) => service.importNow({ ...own, choices: dataset.take!.split('\n') }),
+      () => t('devices.feedback.takeSuccess', 'Written on the card.'),
+    ),
+  )
+  on(element, 'click', '[data-drop]', ({ dataset }) =>
+    run(
+      (own) => service.discardPending({ ...own, refused: [dataset.drop!] }),
+      () => t('devices.feedback.dropSuccess', 'Dropped. The card stays as it is.'),
+    ),
   )
   on(element, 'click', '[data-role=recalc]', () =>
-    run(() => service.recalcNow(own), t('devices.feedback.recalcSuccess', 'Ranking recalculated.')),
+    run(service.recalcNow, () => t('devices.feedback.recalcSuccess', 'Ranking recalculated.')),
   )
   on(element, 'click', '[data-role=discard]', async () => {
+    const { pending } = vm.state.waiting
     const isConfirmed = await openConfirmDialog({
       i18n,
       title: t('devices.import.discard', 'Discard pending data'),
       message: t(
         'devices.import.confirmDiscard',
-        { n: panel.data().pendingRows },
+        { n: pending.length },
         'Ends that devices have sent and nobody has imported: {n}. They would be lost.',
       ),
       confirmLabel: t('devices.import.discard', 'Discard pending data'),
@@ -161,15 +166,15 @@ export async function openImport(vm: DevicesViewModel) {
     })
     if (!isConfirmed) return
     await run(
-      () => vm.change((own) => service.discardPending(own)),
-      t('devices.feedback.discardSuccess', 'Pending data discarded.'),
+      (own) => service.discardPending({ ...own, pending }),
+      () => t('devices.feedback.discardSuccess', 'Pending data discarded.'),
     )
   })
   for (const key of Object.keys(rankings)) {
     on(element, 'change', `[name=${key}]`, ({ value }) =>
       run(
-        () => service.saveCalcModes({ ...own, [key]: Number(value) }),
-        t('devices.feedback.calcModesSaved', 'Recalculation settings saved.'),
+        (own) => service.saveCalcModes({ ...own, [key]: Number(value) }),
+        () => t('devices.feedback.calcModesSaved', 'Recalculation settings saved.'),
       ),
     )
   }
@@ -187,7 +192,10 @@ export async function openImport(vm: DevicesViewModel) {
         const result = await service.importOffline({ ...own, text, lastDevice })
         if ('device' in result && result.device) lastDevice = result.device
         recovered.unshift(result)
-        if (result.applied) await vm.refresh()
+        if (result.kind === 'sendall') {
+          tellTakenBack(result.takenBack, i18n, toastService)
+          await vm.refresh()
+        }
       } catch (error) {
         recovered.unshift({ kind: 'failed', problem: failureText(error, i18n), text })
       }

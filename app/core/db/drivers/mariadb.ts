@@ -3,7 +3,7 @@ import { createPool, type PoolConnection, type ResultSetHeader, type RowDataPack
 import { codedError, isCoded } from '../../errors'
 import { inTime } from '../../in-time'
 import type { Database, SqlValue } from '../database'
-import { QuTieBreakExtra } from '../schema/own'
+import { MwDeviceEnds, QuTieBreakExtra } from '../schema/own'
 import { createTableSql } from '../schema/sql'
 import { type Connection, createQueue, createSession, type OpenDatabase, type Queue } from './connection'
 
@@ -44,7 +44,9 @@ const ANSWER_MILLISECONDS = 60_000
 const LOCK_NAME = "SHA1(CONCAT(CONVERT(DATABASE() USING utf8mb4), '/', ?))"
 
 /** What scores need beside Ianseo's tables. */
-export const OWN_TABLES = [createTableSql('mysql', 'QuTieBreakExtra', QuTieBreakExtra)]
+const BESIDE = { QuTieBreakExtra, MwDeviceEnds }
+export const OWN_TABLE_NAMES = Object.keys(BESIDE)
+export const OWN_TABLES = Object.entries(BESIDE).map(([name, table]) => createTableSql('mysql', name, table))
 
 /**
  * A pool of connections: each call takes one, and a transaction keeps it to its end. The statements of

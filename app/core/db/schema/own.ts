@@ -1,10 +1,26 @@
-import { blob, i8, i32, key, type Row, text, u32 } from './columns'
+import { blob, i8, i32, key, type Row, text, u8, u32, varchar } from './columns'
 
 export const QuTieBreakExtra = {
   QuId: key(u32()),
   QuTbClosest: i8(0),
 }
 export type QuTieBreakExtraRow = Row<typeof QuTieBreakExtra>
+
+/** The ends that scoring devices have sent, as each came last from its place. */
+export const MwDeviceEnds = {
+  DeTournament: key(u32()),
+  DeSession: key(u8()),
+  DeTarget: key(i32()),
+  DeLetter: key(varchar(1)),
+  DeDistance: key(u8()),
+  DeEnd: key(u8()),
+  DeArrows: varchar(255, ''),
+  /** The archer who got it. */
+  DeArcher: u32(0),
+  /** Somebody has decided that nobody gets it. */
+  DeIsDropped: u8(0),
+}
+export type MwDeviceEndsRow = Row<typeof MwDeviceEnds>
 
 export const MwSchemaVersion = {
   Version: key(i32()),

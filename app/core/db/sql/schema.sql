@@ -677,6 +677,19 @@ CREATE TABLE IF NOT EXISTS `ModulesParameters` (
   PRIMARY KEY (`MpModule`, `MpParameter`, `MpTournament`)
 );
 
+CREATE TABLE IF NOT EXISTS `MwDeviceEnds` (
+  `DeTournament` INTEGER NOT NULL,
+  `DeSession` INTEGER NOT NULL,
+  `DeTarget` INTEGER NOT NULL,
+  `DeLetter` TEXT NOT NULL,
+  `DeDistance` INTEGER NOT NULL,
+  `DeEnd` INTEGER NOT NULL,
+  `DeArrows` TEXT NOT NULL DEFAULT '',
+  `DeArcher` INTEGER NOT NULL DEFAULT 0,
+  `DeIsDropped` INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (`DeTournament`, `DeSession`, `DeTarget`, `DeLetter`, `DeDistance`, `DeEnd`)
+);
+
 CREATE TABLE IF NOT EXISTS `MwSchemaVersion` (
   `Version` INTEGER NOT NULL,
   `AppliedAt` TEXT NOT NULL,

@@ -1,124 +1,46 @@
 import { groupBy, sum } from '../../collections'
 import type { Database } from '../../db/database'
+import { currentSqlDateTime } from '../../db/date-time'
 import { noneWhereMissing } from '../../db/missing'
-import type { IskDataRow, IskDevicesRow, QualificationsRow } from '../../db/schema'
-import { alignRows, type RowValues } from '../../db/statements'
+import { rowOf } from '../../db/rows'
+import type { EntriesRow, IskDataRow, IskDevicesRow, MwDeviceEndsRow } from '../../db/schema'
+import { IskData } from '../../db/schema/devices'
+import { codedError } from '../../errors'
 import type { Fields } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
-import { writePlace } from '../names'
-import { DISTANCES, type Distance } from '../ranking/distances'
-import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { archerName, placeLabel, writePlace } from '../names'
+import { DISTANCES } from '../ranking/distances'
+import { rankAfter, rankingLock } from '../ranking/qualification-ranking.store'
 import { type Card, readCards } from '../results/card.store'
-import { changeDistance, holdsTyped } from '../results/score-card'
+import { placeNumber } from '../sessions/session-places'
 import type { ParameterValues } from '../settings/parameters'
+import { openCards } from './device-cards'
 import { parseOfflinePayload } from './device-codes'
 import { type Competition, changeDeviceParams, deviceParams, lockedIn, lockKey } from './device-params'
-import { normalizeTarget } from './device-target'
+import { openKept } from './kept-ends'
 import { anyRecalcWanted, CALC_PARAMS, normalizeCalcModes } from './recalculation'
-import { countShot, isFullDistance, mergeDistanceArrows, mergeStaged } from './staged-arrows'
-
-const STAGED_KEY = [
-  'IskDtTournament',
-  'IskDtMatchNo',
-  'IskDtEvent',
-  'IskDtTeamInd',
-  'IskDtType',
-  'IskDtTargetNo',
-  'IskDtDistance',
-  'IskDtEndNo',
-  'IskDtSession',
-] as const
-
-const DELETED_TOGETHER = 5000
-
-/** Deletes ends as they were read: one that its device has corrected since then stays, be it by the case of a letter. */
-function deleteStaged(db: Database, tournamentId: number, rows: readonly IskDataRow[]) {
-  const columns = [...STAGED_KEY, 'IskDtArrowstring'] as const
-  const text = `${db.dialect === 'mysql' ? 'BINARY ' : ''}CONCAT_WS('/', ${columns.join(', ')})`
-  const texts = rows.map((row) => columns.map((column) => row[column]).join('/'))
-  return Array.from({ length: Math.ceil(texts.length / DELETED_TOGETHER) }, (_, index) => {
-    const part = texts.slice(index * DELETED_TOGETHER, (index + 1) * DELETED_TOGETHER)
-    return {
-      sql: `DELETE FROM IskData WHERE IskDtTournament = ? AND ${text} IN (${part.map(() => '?').join(', ')})`,
-      params: [tournamentId, ...part],
-    }
-  })
-}
-
-const isConfirmed = ({ QuConfirm }: QualificationsRow, distance: Distance) => (QuConfirm & (2 ** distance)) !== 0
-
-const placeOf = (session: number, target: number, letter = '') => `${session}/${target}/${letter}`
-
-/** Why what a device sends does not reach a card. */
-type Reason = 'unknownTarget' | 'severalArchers' | 'noDistance' | 'validated' | 'typed' | 'locked'
-
-/** The archers of a competition by their places, with what is being written of their cards. */
-function openCards(cards: readonly Card[], distances: number) {
-  const stored = cards.map(({ row }) => row)
-  const current = new Map(cards.map((card) => [card.row.QuId, { ...card, row: { ...card.row } }]))
-  const letterOf = ({ QuLetter }: QualificationsRow) => QuLetter.trim().toUpperCase()
-  const byPlace = groupBy([...current.values()], ({ row }) => placeOf(row.QuSession, row.QuTarget, letterOf(row)))
-  const byTarget = groupBy([...current.values()], ({ row }) => placeOf(row.QuSession, row.QuTarget))
-
-  return {
-    /** The card that the arrows of a distance belong on, or why they cannot be written there. */
-    find(
-      { session, target, letter }: { session: number; target: number | null; letter: string | null },
-      distance: number,
-    ): { card: Card; distance: Distance } | { reason: Reason } {
-      if (session < 1 || !target) return { reason: 'unknownTarget' }
-      // Without a letter, they are those of the only archer there.
-      const [card, another] =
-        (letter ? byPlace.get(placeOf(session, target, letter)) : byTarget.get(placeOf(session, target))) ?? []
-      if (!card) return { reason: 'unknownTarget' }
-      if (another) return { reason: 'severalArchers' }
-      const known = DISTANCES.find((known) => known === distance)
-      if (!known || known > distances) return { reason: 'noDistance' }
-      if (isConfirmed(card.row, known)) return { reason: 'validated' }
-      return holdsTyped(card.row, known) ? { reason: 'typed' } : { card, distance: known }
-    },
-
-    /** Writes arrows as if somebody had typed them. A device that sends a signed card signs it. */
-    write({ row, letters }: Card, distance: Distance, arrows: string, isSigned: boolean) {
-      const QuSigned = isSigned ? row.QuSigned | (2 ** distance) : row.QuSigned
-      Object.assign(row, changeDistance(row, distance, arrows, letters), { QuSigned })
-    },
-
-    statements: () =>
-      alignRows(
-        'Qualifications',
-        ['QuId'],
-        stored as unknown as RowValues[],
-        [...current.values()].map(({ row }) => row as unknown as RowValues),
-        { QuTimestamp: cards[0]?.now ?? '' },
-      ),
-  }
-}
-type Cards = ReturnType<typeof openCards>
-
-const readStaged = (db: Database, tournamentId: number) =>
-  db
-    .query<IskDataRow>(`SELECT * FROM IskData WHERE IskDtTournament = ? AND IskDtType = 'Q' ORDER BY IskDtEndNo`, [
-      tournamentId,
-    ])
-    .catch(noneWhereMissing)
-
-/** The ends that devices have sent, by card and distance, each with where they belong. */
-const sortStaged = (staged: readonly IskDataRow[], cards: Cards) =>
-  [
-    ...groupBy(
-      staged,
-      ({ IskDtSession, IskDtTargetNo, IskDtDistance }) => `${IskDtSession}/${IskDtTargetNo}/${IskDtDistance}`,
-    ).values(),
-  ].map((ends) => {
-    const { IskDtSession: session, IskDtTargetNo, IskDtDistance } = ends[0]!
-    const place = normalizeTarget(IskDtTargetNo, null, session)
-    return { ends, place, found: cards.find({ session, ...place }, IskDtDistance) }
-  })
+import { isDecidable, type Reason, receiveEnds, type SentEnd } from './sent-ends'
+import { countShot } from './staged-arrows'
+import { deleteStaged, readStaged, stagedName, stageRow } from './staged-rows'
+import { dropWaiting, takeWaiting, type Waiting, waitingAmong } from './waiting-ends'
 
 const calcModesIn = ({ value }: ParameterValues) =>
   normalizeCalcModes(Object.fromEntries(Object.entries(CALC_PARAMS).map(([key, name]) => [key, value(name)])))
+
+type OfflineDistance = Extract<ReturnType<typeof parseOfflinePayload>, { kind: 'sendall' }>['rows'][number]
+
+/** A distance from the code of a device, as if it had sent it. */
+const wholeDistance = (
+  tournamentId: number,
+  device: string,
+  { session, target, letter, distance, arrowString, signed }: OfflineDistance,
+) =>
+  rowOf(IskData, {
+    ...{ IskDtTournament: tournamentId, IskDtType: 'Q', IskDtSession: session, IskDtDistance: distance },
+    ...{ IskDtTargetNo: placeNumber(session, target, letter), IskDtArrowstring: arrowString },
+    ...{ IskDtIsSigned: Number(signed), IskDtDevice: device, IskDtUpdate: currentSqlDateTime() },
+  })
 
 /** The scores that Ianseo's devices send, on their way onto the archers' cards. */
 export function createDeviceScoresStore(db: Database) {
@@ -131,26 +53,57 @@ export function createDeviceScoresStore(db: Database) {
     return { code: ToCode, distances: ToNumDist || DISTANCES.length }
   }
 
-  async function openCardsOf(db: Database, tournamentId: number) {
+  /** Reads the cards, with what has come from their places. Each call of what it answers begins from there. */
+  async function readOffice(db: Database, tournamentId: number) {
     const { distances } = await readTournament(db, tournamentId)
-    return openCards(await readCards(db, tournamentId), distances)
+    const stored = await readCards(db, tournamentId)
+    const ends = await db.query<MwDeviceEndsRow>('SELECT * FROM MwDeviceEnds WHERE DeTournament = ?', [tournamentId])
+    return () => {
+      const cards = openCards(stored, distances)
+      return { cards, kept: openKept(tournamentId, ends, cards) }
+    }
   }
 
-  /** The ends that no import can write as things stand, with the reason. */
+  /** How archers are called on the screen, by their ids. */
+  async function readNames(db: Database, tournamentId: number) {
+    const archers = await db.query<Pick<EntriesRow, 'EnId' | 'EnFirstName' | 'EnName' | 'EnCode'>>(
+      'SELECT EnId, EnFirstName, EnName, EnCode FROM Entries WHERE EnTournament = ?',
+      [tournamentId],
+    )
+    const names = new Map(archers.map((archer) => [archer.EnId, archerName(archer)]))
+    return ({ row }: Card) => names.get(row.QuId)!
+  }
+
+  /** Names cards by the places and names of their archers. */
+  async function nameCards(db: Database, tournamentId: number, cards: readonly Card[]) {
+    if (!cards.length) return []
+    const nameOf = await readNames(db, tournamentId)
+    return cards.map((card) => `${placeLabel(card.row)} ${nameOf(card)}`)
+  }
+
+  /** The ends that wait for somebody, with the reason and whose they may be. */
   async function readRefused(db: Database, tournamentId: number, staged: readonly IskDataRow[]) {
-    if (!staged.length) return []
+    const waiting = staged.length ? waitingAmong(receiveEnds(staged, (await readOffice(db, tournamentId))())) : []
+    if (!waiting.length) return []
+    const nameOf = await readNames(db, tournamentId)
     const devices = await db.query<Pick<IskDevicesRow, 'IskDvDevice' | 'IskDvCode'>>(
       'SELECT IskDvDevice, IskDvCode FROM IskDevices',
     )
     const codes = new Map(devices.map(({ IskDvDevice, IskDvCode }) => [IskDvDevice, IskDvCode]))
-    return sortStaged(staged, await openCardsOf(db, tournamentId)).flatMap(({ ends, place, found }) => {
-      if (!('reason' in found)) return []
-      const { IskDtSession: session, IskDtDistance: distance, IskDtDevice } = ends[0]!
-      const numbers = ends.map(({ IskDtEndNo }) => IskDtEndNo)
-      const device = codes.get(IskDtDevice) || IskDtDevice
+    return waiting.map(({ id, ends, choices }) => {
+      const { place, distance, row, reason } = ends[0]!
       return {
-        ...{ session, distance, device, ends: numbers, reason: found.reason },
-        place: writePlace(place.target, place.letter) || place.text,
+        ...{ id, session: place.session, distance, reason: reason! },
+        place: writePlace(place.target, place.letter) || row.IskDtTargetNo,
+        device: codes.get(row.IskDtDevice) || row.IskDtDevice,
+        ends: ends.map(({ end }) => end),
+        arrows: ends.map(({ arrows }) => arrows),
+        archers: choices.map(({ id, card, stands }) => ({
+          id,
+          place: placeLabel(card.row),
+          name: nameOf(card),
+          stands,
+        })),
       }
     })
   }
@@ -160,32 +113,95 @@ export function createDeviceScoresStore(db: Database) {
     return {
       pendingRows: staged.length,
       pendingArrows: sum(staged.map(({ IskDtArrowstring }) => countShot(IskDtArrowstring))),
+      pending: staged.map(stagedName),
       refused: await readRefused(db, tournamentId, staged),
       calcModes: calcModesIn(await deviceParams(db, tournamentId).read()),
     }
   }
 
+  type Office = ReturnType<Awaited<ReturnType<typeof readOffice>>>
+
   /** Writes scores that devices have sent, and ranks where the settings say so: all of it or nothing. */
   const takeScores = <Result>(
     tournamentId: number,
-    take: (
-      db: Database,
-      context: { cards: Cards; params: ParameterValues; noteDistance: (isFull: boolean) => void },
-    ) => Promise<Result>,
+    take: (db: Database, office: Office, context: { params: ParameterValues; look: () => Office }) => Promise<Result>,
   ) =>
     db.exclusive(async (db) => {
       await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
       const params = await deviceParams(db, tournamentId).read()
+      const look = await readOffice(db, tournamentId)
+      const office = look()
+      const result = await take(db, office, { params, look })
+      await db.transaction([...office.cards.statements(), ...office.kept.statements()])
       const modes = calcModesIn(params)
-      const cards = await openCardsOf(db, tournamentId)
-      let ranked = false
-      const noteDistance = (isFull: boolean) => {
-        ranked ||= anyRecalcWanted(modes, isFull)
+      const ranked = office.cards.areFull().some((isFull) => anyRecalcWanted(modes, isFull))
+      const { takenBack } = ranked ? await rankAfter(db, tournamentId, async () => {}) : { takenBack: [] }
+      return { ...result, ranked, takenBack }
+    }, rankingLock(tournamentId))
+
+  /** What waits for a decision, and how those ends are deleted that need none any more once some have got one. */
+  async function readWaiting(db: Database, tournamentId: number, office: Office) {
+    const received = receiveEnds(await readStaged(db, tournamentId), office)
+    const rows = groupBy(received, ({ row }) => row)
+    return {
+      waiting: waitingAmong(received),
+      settle(decided: readonly Waiting[]) {
+        const ends = new Set(decided.flatMap(({ ends }) => ends))
+        const isSettled = (end: SentEnd) => ends.has(end) || (!end.reason && !end.isNew)
+        const settled = [...new Set([...ends].map(({ row }) => row))].filter((row) => rows.get(row)!.every(isSettled))
+        return deleteStaged(db, tournamentId, settled.map(stagedName))
+      },
+    }
+  }
+
+  /** Finds what somebody has decided about. Whoever has seen another version decides again. */
+  const findSeen = <Item extends { id: string }>(items: readonly Item[], ids: readonly string[]) =>
+    ids.map((id) => {
+      const item = items.find((item) => item.id === id)
+      if (!item) throw codedError('CHANGED_MEANWHILE', 'errors.CHANGED_MEANWHILE', { status: 409 })
+      return item
+    })
+
+  /** Writes the ends that have waited on the cards of the archers to whom somebody gives them. */
+  const importChosen = (tournamentId: number, ids: readonly string[]) =>
+    takeScores(tournamentId, async (db, office, { look }) => {
+      const { waiting, settle } = await readWaiting(db, tournamentId, look())
+      const offered = waiting.flatMap((one) => one.choices.map((choice) => ({ ...choice, one })))
+      const chosen = findSeen(offered, ids)
+      for (const { one, card } of chosen) takeWaiting(one, card.row.QuId, office)
+      await db.transaction(settle(chosen.map(({ one }) => one)))
+      const imported = sum(chosen.map(({ one }) => one.ends.length))
+      return { imported, left: 0, dropped: 0, skipped: 0, validated: [] }
+    })
+
+  const importAll = (tournamentId: number) =>
+    takeScores(tournamentId, async (db, office) => {
+      const staged = await readStaged(db, tournamentId)
+      const refused = groupBy(
+        receiveEnds(staged, office).filter(({ reason }) => reason),
+        ({ row }) => row,
+      )
+      const isLeft = (row: IskDataRow) => refused.get(row)?.some(({ reason }) => reason !== 'validated') ?? false
+      const done = staged.filter((row) => !isLeft(row))
+      const dropped = done.filter((row) => refused.has(row))
+      await db.transaction(deleteStaged(db, tournamentId, done.map(stagedName)))
+      const left = staged.length - done.length
+      const validated = new Set(dropped.flatMap((row) => refused.get(row)![0]!.cards))
+      return {
+        ...{ imported: done.length - dropped.length, left, dropped: dropped.length, skipped: left + dropped.length },
+        validated: await nameCards(db, tournamentId, [...validated]),
       }
-      const result = await take(db, { cards, params, noteDistance })
-      await db.transaction(cards.statements())
-      if (ranked) await recomputeQualificationRanking(db, tournamentId)
-      return { ...result, ranked }
+    })
+
+  /** Drops ends that have waited: no code of their device brings them again. */
+  const dropRefused = (tournamentId: number, ids: readonly string[]) =>
+    db.exclusive(async (db) => {
+      const look = await readOffice(db, tournamentId)
+      const { waiting, settle } = await readWaiting(db, tournamentId, look())
+      const { kept } = look()
+      const dropped = findSeen(waiting, ids)
+      for (const one of dropped) dropWaiting(one, kept)
+      await db.transaction([...settle(dropped), ...kept.statements()])
     }, rankingLock(tournamentId))
 
   return {
@@ -193,47 +209,27 @@ export function createDeviceScoresStore(db: Database) {
 
     /**
      * Writes the ends that devices have sent onto the archers' cards. Those of a validated card are dropped; all others
-     * that cannot be written wait, and `importStatus` says why.
+     * that cannot be written wait, and `importStatus` says why. With `choices`, only what somebody has decided is written.
      */
-    importNow({ tournamentId }: Competition) {
-      return takeScores(tournamentId, async (db, { cards, noteDistance }) => {
-        const taken = { imported: 0, left: 0, dropped: 0 }
-        const done: IskDataRow[] = []
-        for (const { ends, found } of sortStaged(await readStaged(db, tournamentId), cards)) {
-          if ('reason' in found) {
-            const isDropped = found.reason === 'validated'
-            if (isDropped) done.push(...ends)
-            taken[isDropped ? 'dropped' : 'left'] += ends.length
-            continue
-          }
-          const { card, distance } = found
-          const shape = card.layoutOf(distance)
-          const isSigned = ends.some(({ IskDtIsSigned }) => IskDtIsSigned === 1)
-          const arrows = ends.reduce(
-            (stored, staged) => mergeStaged(stored, staged, shape),
-            card.row[`QuD${distance}Arrowstring`],
-          )
-          cards.write(card, distance, arrows, isSigned)
-          noteDistance(isFullDistance(arrows, shape))
-          done.push(...ends)
-          taken.imported += ends.length
-        }
-        await db.transaction(deleteStaged(db, tournamentId, done))
-        return { ...taken, skipped: taken.left + taken.dropped }
-      })
-    },
+    importNow: ({ tournamentId, choices }: Competition & { choices?: readonly string[] }) =>
+      choices ? importChosen(tournamentId, choices) : importAll(tournamentId),
 
-    async discardPending({ tournamentId }: Competition) {
-      await db
-        .execute(`DELETE FROM IskData WHERE IskDtTournament = ? AND IskDtType = 'Q'`, [tournamentId])
-        .catch(noneWhereMissing)
+    /** Deletes ends that nobody has imported: those that were counted, those about which somebody has decided, or all. */
+    async discardPending({
+      tournamentId,
+      pending,
+      refused,
+    }: Competition & { pending?: readonly string[]; refused?: readonly string[] }) {
+      const all = { sql: `DELETE FROM IskData WHERE IskDtTournament = ? AND IskDtType = 'Q'`, params: [tournamentId] }
+      if (refused) await dropRefused(tournamentId, refused)
+      else await db.transaction(pending ? deleteStaged(db, tournamentId, pending) : [all]).catch(noneWhereMissing)
       return importStatus({ tournamentId })
     },
 
     async recalcNow({ tournamentId }: Competition) {
       await assertUnlocked(db, tournamentId, LOCK_BITS.qualification)
-      await recomputeQualificationRanking(db, tournamentId)
-      return { recalculated: true }
+      const { takenBack } = await rankAfter(db, tournamentId, async () => {})
+      return { recalculated: true, takenBack }
     },
 
     saveCalcModes: ({ tournamentId, ...modes }: Competition & Fields) =>
@@ -250,28 +246,37 @@ export function createDeviceScoresStore(db: Database) {
     /** Takes the card that a device without a network shows as a code. */
     async importOffline({ tournamentId, text = '', lastDevice }: Competition & { text?: string; lastDevice?: string }) {
       const payload = parseOfflinePayload(text, lastDevice)
-      const nothing = { applied: 0, refused: [] as Refusal[] }
+      const nothing = { applied: 0, refused: [] as Refusal[], filled: [] as string[] }
       if (payload.kind !== 'sendall') return { ...payload, ...nothing }
       const { code } = await readTournament(db, tournamentId)
       const { toCode, device, rows } = payload
       if (toCode && code && toCode !== code) {
         return { kind: 'otherTournament' as const, toCode, device, ...nothing }
       }
-      const answer = await takeScores(tournamentId, async (_, { cards, params, noteDistance }) => {
+      const answer = await takeScores(tournamentId, async (db, office, { params }) => {
         const locked = lockedIn(params)
-        const refused: Refusal[] = []
-        for (const { refKey, distance, arrowString, signed, ...place } of rows) {
-          const found = cards.find(place, distance)
-          if ('reason' in found) refused.push({ refKey, distance, reason: found.reason })
-          else if (locked.includes(lockKey(place.session, distance)))
-            refused.push({ refKey, distance, reason: 'locked' })
-          else {
-            const merged = mergeDistanceArrows(found.card.row[`QuD${found.distance}Arrowstring`], arrowString)
-            cards.write(found.card, found.distance, merged, signed)
-            noteDistance(isFullDistance(merged, found.card.layoutOf(found.distance)))
-          }
+        const isLocked = (session: number, distance: number) => locked.includes(lockKey(session, distance))
+        const sent = rows.map((distance) => wholeDistance(tournamentId, device, distance))
+        const received = receiveEnds(sent, { ...office, isLocked })
+        const byRow = groupBy(received, ({ row }) => row)
+        const endsOf = (index: number) => byRow.get(sent[index]!) ?? []
+
+        // The others come when their code is read again, once the obstacle is gone.
+        const waiting = sent.filter((_, index) => endsOf(index).some(({ reason }) => isDecidable(reason)))
+        await db.transaction(waiting.map((row) => stageRow(db, row)))
+        const filled = new Set(received.flatMap(({ isNew, cards }) => (isNew ? cards : [])))
+        return {
+          applied: rows.filter((_, index) => !endsOf(index).length || endsOf(index).some(({ reason }) => !reason))
+            .length,
+          refused: rows.flatMap(({ refKey, distance }, index): Refusal[] =>
+            [...new Set(endsOf(index).flatMap(({ reason }) => reason ?? []))].map((reason) => ({
+              refKey,
+              distance,
+              reason,
+            })),
+          ),
+          filled: await nameCards(db, tournamentId, [...filled]),
         }
-        return { applied: rows.length - refused.length, refused }
       })
       return { kind: 'sendall' as const, device, ...answer }
     },

@@ -4,7 +4,8 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { createScorekeeper } from '../../../../tests/support/scorekeeper'
 import { createRandom, shoot } from '../../../../tests/support/shooting'
 import { groupBy, sum } from '../../collections'
-import type { QualificationsRow } from '../../db/schema'
+import type { EntriesRow, QualificationsRow } from '../../db/schema'
+import { placeLabel } from '../names'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createResultsStore } from '../results/results.store'
 import { createDevicesStore } from './devices.store'
@@ -101,5 +102,137 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     await recomputeQualificationRanking(db, 1)
     const ranks = (rows: readonly QualificationsRow[]) => rows.map(({ QuScore, QuClRank }) => [QuScore, QuClRank])
     expect(ranks(await readCards())).toEqual(ranks(stored))
+  })
+
+  test('over two days, who has the paper cards and the list of what waits gets every arrow right', async () => {
+    await insertCompetition(db, createCompetition({ archers: 119, arrows: 0 }))
+    const random = createRandom(11)
+    const scorekeeper = createScorekeeper(db, 1)
+    const people = await db.query<QualificationsRow & EntriesRow>(
+      'SELECT * FROM Qualifications JOIN Entries ON EnId = QuId ORDER BY QuId',
+    )
+    /** What was shot, by archer, distance and end. */
+    const paper = new Map<string, string>()
+    const paperOf = (id: number, distance: number, end: number) => paper.get(`${id}/${distance}/${end}`)
+    const placed = new Map(people.map((archer) => [placeLabel(archer), archer]))
+    const tablets = await Promise.all(
+      Array.from({ length: 30 }, (_, index) => {
+        const target = { IskDvTournament: 1, IskDvTarget: String(index + 1), IskDvSchedKey: 'Q1' }
+        return scorekeeper.register(String(index + 1).padStart(4, 'T'), target)
+      }),
+    )
+    const tabletOn = (target: number) => tablets[target - 1]!
+
+    const type = (QuId: number, distance: number, end: number, arrows: string) =>
+      resultsStore.setArrowString(1, {
+        ...{ QuId, serie: distance },
+        arrows: Object.fromEntries([...arrows].map((arrow, index) => [ARROWS * (end - 1) + index + 1, arrow])),
+      })
+    const move = async (from: string, to: string) => {
+      const [archer, other] = [placed.get(from)!, placed.get(to)]
+      for (const [place, one] of [[to, archer] as const, [from, other] as const]) {
+        if (!one) {
+          placed.delete(place)
+          continue
+        }
+        const { 0: target, 1: letter } = place.split(/(?=[A-D])/) as [string, string]
+        placed.set(place, Object.assign(one, { QuTarget: Number(target), QuLetter: letter }))
+        const sql = 'UPDATE Qualifications SET QuTarget = ?, QuLetter = ? WHERE QuId = ?'
+        await db.execute(sql, [Number(target), letter, one.QuId])
+      }
+    }
+
+    /** Shoots an end, and enters it on the tablets as they understand it. */
+    function shootEnd(distance: number, end: number, { setTo = {} as Record<number, number> } = {}) {
+      for (const { QuId, QuTarget: target, QuLetter: letter } of placed.values()) {
+        const arrows = shoot(random, 2, ARROWS)
+        paper.set(`${QuId}/${distance}/${end}`, arrows)
+        tabletOn(target).enter({ session: 1, target, letter, distance: setTo[target] ?? distance, end, arrows })
+      }
+    }
+
+    const reasons: string[] = []
+    /** Decides by the papers alone, and types what neither version has. */
+    async function decide() {
+      for (;;) {
+        await devicesStore.importNow(competition)
+        const [one] = (await devicesStore.importStatus(competition)).refused
+        if (!one) return
+        reasons.push(one.reason)
+        const [end, arrows] = [one.ends[0]!, one.arrows[0]!]
+        const cards = one.archers.map((archer) => {
+          const { QuId } = placed.get(archer.place)!
+          return { ...archer, QuId, shot: paperOf(QuId, one.distance, end) }
+        })
+        const right = cards.find(({ shot }) => shot === arrows)
+        if (right) await devicesStore.importNow({ ...competition, choices: [right.id] })
+        else await devicesStore.discardPending({ ...competition, refused: [one.id] })
+        const [own] = cards
+        if (!right && own?.shot && own.shot !== own.stands) await type(own.QuId, one.distance, end, own.shot)
+      }
+    }
+    async function collect() {
+      await Promise.all(tablets.map((tablet) => tablet.poll()))
+      await devicesStore.importNow(competition)
+    }
+
+    for (let end = 1; end <= ENDS; end++) {
+      if (end === 3) tabletOn(5).isOnline = false
+      shootEnd(1, end)
+      await collect()
+      // The judge calls a miss, and on the tablet another arrow is corrected.
+      if (end === 2) {
+        const { QuId } = placed.get('3B')!
+        const shot = paperOf(QuId, 1, 2)!
+        await type(QuId, 1, 2, `A${shot.slice(1)}`)
+        paper.set(`${QuId}/1/2`, `A${shot.slice(1, 5)}B`)
+        const corrected = { distance: 1, end: 2, arrows: `${shot.slice(0, 5)}B` }
+        tabletOn(3).enter({ session: 1, target: 3, letter: 'B', ...corrected })
+      }
+      // A silent tablet’s ends are typed from paper; one was entered wrongly there.
+      if (end === 3 || end === 4) {
+        for (const letter of 'ABCD') {
+          const { QuId } = placed.get(`5${letter}`)!
+          await type(QuId, 1, end, paperOf(QuId, 1, end)!)
+        }
+        if (end === 4) tabletOn(5).enter({ session: 1, target: 5, letter: 'C', distance: 1, end, arrows: 'BBBBBB' })
+      }
+    }
+    await decide()
+
+    for (let end = 1; end <= ENDS; end++) {
+      // One tablet stands on the first day’s distance still.
+      shootEnd(2, end, { setTo: end === 1 ? { 8: 1 } : {} })
+      if (end === 2) {
+        tabletOn(5).isOnline = true
+        for (const letter of 'ABCD') {
+          const arrows = paperOf(placed.get(`8${letter}`)!.QuId, 2, 1)!
+          tabletOn(8).enter({ session: 1, target: 8, letter, distance: 2, end: 1, arrows })
+        }
+        for (const target of [12, 20]) tabletOn(target).isOnline = false
+      }
+      if (end === 4) tabletOn(25).battery = 0
+      await collect()
+      if (end === 2) {
+        await move('12A', '12B')
+        await move('20D', '30D')
+        for (const target of [12, 20]) tabletOn(target).isOnline = true
+      }
+      if (end === 4) await decide()
+    }
+    expect(await devicesStore.importOffline({ ...competition, text: tabletOn(25).codeText(1) })).toMatchObject({
+      refused: [],
+      filled: [...'ABCD'].map((letter) => expect.stringContaining(`25${letter} `)),
+    })
+    await decide()
+
+    const stored = await readCards()
+    const shot = (id: number, distance: number) =>
+      Array.from({ length: ENDS }, (_, index) => paperOf(id, distance, index + 1)).join('')
+    expect(stored.map(({ QuD1Arrowstring, QuD2Arrowstring }) => [QuD1Arrowstring, QuD2Arrowstring])).toEqual(
+      stored.map(({ QuId }) => [shot(QuId, 1), shot(QuId, 2)]),
+    )
+    expect(await devicesStore.importStatus(competition)).toMatchObject({ pendingRows: 0 })
+    expect(new Set(reasons)).toEqual(new Set(['corrected', 'nextDistance', 'moved']))
   })
 })

@@ -1,13 +1,15 @@
 import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, onTheWebAlone, operationsOf, post, put } from '../operations/declare'
-import { flag, kind, positive, text, whole } from '../operations/fields'
+import { flag, kind, positive, text, texts, whole } from '../operations/fields'
 import type { DevicesStore } from './devices.store'
 
 const right = 'marwen.devices'
 const tournamentId = positive('Invalid tournamentId')
 const takes = { tournamentId }
 const mode = whole({ enum: [0, 1, 2], description: '0 after every import, 1 after a whole distance, 2 by hand' })
+
+const CHANGED = 'Where one was sent anew since, or its card has changed: 409 `CHANGED_MEANWHILE`'
 
 const ofDevices = operationsOf<DevicesStore>()({
   monitor: get('/devices/monitor', {
@@ -133,14 +135,25 @@ const ofDevices = operationsOf<DevicesStore>()({
     right,
     locks: LOCK_BITS.qualification,
     keys: ['tournamentId'],
-    takes,
+    takes: {
+      tournamentId,
+      choices: texts({
+        description: `Writes only ends that wait for a decision: ids of \`archers\` in the status, each the one who gets an end. ${CHANGED}`,
+      }),
+    },
   }),
 
   discardPending: post('/devices/import-discard', {
     namedInAddress: true,
     summary: 'Delete what devices have sent and nobody has imported',
     right,
-    takes,
+    takes: {
+      tournamentId,
+      pending: texts({ description: 'Those that are meant, of `pending` in the status; without it, all' }),
+      refused: texts({
+        description: `Drops only ends that wait for a decision, for good: ids of \`refused\` in the status. ${CHANGED}`,
+      }),
+    },
   }),
 
   recalcNow: post('/devices/recalc-now', {

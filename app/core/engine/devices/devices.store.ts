@@ -95,7 +95,7 @@ export function createDevicesStore(db: Database) {
   async function monitor({ tournamentId = 0 }: Partial<Competition> = {}) {
     const dataSource = db.dialect === 'mysql' ? 'api' : 'sqlite'
     const meta = { supported: true, dataSource, generatedAt: new Date().toISOString() }
-    if (!tournamentId) return { tournament: null, sessions: [], devices: [], targetRoster: [], meta }
+    if (!tournamentId) return { tournament: null, groups: [], sessions: [], devices: [], targetRoster: [], meta }
     const rows = await db.exclusive((db) => readMonitor(db, tournamentId))
     const answer = buildMonitor(tournamentId, rows)
     if (!('isMissing' in rows)) return { ...answer, meta }

@@ -141,7 +141,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       ]),
     )
     expect(await store.importStatus(competition)).toMatchObject({ pendingRows: 5, pendingArrows: 30 })
-    expect(await store.importNow(competition)).toEqual({ imported: 2, left: 2, dropped: 1, skipped: 3, ranked: true })
+    expect(await store.importNow(competition)).toEqual({
+      ...{ imported: 2, left: 2, dropped: 1, skipped: 3, ranked: true, takenBack: [] },
+      validated: [expect.stringMatching(/^1C [A-Z]+ \S+$/)],
+    })
     const card = await cardOn('A')
     expect(card).toMatchObject({ QuD1Hits: 12, QuSigned: 2, QuArrow: 9 })
     expect(String(card.QuD1Arrowstring).trimEnd()).toBe('LKKAAAJJJJJJ')
@@ -176,10 +179,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await store.importNow(competition)).toMatchObject({ imported: 1, left: 4 })
     expect([await cardOn('A'), await cardOn('B')]).toMatchObject([{ QuScore: 612 }, { QuScore: 340, QuD1Score: 280 }])
     const sent = { session: 1, distance: 1, device: 'AB12' }
-    expect((await store.importStatus(competition)).refused).toEqual([
-      { ...sent, place: '1B', ends: [1], reason: 'typed' },
-      { ...sent, place: '1C', distance: 3, ends: [1], reason: 'noDistance' },
-      { ...sent, place: '1A', ends: [4, 5], reason: 'typed' },
+    expect((await store.importStatus(competition)).refused).toMatchObject([
+      { ...sent, place: '1A', ends: [4, 5], arrows: ['LLLLLL', 'LLLLLL'], reason: 'typed', archers: [{ stands: 612 }] },
+      { ...sent, place: '1B', ends: [1], reason: 'typed', archers: [{ stands: 280 }] },
+      { ...sent, place: '1C', distance: 3, ends: [1], reason: 'noDistance', archers: [] },
     ])
     const text = JSON.stringify({
       action: 'sendall',
@@ -193,6 +196,72 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     await results.set(1, { QuId: typedTotal!, QuScore: 0 })
     expect(await store.importNow(competition)).toMatchObject({ imported: 2, left: 2 })
     expect(await cardOn('A')).toMatchObject({ QuScore: 120, QuD1Hits: 12 })
+  })
+
+  test('an end that meets other arrows goes to whom somebody gives it, and a dropped one does not come again', async () => {
+    const results = createResultsStore(db)
+    const send = (...rows: ReturnType<typeof staged>[]) => db.transaction(insertRows('IskData', rows))
+    const waiting = async () => (await store.importStatus(competition)).refused
+    const endOf = async (letter: string, end: number) =>
+      String((await cardOn(letter)).QuD1Arrowstring).slice(6 * end - 6, 6 * end)
+    const [anne, paul] = [await cardOn('A'), await cardOn('B')].map(({ QuId }) => Number(QuId)) as [number, number]
+
+    await send(staged('10001A', 1, 'LLLLLL'), staged('10001B', 1, 'JJJJJJ'), staged('10099A', 1, 'KKKKKK'))
+    await store.importNow(competition)
+    const [stray] = await waiting()
+    await store.discardPending({ ...competition, refused: [stray!.id] })
+    expect(await waiting()).toEqual([])
+
+    // The judge has called a miss, and the archer corrects another arrow.
+    await results.setArrowString(1, { QuId: anne, serie: 1, arrows: { 1: 'A' } })
+    await send(staged('10001A', 1, 'LLLLLK'))
+    expect(await store.importNow(competition)).toMatchObject({ imported: 0, left: 1 })
+    const [corrected] = await waiting()
+    expect(corrected).toMatchObject({ place: '1A', reason: 'corrected', archers: [{ stands: 'ALLLLL' }] })
+    await results.setArrowString(1, { QuId: anne, serie: 1, arrows: { 2: 'A' } })
+    const unseen = { ...competition, choices: [corrected!.archers[0]!.id] }
+    await expect(store.importNow(unseen)).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE', status: 409 })
+    await store.discardPending({ ...competition, refused: [corrected!.id] })
+    const scoring = [{ distance: 1, arrowstring: 'LLLLLK' }]
+    const text = JSON.stringify({ action: 'sendall', archers: [{ refKey: '1.1A', scoring }] })
+    expect(await store.importOffline({ ...competition, text })).toMatchObject({ applied: 1, refused: [], filled: [] })
+    expect([await waiting(), await endOf('A', 1)]).toEqual([[], 'AALLLL'])
+
+    // They change places, and the tablet of the first sends what was shot before and after.
+    const stand = (QuId: number, letter: string) =>
+      db.execute('UPDATE Qualifications SET QuLetter = ? WHERE QuId = ?', [letter, QuId])
+    await Promise.all([stand(anne, 'B'), stand(paul, 'A')])
+    const later = [{ distance: 1, arrowstring: 'LLLLLKIIIIIIHHHHHH' }]
+    const code = JSON.stringify({ action: 'sendall', archers: [{ refKey: '1.1A', scoring: later }] })
+    expect(await store.importOffline({ ...competition, text: code })).toMatchObject({ refused: [{ reason: 'moved' }] })
+    const moved = await waiting()
+    expect(moved.map(({ ends, archers }) => [ends, archers.length])).toEqual([
+      [[2], 2],
+      [[3], 2],
+    ])
+    const [ofPaul, ofAnne] = [moved[1]!.archers[0]!.id, moved[0]!.archers[1]!.id]
+    await store.importNow({ ...competition, choices: [ofPaul, ofAnne] })
+    expect([await endOf('B', 2), await endOf('A', 2), await endOf('A', 3)]).toEqual(['IIIIII', '      ', 'HHHHHH'])
+    expect(await store.importStatus(competition)).toMatchObject({ pendingRows: 0 })
+  })
+
+  test('whoever imports hears which brackets the late ends take back', async () => {
+    const drawn = 'EvShootOff = 1, EvFinalFirstPhase = 2, EvNumQualified = 4'
+    await recomputeQualificationRanking(db, 1)
+    await db.execute(`UPDATE Events SET ${drawn} WHERE EvTeamEvent = 0`)
+    const [event] = await db.query<{ EvEventName: string }>(
+      "SELECT EvEventName FROM Events, Qualifications, Entries WHERE QuId = EnId AND QuLetter = 'A' AND QuTarget = 1 AND EvCode = CONCAT(EnDivision, EnClass)",
+    )
+    await db.transaction(insertRows('IskData', [staged('10001A', 1, 'LLLLLL')]))
+    expect(await store.importNow(competition)).toMatchObject({ takenBack: [event!.EvEventName] })
+  })
+
+  test('only those ends are discarded that were counted', async () => {
+    await db.transaction(insertRows('IskData', [staged('10001A', 1, ' LLLL ')]))
+    const { pending } = await store.importStatus(competition)
+    await db.transaction(insertRows('IskData', [staged('10001A', 2, 'LLLLLL')]))
+    expect(await store.discardPending({ ...competition, pending })).toMatchObject({ pendingRows: 1 })
+    expect(await store.discardPending(competition)).toMatchObject({ pendingRows: 0 })
   })
 
   test('a device without a network hands its card over as a code', async () => {

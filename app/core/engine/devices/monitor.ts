@@ -6,7 +6,7 @@ import { DISTANCES, type Distance } from '../ranking/distances'
 import { distanceLayout, type LayoutRow } from '../scoring/distance-rules'
 import { sequenceOf } from './device-params'
 import { groupLetter, normalizeTarget } from './device-target'
-import { countShot, mergeStaged } from './staged-arrows'
+import { countShot, endsOf, writeEnd } from './staged-arrows'
 
 interface DevicePlace
   extends Pick<QualificationsRow, 'QuSession' | 'QuTarget' | 'QuLetter' | `QuD${Distance}Arrowstring`> {
@@ -122,7 +122,9 @@ export function buildMonitor(
         const ends = sent.filter(({ IskDtDistance }) => IskDtDistance === distance)
         if (!ends.length) return countShot(stored)
         const shape = distanceLayout(layouts, session, distance)
-        return countShot(ends.reduce((arrows, end) => mergeStaged(arrows, end, shape), stored))
+        return countShot(
+          ends.flatMap((end) => endsOf(end, shape)).reduce((arrows, end) => writeEnd(arrows, end, shape), stored),
+        )
       }),
     )
   }
@@ -187,6 +189,11 @@ export function buildMonitor(
 
   return {
     tournament,
+    /** The groups that are to score a session, be it without a device yet. */
+    groups: Object.keys(sequences).flatMap((key) => {
+      const [letter, { session }] = [groupLetter(Number(key)), sequenceOf(sequences, Number(key))]
+      return letter && session ? [{ letter, session }] : []
+    }),
     sessions: sessions
       .filter(({ SesOrder }) => SesOrder > 0)
       .map(({ SesOrder, SesName, SesDtStart, SesDtEnd }) => ({

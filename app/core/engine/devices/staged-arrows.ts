@@ -1,4 +1,5 @@
 import type { IskDataRow } from '../../db/schema'
+import { cutIntoEnds } from '../scoring/arrows'
 import type { DistanceLayout } from '../scoring/distance-rules'
 
 interface End {
@@ -26,16 +27,35 @@ export function mergeEndArrows(stored: string, arrows: string, { end, arrowsPerE
 export const mergeDistanceArrows = (stored: string, arrows: string) =>
   overlay(stored, arrows, 0, Math.max(stored.length, arrows.length))
 
-/** Writes an end that a device has sent over the stored arrows; without a number it is a whole distance. */
-export function mergeStaged(
-  stored: string,
+interface SentEnd {
+  /** From 1. */
+  end: number
+  arrows: string
+}
+
+/** The ends that a device has sent as one row: itself, or those of a whole distance, as far as something was shot. */
+export function endsOf(
   { IskDtEndNo: end, IskDtArrowstring }: Pick<IskDataRow, 'IskDtEndNo' | 'IskDtArrowstring'>,
   shape: DistanceLayout,
-) {
+): SentEnd[] {
   const arrows = IskDtArrowstring.toUpperCase()
-  if (!end) return mergeDistanceArrows(stored, arrows)
-  const total = shape.ends * shape.arrows
-  return mergeEndArrows(stored, arrows, { end, arrowsPerEnd: shape.arrows || arrows.length, total })
+  const ends = end
+    ? [{ end, arrows: arrows.slice(0, shape.arrows || arrows.length) }]
+    : cutIntoEnds(arrows, shape.arrows).map((arrows, index) => ({ end: index + 1, arrows }))
+  return ends.filter(({ arrows }) => arrows.trim())
+}
+
+/** Writes an end over the stored arrows of its distance. */
+export const writeEnd = (stored: string, { end, arrows }: SentEnd, shape: DistanceLayout) =>
+  mergeEndArrows(stored, arrows, {
+    ...{ end, arrowsPerEnd: shape.arrows || arrows.length },
+    total: shape.ends * shape.arrows,
+  })
+
+/** Takes an end out of the stored arrows of its distance, where it has as many arrows as were sent. */
+export const readEnd = (stored: string, { end, arrows }: SentEnd, shape: DistanceLayout) => {
+  const length = shape.arrows || arrows.length
+  return stored.slice((end - 1) * length, end * length)
 }
 
 export const countShot = (arrows: string) => arrows.replace(/[^A-Z0-9*]/gi, '').length

@@ -40,6 +40,7 @@ const REFERENCES: readonly Reference[] = [
     only: "IskDtType = 'Q'",
     shot: "TRIM(IskDtArrowstring) <> ''",
   },
+  { table: 'MwDeviceEnds', session: 'DeSession', owner: 'DeTournament' },
   { table: 'AvailableTarget', session: 'AtSession', place: 'AtTargetNo', owner: 'AtTournament' },
   { table: 'Scheduler', session: 'SchSesOrder', owner: 'SchTournament', only: "SchSesType = 'Q'" },
   { table: 'TVParams', session: 'TVPSession', owner: 'TVPTournament', stays: true },

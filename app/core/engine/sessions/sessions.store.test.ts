@@ -7,6 +7,7 @@ import { rowOf } from '../../db/rows'
 import { Scheduler, Session, Tournament } from '../../db/schema/competition'
 import { IskData, IskDevices } from '../../db/schema/devices'
 import { TVParams } from '../../db/schema/display'
+import { MwDeviceEnds } from '../../db/schema/own'
 import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
 import { insertRow } from '../../db/statements'
@@ -40,6 +41,7 @@ const BELONGINGS = `
   UNION ALL SELECT 'programme line', SchTitle, SchSesOrder FROM Scheduler
   UNION ALL SELECT 'staged score', IskDtDevice, IskDtSession FROM IskData
   UNION ALL SELECT 'staged target', IskDtDevice, SUBSTR(IskDtTargetNo, 1, 1) FROM IskData
+  UNION ALL SELECT 'sent end', DeArrows, DeSession FROM MwDeviceEnds
   UNION ALL SELECT 'tablet', IskDvDevice, SUBSTR(IskDvSchedKey, 2) FROM IskDevices
   UNION ALL SELECT 'page', TVPPage, TVPSession FROM TVParams`
 /** These stay without their session. */
@@ -74,6 +76,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         insertRow('AvailableTarget', { AtTournament: 1, AtSession: session, AtTargetNo: place, AtLetter: name }),
         insertRow('Scheduler', rowOf(Scheduler, line)),
         insertRow('IskData', rowOf(IskData, { ...staged, IskDtDevice: name })),
+        insertRow('MwDeviceEnds', rowOf(MwDeviceEnds, { DeTournament: 1, DeSession: session, DeArrows: name })),
         insertRow('IskDevices', rowOf(IskDevices, tablet)),
         insertRow('TVParams', rowOf(TVParams, page)),
       ])
@@ -83,7 +86,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   test('everything follows its session, whichever go, come and change places', async () => {
     const before = await whereabouts()
-    expect(before).toHaveLength(30)
+    expect(before).toHaveLength(33)
     const undone = new Error('undone')
     for (const names of arrangementsOf(`${NAMES}D`)) {
       const expected = before.flatMap((belonging) => {

@@ -56,6 +56,7 @@ const FURTHER = [
   'GateLog',
   'Images',
   'IskData',
+  'MwDeviceEnds',
   'Photos',
   'QuTieBreakExtra',
   'RecAreas',

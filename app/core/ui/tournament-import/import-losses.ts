@@ -9,7 +9,10 @@ const contents = ({ t }: Translator) => [
   { label: t('tournaments.import.clubs', 'Clubs'), tables: ['Countries', 'Flags'] },
   { label: t('tournaments.import.photos', 'Photos'), tables: ['Photos'] },
   { label: t('tournaments.import.officials', 'Officials'), tables: ['TournamentInvolved'] },
-  { label: t('tournaments.import.scores', 'Scores'), tables: ['Qualifications', 'Individuals', 'QuTieBreakExtra'] },
+  {
+    label: t('tournaments.import.scores', 'Scores'),
+    tables: ['Qualifications', 'Individuals', 'QuTieBreakExtra', 'MwDeviceEnds'],
+  },
   { label: t('tournaments.import.finals', 'Finals'), tables: ['Finals', 'TeamFinals', 'RoundRobinMatches'] },
   { label: t('tournaments.import.teams', 'Teams'), tables: ['Teams', 'TeamComponent', 'TeamFinComponent'] },
   {

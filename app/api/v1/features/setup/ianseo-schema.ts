@@ -1,4 +1,5 @@
 import type { Database, SqlValue } from '../../../../core/db/database'
+import { OWN_TABLE_NAMES } from '../../../../core/db/drivers/mariadb'
 import { isMissingTableOrColumn } from '../../../../core/db/missing'
 import { ianseoTables } from '../../../../core/db/schema'
 import { referenceRows } from '../../../../core/db/schema/reference-rows'
@@ -7,7 +8,7 @@ import { insertRows, quoteName } from '../../../../core/db/statements'
 import type { DatabaseState } from '../../../../core/server-setup'
 
 /** What the server adds to the database that it works on, even to one that has lost everything else. */
-const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', 'QuTieBreakExtra']
+const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', ...OWN_TABLE_NAMES]
 
 /** Some systems keep the names of tables in lower case. */
 const isIn = (names: readonly string[], name: string) =>
