@@ -1,5 +1,6 @@
 import events from 'node:events'
 import { join } from 'node:path'
+import { messageOf } from '../../core/errors'
 import { appFolder } from '../../core/node/app-folder'
 import { offerHandOver, onStarterGone, tryBeside } from '../../core/node/starter'
 import { once } from '../../core/once'
@@ -9,28 +10,43 @@ import { moduleFolders, pageFolder } from './config/folders'
 import * as features from './features'
 import { resumeReplacements } from './features/dumps/replacement'
 import { openBrowserSessions } from './lib/browser-sessions'
+import { createLog } from './lib/log'
+import { addressOf, findPlace } from './lib/place'
 import { createWebServer } from './lib/web-server'
 
 /** What is under way may end, so long after the server was told to stop. */
 const END_LIMIT = 10_000
 
-const readConfig = createConfigReader(process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'))
+const logFile = join(appFolder, 'api/v1/logs/marwen.log')
+const readConfig = createConfigReader(
+  process.env.MARWEN_CONFIG_FILE ?? join(appFolder, 'config/app.local.json'),
+  (problem) => createLog(logFile).error('config', 'The last configuration stays in force', { problem }),
+)
+
+/** Whoever starts the server can mend what is wrong here: he reads that, and nothing of the code. */
+async function findOwnPlace() {
+  try {
+    return await findPlace(readConfig())
+  } catch (error) {
+    console.error(messageOf(error))
+    process.exit(1)
+  }
+}
+
+const place = await findOwnPlace()
 const databases = createDatabases(appFolder, process.env.MARWEN_DATA_FOLDER)
 await resumeReplacements(databases)
 const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
 const server = await createWebServer({
   pageFolder,
   moduleFolders,
-  logFile: join(appFolder, 'api/v1/logs/marwen.log'),
+  logFile,
   ...features,
   readConfig,
   databases,
   sessions,
 })
 
-const { host, port } = readConfig()
-// One address alone, so that another version can take it over.
-const place = { host: host === 'localhost' ? '127.0.0.1' : host, port: Number(process.env.PORT ?? port) }
 console.log(`Marwen answers at ${await server.listen(place)}`)
 
 const end = once(async () => {
@@ -45,13 +61,10 @@ const end = once(async () => {
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, end)
 onStarterGone(end)
 
-/** Where this machine reaches what listens. */
-const ownHost = { '0.0.0.0': '127.0.0.1', '::': '[::1]' }[place.host] ?? place.host
-
 offerHandOver(async (prepared) => {
   // What has begun is still answered here.
   server.server.close()
-  const outcome = await tryBeside(prepared, `http://${ownHost}:${place.port}/api/v1/health`)
+  const outcome = await tryBeside(prepared, `${addressOf(place)}/api/v1/health`)
   if (outcome.code) await events.once(server.server.listen(place), 'listening')
   else end()
   return outcome

@@ -63,8 +63,29 @@ test('a change of the local file holds from the next request on', async () => {
 
   configure('{"dbTenants":{"default":{"dsn":"sqlite:a.sqlite"}}}')
   expect(databases.tenant(readConfig(), 'club')).not.toBe(first)
-  configure('{"dbTenants":{"default":{"pass":"secret"')
-  expect(readConfig).toThrow('The configuration file cannot be read as JSON')
+})
+
+test.each([
+  ['', 1],
+  ['{\n"dbTenants": {"default": {"pass": "secret"}},\n}', 3],
+  ['{"port": 9000, "host": 0.0.0.0}', 1],
+  ['{\n"page": {"list": [1, true, {}], "text": "a\\"é"},\n"pass": "secret\n}', 3],
+])('a file that is no JSON, %j, changes nothing, and its line %i is named once', (broken, line) => {
+  const problems: string[] = []
+  const read = createConfigReader(join(folder, 'config/app.local.json'), (problem) => problems.push(problem))
+  configure(broken)
+  expect(read).toThrow(`line ${line} `)
+  configure('{"port":9000}')
+  expect(read()).toMatchObject({ port: 9000 })
+  configure(broken)
+  expect([read(), read()]).toMatchObject([{ port: 9000 }, { port: 9000 }])
+  expect(problems).toEqual([expect.stringContaining(`line ${line} `)])
+  expect(problems[0]).not.toContain('secret')
+})
+
+test('digits without quotation marks are as good as a text', () => {
+  configure('{"recoveryReset":4711,"dbTenants":{"default":{"dsn":"mysql:dbname=x","user":"marwen","pass":123}}}')
+  expect(readConfig()).toMatchObject({ recoveryReset: '4711', dbTenants: { default: { pass: '123' } } })
 })
 
 test('a change of one setting keeps the others, and the file from strangers', () => {

@@ -1,8 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { PAGE_SETTINGS, type PageConfig } from '../../../core/config'
+import { messageOf } from '../../../core/errors'
 import { syncFolder } from '../../../core/node/sync-folder'
+import { isGroup } from '../../../core/records'
 import { UPDATE_BASE_URL } from '../../../core/updates/update-config'
+import { textOf } from '../lib/body'
+import { faultyLine } from './json-fault'
 
 export interface TenantConnection {
   /** The driver, a colon, and what it connects to: `mysql:host=…;port=…;dbname=…;charset=…` or `sqlite:<file>`. */
@@ -43,14 +47,28 @@ export interface ApiConfig {
 
 type LocalConfig = Partial<ApiConfig>
 
+/** What the settings hold is not checked yet. */
 function parse(file: string): LocalConfig {
+  const local = parseJson(file, readFileSync(file, 'utf8'))
+  if (!isGroup(local)) throw new Error(`${file} holds no settings by their names`)
+  return local
+}
+
+function parseJson(file: string, text: string): unknown {
   try {
-    return JSON.parse(readFileSync(file, 'utf8'))
+    return JSON.parse(text)
   } catch {
     // The parser's own message would quote the file, passwords included.
-    throw new Error('The configuration file cannot be read as JSON')
+    throw new Error(`${file} is no valid JSON: look at line ${faultyLine(text)} and at the one before`)
   }
 }
+
+/** Somebody may have typed a password or a reset value of digits without quotation marks. */
+const connectionOf = ({ dsn, user, pass }: Partial<TenantConnection>): TenantConnection => ({
+  dsn: textOf(dsn),
+  user: textOf(user),
+  pass: textOf(pass),
+})
 
 /** The page asks the account server and the update server that this server knows, unless told otherwise. */
 function pageConfigOf(given: PageConfig = {}): PageConfig {
@@ -63,8 +81,10 @@ function pageConfigOf(given: PageConfig = {}): PageConfig {
 const configOf = (file: string, local: LocalConfig): ApiConfig => ({
   file,
   CORS_ALLOW_ORIGIN: [local.CORS_ALLOW_ORIGIN ?? []].flat(),
-  recoveryReset: (local.recoveryReset || process.env.MARWEN_RECOVERY_RESET || '').trim(),
-  dbTenants: local.dbTenants ?? {},
+  recoveryReset: (textOf(local.recoveryReset) || process.env.MARWEN_RECOVERY_RESET || '').trim(),
+  dbTenants: Object.fromEntries(
+    Object.entries(local.dbTenants ?? {}).map(([name, connection]) => [name, connectionOf(connection)]),
+  ),
   isFirstRun: !local.dbTenants,
   page: pageConfigOf(local.page),
   release: local.release ?? {},
@@ -72,13 +92,26 @@ const configOf = (file: string, local: LocalConfig): ApiConfig => ({
   port: local.port ?? 8080,
 })
 
-/** The configuration in force. The local file that overrides the built-in values is read again when it changes. */
-export function createConfigReader(file: string) {
+/**
+ * The configuration in force. The local file that overrides the built-in values is read again when it changes. While it
+ * cannot be read, the last one holds, and `tell` gets the reason once.
+ */
+export function createConfigReader(file: string, tell: (problem: string) => void = () => {}) {
   let last: { version: string; config: ApiConfig } | undefined
+
+  function readNext(exists: boolean): ApiConfig {
+    try {
+      return configOf(file, exists ? parse(file) : {})
+    } catch (error) {
+      if (!last) throw error
+      tell(messageOf(error))
+      return last.config
+    }
+  }
   return () => {
     const found = statSync(file, { throwIfNoEntry: false })
     const version = found ? `${found.ino} ${found.size} ${found.mtimeMs}` : 'absent'
-    if (last?.version !== version) last = { version, config: configOf(file, found ? parse(file) : {}) }
+    if (last?.version !== version) last = { version, config: readNext(found !== undefined) }
     return last.config
   }
 }

@@ -18,6 +18,8 @@ export interface SessionEntries {
 }
 
 export interface BrowserSessions {
+  /** The name of the cookie. Browsers send those of one machine to every server on it. */
+  cookie: string
   read(id: string): Promise<SessionEntries | undefined>
   write(id: string, entries: SessionEntries): Promise<void>
   remove(id: string): Promise<void>
@@ -25,6 +27,9 @@ export interface BrowserSessions {
 
 const HOUR = 3_600_000
 const IDLE = 7 * 24 * HOUR
+
+/** That of every installation before each had its own. Whoever signed in then still is. */
+const FORMER_COOKIE = 'marwen_session'
 
 /** The usual journal, unlike the one that lets people read and write at once, opens on a full disk too. */
 function openFile(file: string): Sqlite.Database {
@@ -61,7 +66,7 @@ function openSound(file: string): Sqlite.Database {
 export function openBrowserSessions(file: string): BrowserSessions & { close(): void } {
   mkdirSync(dirname(file), { recursive: true })
   const handle = openSound(file)
-  const keyOf = (id: string) => createHash('sha256').update(id).digest('hex')
+  const keyOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
   /** Reading goes on without it where the disk is full. */
   function renew(id: string, now: number) {
@@ -71,6 +76,7 @@ export function openBrowserSessions(file: string): BrowserSessions & { close(): 
   }
 
   return {
+    cookie: `${FORMER_COOKIE}_${keyOf(file).slice(0, 8)}`,
     async read(id) {
       const row = handle.prepare('SELECT Entries, UsedAt FROM Sessions WHERE Id = ?').get(keyOf(id)) as
         | { Entries: string; UsedAt: number }
@@ -103,19 +109,17 @@ export interface BrowserSession {
   end(): Promise<void>
 }
 
-const COOKIE = 'marwen_session'
-
 /** The session that a browser's cookie names. */
 export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest, reply: FastifyReply): BrowserSession {
   const options = { path: '/', httpOnly: true, sameSite: 'lax', secure: raw.protocol === 'https' } as const
-  let id = raw.cookies[COOKIE]
+  let id = raw.cookies[store.cookie] ?? raw.cookies[FORMER_COOKIE]
 
   async function end() {
     if (!id) return
     const ended = id
     id = undefined
     // This browser forgets it even where the disk is full.
-    reply.clearCookie(COOKIE, options)
+    reply.clearCookie(store.cookie, options)
     await store.remove(ended)
   }
 
@@ -125,13 +129,13 @@ export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest
       await end()
       id = randomBytes(32).toString('base64url')
       await store.write(id, entries)
-      reply.setCookie(COOKIE, id, options)
+      reply.setCookie(store.cookie, id, options)
     },
     async update(entries) {
       if (id) await store.write(id, entries)
     },
     keep() {
-      if (id) reply.setCookie(COOKIE, id, { ...options, maxAge: IDLE / 1000 })
+      if (id) reply.setCookie(store.cookie, id, { ...options, maxAge: IDLE / 1000 })
     },
     end,
   }

@@ -20,6 +20,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   const server = useWebServer(db, {
     readConfig: () => configWith({ recoveryReset, dbTenants: { copy: CONNECTION } }),
   })
+  const practice = useWebServer(db)
   const accounts = createAccountsStore(db)
 
   const me = async (browser: Browser) => (await browser.send('GET', '/auth/me')).data
@@ -156,6 +157,18 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect([owner.cookies.size, await signedIn(stolen)]).toEqual([0, null])
     })
 
+    test('another server on the same machine signs nobody out', async () => {
+      const elsewhere = createBrowser(practice)
+      for (const [name, value] of owner.cookies) elsewhere.cookies.set(name, value)
+      expect(await signedIn(elsewhere)).toBe(null)
+      await elsewhere.send('POST', '/auth/login', OWNER)
+      expect(await signedIn(elsewhere)).toBe('anna')
+      for (const [name, value] of elsewhere.cookies) owner.cookies.set(name, value)
+      expect(await signedIn(owner)).toBe('anna')
+      await elsewhere.send('POST', '/auth/logout')
+      expect(await signedIn(owner)).toBe('anna')
+    })
+
     test('a session opens no copy of the installation on the same server', async () => {
       expect(await owner.send('GET', '/auth/me', undefined, { 'X-Tenant-Id': 'copy' })).toMatchObject({
         data: { authenticated: false },
@@ -166,7 +179,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       const send = (headers: Record<string, string>) =>
         server.fetch('/api/v1/auth/login', { method: 'POST', body: JSON.stringify(OWNER), headers })
       const plain = (await send({})).headers.get('Set-Cookie')
-      expect(plain).toMatch(/^marwen_session=[\w-]{43}; Path=\/; HttpOnly; SameSite=Lax$/)
+      expect(plain).toMatch(/^marwen_session_\w{8}=[\w-]{43}; Path=\/; HttpOnly; SameSite=Lax$/)
       expect((await send({ 'X-Forwarded-Proto': 'https' })).headers.get('Set-Cookie')).toContain('; Secure')
     })
 

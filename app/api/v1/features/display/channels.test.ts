@@ -17,5 +17,7 @@ test('a browser that shows a channel is still signed in after a power cut', asyn
   const cookiesAfter = async (path: string) =>
     (await server.fetch(`/api/v1/tournaments/1/tv${path}`, { headers: { Cookie } })).headers.getSetCookie()
   expect(await cookiesAfter('')).toEqual([])
-  expect(await cookiesAfter('/channels/1')).toEqual([expect.stringMatching(/^marwen_session=\S+; Max-Age=604800; /)])
+  expect(await cookiesAfter('/channels/1')).toEqual([
+    expect.stringMatching(/^marwen_session_\w+=\S+; Max-Age=604800; /),
+  ])
 })

@@ -27,7 +27,7 @@ let owner: Browser
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  changeConfig(configFile, () => ({ dbTenants: undefined }))
+  changeConfig(configFile, () => ({ dbTenants: undefined, recoveryReset: undefined }))
   await server.send('POST', '/setup/complete', { ...here.connection, confirmSeed: true })
   owner = createBrowser(server)
   await owner.send('POST', '/auth/setup', OWNER)
@@ -99,6 +99,25 @@ test('a dump from before brings no lost phone back', async () => {
   await owner.send('DELETE', `/auth/me/devices/${tokenId}`)
   expect((await owner.fetch('/setup/import', { method: 'POST', body })).status).toBe(200)
   expect(await phone()).toMatchObject({ status: 401, error: { code: 'APP_TOKEN_INVALID' } })
+})
+
+test('a reset value that was used opens nothing in any other database', async () => {
+  await installIanseoSchema(there.db)
+  const AclUsPwd = await hashPassword('arrow')
+  await createAccountsStore(withAccountTables(there.db)).create('berta', { AclUsPwd, AclUsAuthAdmin: 1 }, [])
+  const body = new FormData()
+  body.set('confirm', '1')
+  body.set('file', new Blob([await (await owner.fetch('/setup/export')).text()]), 'dump.sql')
+
+  changeConfig(configFile, () => ({ recoveryReset: 'once' }))
+  const isAvailable = async () => (await server.send('GET', '/auth/recovery')).data.resetAvailable
+  expect(await isAvailable()).toBe(true)
+  await owner.send('POST', '/auth/recovery', { password: 'a new one', recoveryReset: 'once' })
+  expect(await isAvailable()).toBe(false)
+  expect((await owner.fetch('/setup/import', { method: 'POST', body })).status).toBe(200)
+  expect(await isAvailable()).toBe(false)
+  expect(await move(owner, { login: 'berta', password: 'arrow' })).toMatchObject({ data: { ok: true } })
+  expect(await isAvailable()).toBe(false)
 })
 
 test('an open day lets no visitor move the server', async () => {

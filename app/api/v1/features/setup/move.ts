@@ -8,9 +8,8 @@ import type { ApiRequest } from '../../lib/request'
 import { createAccountsStore } from '../auth/accounts.store'
 import { signInAs } from '../auth/session'
 import { checkPassword } from '../auth/sign-in'
-import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
 import { chooseDatabase, inputOf, type Refusal } from './database-choice'
-import { bringWayIn, readWayIn } from './way-in'
+import { bringWayIn, keepShut, readWayIn } from './way-in'
 
 /** Whether the session of an administrator holds in another database, too: in a copy, or behind another connection. */
 async function isSignedInThere(db: Database, owner?: AclUsersRow) {
@@ -37,15 +36,11 @@ export async function moveTo(request: ApiRequest, { connection, login, password 
   async function prepare(target: Database, state: DatabaseState): Promise<Refusal | undefined> {
     const db = withAccountTables(target)
     if (!(await createAccountsStore(db).enabledAdminCount())) return void (await bringWayIn(db, wayIn))
-    // Whoever had to sign in until now must not let everybody in by this.
-    const close = async () => {
-      if (wayIn.settings.enabled) await createSignInSettingsStore(db).turn('enabled', true)
-    }
-    if (await isSignedInThere(db, wayIn.owner)) return void (await close())
+    if (await isSignedInThere(db, wayIn.owner)) return void (await keepShut(db, wayIn))
     if (!login || !password) return { ok: false, error: 'needsAdministrator', state }
     successor = await checkPassword({ tenantDb: db, address: request.address }, login, password)
     if (!successor?.AclUsAuthAdmin) return { ok: false, error: 'unknownAdministrator', state }
-    await close()
+    await keepShut(db, wayIn)
   }
   const answer = await chooseDatabase(request, { connection, prepare })
   if (answer.ok && successor) await signInAs(request, successor)

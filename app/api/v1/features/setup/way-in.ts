@@ -33,10 +33,19 @@ export async function readWayIn(request: ApiRequest): Promise<WayIn> {
   }
 }
 
+/** Opens to nobody in another database what was shut here: the sign-in, and the reset value that somebody has used. */
+export async function keepShut(target: Database, { settings }: WayIn) {
+  const signIn = createSignInSettingsStore(withAccountTables(target))
+  if (settings.enabled) await signIn.turn('enabled', true)
+  if (settings.recoveryUsed) await signIn.write('recoveryUsed', settings.recoveryUsed)
+}
+
 /** Lets the same people into another database: its owner is not signed out, and no stranger takes his place. */
-export async function bringWayIn(target: Database, { settings, owner, rules, identity, unpaired }: WayIn) {
+export async function bringWayIn(target: Database, wayIn: WayIn) {
+  const { settings, owner, rules, identity, unpaired } = wayIn
   const db = withAccountTables(target)
   const signIn = createSignInSettingsStore(db)
+  await keepShut(db, wayIn)
   await signIn.turn('enabled', settings.enabled)
   await signIn.turn('marwenLogin', settings.marwenLogin)
   await createAppTokensStore(db).keepUnpaired(unpaired)
