@@ -13,6 +13,7 @@ export const updateOperations = {
     summary: 'Hand over the package of a new version',
     description: 'A form with the package as `file`, for a server that does not reach the update server.',
     right: 'server',
+    megabytes: 1024,
     takes: { version: text({ default: '' }), packageUrl: text({ default: '' }) },
   }),
   apply: post('/update/apply', {

@@ -29,6 +29,14 @@ export const competitionsOf = oncePerRequest(async (request): Promise<number[]> 
   return named.length || !takesLicence(operation) ? named : competitionsWith(db, String(sent.licence ?? '').trim())
 })
 
+/** The same before the body is read; nothing where that alone can tell. */
+export async function competitionsInAddress({ operation, params, query, db }: ApiRequest) {
+  if (!namesCompetitions(operation)) return []
+  const isInQuery = operation.from === 'query' || operation.namedInAddress
+  const named = await competitionsIn(db, params, isInQuery ? query : {})
+  return named.length ? named : undefined
+}
+
 /** The competition that a handler works on; 0 stands for the installation. */
 export async function competitionOf(request: ApiRequest): Promise<number> {
   const [competition = 0, ...others] = await competitionsOf(request)

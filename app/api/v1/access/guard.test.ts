@@ -145,6 +145,39 @@ test.each<[Person, status: number, body: BodyInit]>([
   expect((await server.fetch('/api/v1/auth/login', init)).status).toBe(status)
 })
 
+test.each<[Person, request: string, bytes: number, status: number]>([
+  ['elsewhere', 'PUT /tournaments/1/participants/11', 70_000, 403],
+  ['organizer', 'PUT /tournaments/1/participants/11', 3_000_000, 413],
+  ['organizer', 'POST /update/apply', 70_000, 403],
+  ['reader', 'POST /registrations/upsert', 70_000, 403],
+  ['everywhere', 'POST /tournaments', 3_000_000, 413],
+])(
+  'a %s who announces to %s %i bytes is answered %i before any of them comes',
+  async (person, asked, bytes, status) => {
+    const [method, path] = asked.split(' ')
+    const headers = { ...headersOf(person), 'Content-Length': bytes }
+    const answered = new Promise((resolve, reject) => {
+      const request = send(`${server.apiBaseUrl}${path}`, { method, headers }, ({ statusCode }) => {
+        request.destroy()
+        resolve(statusCode)
+      })
+      request.on('error', reject).flushHeaders()
+    })
+    expect(await answered).toBe(status)
+  },
+)
+
+test.each<[Person, request: string, bytes: number, status: number]>([
+  ['referee', 'PUT /tournaments/1/final-report', 70_000, 200],
+  ['organizer', 'POST /registrations/upsert', 1_000_000, 200],
+  ['organizer', 'POST /registrations/upsert', 3_000_000, 413],
+])('%s sends to %s %i bytes in chunks and is answered %i', async (person, asked, bytes, status) => {
+  const [method, path] = asked.split(' ')
+  const body = new Blob([JSON.stringify({ tournamentId: 1, note: 'x'.repeat(bytes) })]).stream()
+  const init = { method, headers: headersOf(person), body, duplex: 'half' }
+  expect((await server.fetch(`/api/v1${path}`, init)).status).toBe(status)
+})
+
 test('a refusal says what was missing', async () => {
   const response = await server.fetch('/api/v1/tournaments/2', { headers: headersOf('reader') })
   expect([response.status, (await response.json()).error]).toEqual([

@@ -6,17 +6,9 @@ import { hasRoles, mayDo } from '../features/roles/permissions'
 import { deviceTokenOf } from '../lib/device-token'
 import type { ApiRequest } from '../lib/request'
 import { forbidden, ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
-import { competitionsOf } from './competitions'
+import { competitionsInAddress, competitionsOf } from './competitions'
 
 const isFirstSetUp = ({ config, operation }: ApiRequest) => config.isFirstRun && operation.right === 'setUp'
-
-/** Whoever may change nothing there could only fill the server's memory and disk. */
-export async function admitLong(request: ApiRequest) {
-  if (isFirstSetUp(request)) return
-  const { right, long } = request.operation
-  if (long) return void (await requireCaller(request))
-  await requireModule(request, { module: isArea(right) ? right : 'marwen.settings', level: ACL_READ_WRITE })
-}
 
 async function requireServerOwner(request: ApiRequest) {
   await requireOwner(request)
@@ -33,8 +25,7 @@ async function levelTaken(request: ApiRequest, tournamentId: number): Promise<Ac
 }
 
 /** Refuses whoever lacks the level on a part of the application, on one of the competitions that are concerned. */
-async function requireArea(request: ApiRequest, module: Area) {
-  const competitions = await competitionsOf(request)
+async function requireArea(request: ApiRequest, module: Area, competitions: readonly number[]) {
   if (!competitions.length && levelOf(request.operation) === ACL_READ_ONLY) {
     return requireModule(request, { module, level: ACL_READ_ONLY })
   }
@@ -60,5 +51,18 @@ export async function guardAccess(request: ApiRequest): Promise<void> {
   const caller = await requireCaller(request)
   if (caller.isOwner || right === 'signedIn') return
   if (!right) throw ownerRequired()
-  await requireArea(request, right)
+  await requireArea(request, right, await competitionsOf(request))
+}
+
+/**
+ * Judges by the address alone who may send more than a few fields: whoever may change nothing there could only fill the
+ * server's memory and disk.
+ */
+export async function admitLong(request: ApiRequest) {
+  const { right } = request.operation
+  if (isFirstSetUp(request)) return
+  if (right === 'server' || right === 'setUp') return requireServerOwner(request)
+  const competitions = isArea(right) ? await competitionsInAddress(request) : undefined
+  if (isArea(right) && competitions) return requireArea(request, right, competitions)
+  await requireModule(request, { module: isArea(right) ? right : 'marwen.settings', level: ACL_READ_WRITE })
 }

@@ -1,3 +1,4 @@
+import type { IncomingMessage } from 'node:http'
 import cookie from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
@@ -7,6 +8,7 @@ import { RELEASE_HEADER } from '../../../core/http/release'
 import type { ApiConfig } from '../config/config'
 import type { Databases } from '../config/databases'
 import { Answer, answerInParts, answerOf, failureOf, tagged, unlessKnown } from './answers'
+import { isLong, readWhole, refuseTooLong } from './body-length'
 import { type BrowserSessions, createBrowserSession } from './browser-sessions'
 import { crossOriginHeaders, refuseForeignWrite } from './cross-origin'
 import { createLog } from './log'
@@ -15,12 +17,6 @@ import { type ApiRequest, openRequest, receiveBody, sentWith } from './request'
 import { createRouteFinder, type Route } from './routes'
 import { createSharedReadings } from './shared-readings'
 
-/** What people send before they have signed in is far shorter. */
-const SHORT_BYTES = 64 * 1024
-/** A whole competition may come in one body; forms bring backups and database dumps. */
-const BODY_BYTES = 32 * 1024 * 1024
-const FILE_BYTES = 1024 * 1024 * 1024
-
 /** The API's folder, with the front script's name behind it where a host rewrites no addresses. */
 const FOLDER = /^\/api\/v1(?:\/index(?:\.php)?)?(?=\/|$)/i
 
@@ -28,7 +24,7 @@ export type Guard = (request: ApiRequest) => void | Promise<void>
 
 export interface ApiOptions {
   routes: readonly Route[]
-  /** Says from whom more is taken than a few fields, before any of it is read. */
+  /** Says from whom more is taken than a few fields, before any of it is read, unless the route itself does. */
   admitLong: Guard
   guards: readonly Guard[]
   readConfig: () => ApiConfig
@@ -45,10 +41,6 @@ interface Opened {
 }
 
 const pathOf = (raw: FastifyRequest) => raw.url.split('?', 1)[0]!.replace(FOLDER, '') || '/'
-
-/** What comes in chunks does not tell its length. */
-const isLong = ({ headers }: FastifyRequest) =>
-  Number(headers['content-length'] ?? 0) > SHORT_BYTES || 'transfer-encoding' in headers
 
 /** Whoever leaves before all is sent makes no error of the server's. */
 const hasLeft = ({ raw }: FastifyRequest) => raw.destroyed && !raw.complete
@@ -82,9 +74,11 @@ export async function api(
   { routes, admitLong, guards, readConfig, databases, sessions, logFile, release }: ApiOptions,
 ) {
   server.removeAllContentTypeParsers()
-  server.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: BODY_BYTES }, (_raw, body, done) => done(null, body))
+  server.addContentTypeParser('*', (raw: FastifyRequest, body: IncomingMessage) =>
+    readWhole(body, raw.getDecorator<Opened>('opened').route.operation),
+  )
   await server.register(cookie)
-  await server.register(multipart, { limits: { fileSize: FILE_BYTES } })
+  await server.register(multipart)
 
   const currentConfig = oncePerTurn(readConfig)
   const share = createSharedReadings()
@@ -104,7 +98,10 @@ export async function api(
     const asked = { operation: found.route.operation, params: found.params }
     const request = openRequest(raw, path, asked, config, session, databases, logFile)
     raw.setDecorator('opened', { request, route: found.route })
-    if (isLong(raw)) await admitLong(request)
+    if (isLong(raw)) {
+      await (found.route.admit ?? admitLong)(request)
+      refuseTooLong(raw, found.route.operation)
+    }
   })
 
   server.setErrorHandler((error, raw, reply) => {

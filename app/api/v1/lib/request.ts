@@ -6,10 +6,12 @@ import type { Database } from '../../../core/db/database'
 import type { Operation } from '../../../core/engine/operations/declare'
 import { badRequest, isCoded, messageOf } from '../../../core/errors'
 import type { FileContent } from '../../../core/files'
+import { orDiskFull } from '../../../core/node/disk-full'
 import { type Fields, isRecord, parseRecord, recordOf } from '../../../core/records'
 import type { ApiConfig } from '../config/config'
 import { type Databases, tenantNamed } from '../config/databases'
 import { withAccountTables } from './account-tables'
+import { mostInFile } from './body-length'
 import type { BrowserSession } from './browser-sessions'
 import { createLog, type Log } from './log'
 
@@ -139,13 +141,14 @@ async function readFiles({ takes }: Operation, files: readonly UploadedFile[]): 
 /** Adds to a request what was sent: JSON, or the fields and files of a form. */
 export async function receiveBody(request: ApiRequest, raw: FastifyRequest) {
   if (raw.isMultipart()) {
-    const { body, files } = await readForm(raw)
+    const { body, files } = await readForm(raw, request.operation)
     Object.assign(request, { files, body: { ...body, ...(await readFiles(request.operation, files)) } })
   } else if (raw.body) Object.assign(request, { body: parseRecord(String(raw.body)) })
 }
 
-async function readForm(raw: FastifyRequest): Promise<Pick<ApiRequest, 'body' | 'files'>> {
-  const { files, values } = await raw.saveRequestFiles().catch((error) => {
+async function readForm(raw: FastifyRequest, operation: Operation): Promise<Pick<ApiRequest, 'body' | 'files'>> {
+  const saving = raw.saveRequestFiles({ limits: { fileSize: mostInFile(operation) } })
+  const { files, values } = await orDiskFull(saving).catch((error) => {
     // The parser's own errors alone have no code: the form is broken.
     throw isCoded(error) ? error : badRequest(messageOf(error))
   })

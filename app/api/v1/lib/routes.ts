@@ -7,6 +7,8 @@ import type { ApiRequest } from './request'
 export interface Route {
   operation: Operation
   addresses: readonly Address[]
+  /** Says from whom more is taken than a few fields, where the operation's right does not. */
+  admit?(request: ApiRequest): Promise<void>
   /** Answers the data of the envelope, or an `Answer` of its own. */
   // biome-ignore lint/suspicious/noExplicitAny: `route` has compared them with what the operation takes
   handle(request: ApiRequest, ...args: any[]): unknown
@@ -31,8 +33,10 @@ type ArgumentsOf<Asked> = Asked extends Operation<infer Args> ? Args : never
 export const route = <Asked extends Operation>(
   operation: Asked,
   handle: (request: ApiRequest, ...args: ArgumentsOf<Asked>) => unknown,
+  admit?: Route['admit'],
 ): Route => ({
   operation,
+  admit,
   addresses: [`${operation.method} ${operation.path}`, ...(operation.aliases ?? [])].map(addressNamed),
   handle: handle as Route['handle'],
 })

@@ -44,6 +44,7 @@ export const archerFileOperations = operationsOf<ArcherFilesApi>()({
     summary: "Replace a country's archers in the licence base by those of a federation's list",
     description: 'The list is JSON, compressed as zlib, gzip or deflate, or not at all.',
     right,
+    megabytes: 128,
     takes: {
       iocCode: text({ default: 'FRA' }),
       file: file(),

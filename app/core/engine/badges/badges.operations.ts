@@ -84,6 +84,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
     refusal,
     right,
     keys: [],
+    megabytes: 10,
     takes: { photo: text({ description: 'A picture in base64' }), was: seenPhoto },
   }),
 

@@ -44,6 +44,7 @@ export const clubBadgeOperations = operationsOf<ClubBadgesStore>()({
   uploadClubBadge: post('/registration/club-badges/upload', {
     summary: 'Replace the badge of a club by a JPEG, PNG or SVG',
     right,
+    megabytes: 32,
     takes: { tournamentId, clubCode, iocCode, file: file('registration.clubBadges.unsupportedFile') },
     keys: ['tournamentId', 'clubCode'],
   }),

@@ -67,6 +67,7 @@ export const tvOperations = operationsOf<TvStore>()({
     refusal,
     right,
     keys: ['id'],
+    megabytes: 10,
     takes: { ...page, id },
   }),
 
@@ -75,6 +76,7 @@ export const tvOperations = operationsOf<TvStore>()({
     refusal,
     right,
     keys: [],
+    megabytes: 10,
     takes: { ...page, was: was<PageInput>() },
   }),
 

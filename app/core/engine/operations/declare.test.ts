@@ -63,7 +63,10 @@ test('a number that no database holds counts as left out', () => {
   expect(readArguments(list, {}, { page: '2', limit: '1e308' })).toEqual([{ page: 2 }])
 })
 
-test('competitions are found in lists within lists, however deep', async () => {
-  const deep = JSON.parse(`${'['.repeat(20_000)}{"tournamentId":7}${']'.repeat(20_000)}`)
-  expect(await competitionsIn({} as Database, { rows: deep })).toEqual([7])
+test('competitions are found in lists within lists, and none is missed in those that go too deep', async () => {
+  const within = (lists: number) => ({
+    rows: JSON.parse(`${'['.repeat(lists)}{"tournamentId":7}${']'.repeat(lists)}`),
+  })
+  expect(await competitionsIn({} as Database, within(5))).toEqual([7])
+  await expect(competitionsIn({} as Database, within(20_000))).rejects.toThrow('too deep')
 })

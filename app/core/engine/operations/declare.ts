@@ -68,8 +68,8 @@ interface Declaration<Takes extends Taken> {
   linked?: Whereabouts | ((input: Fields) => Whereabouts | undefined)
   /** The store may have nothing to answer. */
   optional?: true
-  /** Whoever is signed in may send more than a few fields: what it is judges them by itself. */
-  long?: true
+  /** How much it takes where pictures, files or imports can need more than what a competition's lists come to. */
+  megabytes?: number
   /** Much is read, and the same for everybody: those who ask at once share it. */
   shared?: true
   /** The store answers a file, or none. */

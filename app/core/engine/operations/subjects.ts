@@ -33,16 +33,27 @@ function readId(value: unknown): number {
   return id
 }
 
-const idsIn = (records: readonly Fields[], fields: readonly string[]) =>
-  records.flatMap((record) =>
-    Object.entries(record).flatMap(([name, value]) => (fields.includes(name) ? [readId(value)] : [])),
-  )
+/** Loops, since somebody may send very many. */
+function idsIn(records: readonly Fields[], fields: readonly string[]) {
+  const ids = new Set<number>()
+  for (const record of records) {
+    for (const name of fields) if (Object.hasOwn(record, name)) ids.add(readId(record[name]))
+  }
+  ids.delete(0)
+  return [...ids]
+}
 
-/** Lists may hold lists, as deep as whoever sends them likes. */
+/** No operation takes lists that go deeper, or as long ones. */
+const MOST_LEVELS = 8
+const MOST_ITEMS = 200_000
+
+/** The records in a list and in the lists within it: any of them may name another competition. */
 function recordsIn(value: unknown): Fields[] {
   const records: Fields[][] = []
   for (let level = [value]; level.length; level = level.filter(Array.isArray).flat()) {
-    records.push(level.filter(isGroup).filter((record) => Object.keys(record).length))
+    if (records.length > MOST_LEVELS || level.length > MOST_ITEMS)
+      throw badRequest('These lists are too long or too deep')
+    records.push(level.filter(isGroup))
   }
   return records.flat()
 }
@@ -50,7 +61,7 @@ function recordsIn(value: unknown): Fields[] {
 /** The records of a value: itself, what it wraps as `json`, and the items of the lists in either. */
 function recordsOf(value: unknown): Fields[] {
   const records = recordsIn(value).flatMap((record) => [record, ...recordsIn(record.json)])
-  return [...records, ...records.flatMap((record) => Object.values(record).filter(Array.isArray).flatMap(recordsIn))]
+  return records.concat(recordsIn(records.flatMap((record) => Object.values(record).filter(Array.isArray))))
 }
 
 async function competitionsOfEntries(db: Database, entries: readonly number[]): Promise<number[]> {
@@ -64,9 +75,9 @@ async function competitionsOfEntries(db: Database, entries: readonly number[]): 
 
 /** Every competition that the values name, by its id or by an entry. */
 export async function competitionsIn(db: Database, ...values: unknown[]): Promise<number[]> {
-  const records = values.flatMap(recordsOf)
-  if (!records.length) return []
-  const named = idsIn(records, COMPETITION_FIELDS).filter(Boolean)
-  const entries = idsIn(records, ENTRY_FIELDS).filter(Boolean)
+  // What is sent and the body that it came in are mostly one.
+  const records = [...new Set(values)].flatMap(recordsOf)
+  const named = idsIn(records, COMPETITION_FIELDS)
+  const entries = idsIn(records, ENTRY_FIELDS)
   return [...new Set([...named, ...(await competitionsOfEntries(db, entries))])]
 }

@@ -24,6 +24,7 @@ export const recordOperations = operationsOf<RecordsStore>()({
     refusal,
     right,
     keys: [],
+    megabytes: 10,
     takes: { rows: items(), areaName: text({ description: 'Names new lists' }) },
   }),
 

@@ -51,6 +51,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     summary: 'Check a list of archers to register, without writing anything',
     description: 'Takes a CSV or XLSX file, or the rows and lines of an earlier check with their corrections.',
     right,
+    megabytes: 10,
     takes: { ...takes, file: file(), payload: formText() },
     linked: 'here',
   }),
@@ -60,6 +61,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     description: 'Refused while a row or line has an error.',
     right,
     locks: LOCK_BITS.participant,
+    megabytes: 10,
     takes: { ...takes, was: SEEN_ARCHERS },
   }),
 

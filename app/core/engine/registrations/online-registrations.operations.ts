@@ -44,6 +44,7 @@ export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStor
     summary: 'Compare accepted online registrations with those of a competition',
     refusal,
     right,
+    megabytes: 10,
     takes: { rows, cancelled },
     linked: 'here',
   }),
@@ -55,6 +56,7 @@ export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStor
     right,
     locks: LOCK_BITS.participant,
     keys: [],
+    megabytes: 10,
     takes: {
       rows,
       cancelled,

@@ -52,6 +52,7 @@ export const tournamentFileOperations = operationsOf<TournamentFilesApi>()({
   previewIanseoImport: post('/tournaments/import/ianseo/preview', {
     summary: "Tell what one of Ianseo's tournament files holds",
     right,
+    megabytes: 1024,
     takes: sent,
   }),
 
@@ -59,6 +60,7 @@ export const tournamentFileOperations = operationsOf<TournamentFilesApi>()({
     summary: "Create a competition from one of Ianseo's tournament files",
     description: '`_import` tells by table what was taken over.',
     right,
+    megabytes: 1024,
     takes: {
       ...sent,
       overrides: sentRecord({ description: 'Fields in which the competition is to differ from the file' }),

@@ -188,6 +188,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     refusal: 'Invalid id',
     right,
     locks,
+    megabytes: 32,
     takes: { file: file('tournaments.branding.unsupportedFile') },
   }),
 

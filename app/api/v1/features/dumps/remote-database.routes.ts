@@ -63,6 +63,7 @@ export const remoteDatabase = [
       summary: 'Replace the database by a dump',
       description: 'A form with the dump as `file`.',
       right: 'server',
+      megabytes: 1024,
       takes: TENANT,
     }),
     byAdministrator(restoreRemote),

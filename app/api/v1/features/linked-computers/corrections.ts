@@ -20,7 +20,7 @@ import {
 import { codedError } from '../../../../core/errors'
 import { readBytes } from '../../../../core/node/rows-in-json'
 import { type Fields, recordOf } from '../../../../core/records'
-import { isAllowed } from '../../access/caller'
+import { isAllowed, requireCaller } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { RIGHTS, requireCompetition } from './snapshot'
 
@@ -49,8 +49,8 @@ const AREAS: readonly (readonly [RegExp, Area])[] = [
   [/^(Finals|TeamFinals|Eliminations|Grids|TeamFinComponent|RoundRobin)/, 'marwen.finals'],
   [/^(Qualifications|Vegas|Awarded)/, 'marwen.results'],
 ]
-export const areaOfTable = (table: string): Area =>
-  AREAS.find(([names]) => names.test(table))?.[1] ?? 'marwen.tournaments'
+const OTHER_AREA: Area = 'marwen.tournaments'
+const areaOfTable = (table: string): Area => AREAS.find(([names]) => names.test(table))?.[1] ?? OTHER_AREA
 
 const invalid = (message: string) => codedError('INVALID_ROWS', message, { status: 400 })
 const foreign = (table: string) => invalid(`Ligne d'une autre compétition (${table})`)
@@ -123,13 +123,25 @@ async function correct(db: Database, tournamentId: number, { table = '', op, pk 
   return standing ? 'updated' : 'inserted'
 }
 
+const forbidden = () =>
+  codedError('FORBIDDEN', "Ton rôle ne permet pas d'enregistrer ces choix sur le Marwen web.", { status: 403 })
+
+/** Refuses whoever may correct nothing at all in the competition. */
+export async function requireCorrector(request: ApiRequest) {
+  await requireCaller(request)
+  const tournamentId = await requireCompetition(request, String(request.params.code))
+  for (const module of [...AREAS.map(([, area]) => area), OTHER_AREA]) {
+    if (await isAllowed(request, { module, level: ACL_READ_WRITE, tournamentId })) return
+  }
+  throw forbidden()
+}
+
 /** Corrects rows of a competition, all or none, as far as who asks may write there. */
 export async function correctRows(request: ApiRequest, code: string, { rows }: { rows: readonly Fields[] }) {
   const tournamentId = await requireCompetition(request, code)
   const corrections = rows.map((row): Correction => ({ ...row, pk: recordOf(row.pk), set: recordOf(row.set) }))
   for (const module of new Set(corrections.map(({ table }) => areaOfTable(String(table))))) {
-    if (await isAllowed(request, { module, level: ACL_READ_WRITE, tournamentId })) continue
-    throw codedError('FORBIDDEN', "Ton rôle ne permet pas d'enregistrer ces choix sur le Marwen web.", { status: 403 })
+    if (!(await isAllowed(request, { module, level: ACL_READ_WRITE, tournamentId }))) throw forbidden()
   }
   return recomputeAfter(request.db, tournamentId, async (db) => {
     const counts = { updated: 0, inserted: 0, deleted: 0 }

@@ -3,9 +3,9 @@ import { type Field, flag, items, secret, text } from '../../../../core/engine/o
 import { isFileContent } from '../../../../core/files'
 import { type Fields, parseRecord, recordOf } from '../../../../core/records'
 import { route } from '../../lib/routes'
-import { correctRows } from './corrections'
+import { correctRows, requireCorrector } from './corrections'
 import { linkComputer } from './device-link'
-import { takePushed } from './pushed-competition'
+import { requireCreator, takePushed } from './pushed-competition'
 import { listPictures, readArcherPhoto, readClubFlag, readSnapshot } from './snapshot'
 
 const CORRECTION = {
@@ -27,7 +27,7 @@ const competition: Field<Fields> = {
 }
 
 /** Each of these judges by itself what is sent, and by whom. */
-const anySize = { right: 'signedIn', accounts: true, long: true } as const
+const judging = { right: 'signedIn', accounts: true } as const
 
 /** What a computer asks that takes competitions to a field without a network, and brings them back. */
 export const linkedComputers = [
@@ -103,19 +103,22 @@ export const linkedComputers = [
     post('/app/sync/tournaments/:code/rows', {
       summary: 'Correct single rows of a competition, all or none',
       description: 'Its ranks follow.',
-      ...anySize,
+      ...judging,
       takes: { rows: items<Fields>(CORRECTION) },
     }),
     correctRows,
+    requireCorrector,
   ),
 
   route(
     post('/app/sync/tournaments', {
       summary: 'Take over a competition that was made on a linked computer',
       description: 'Everybody in it gets a new id.',
-      ...anySize,
+      ...judging,
+      megabytes: 1024,
       takes: { data: competition },
     }),
     takePushed,
+    requireCreator,
   ),
 ]

@@ -29,15 +29,18 @@ const rowOf = (row: Fields) =>
   Object.fromEntries(Object.entries(row).map(([name, value]) => [name, readBytes(name, value)])) as RowValues
 const rowsIn = (section: unknown) => Object.values(recordOf(section)).filter(isRecord).map(rowOf)
 
+export async function requireCreator(request: ApiRequest) {
+  if (await canCreate(request, await requireCaller(request))) return
+  throw codedError(
+    'FORBIDDEN',
+    'Créer une compétition sur ce Marwen est réservé au propriétaire et aux organisateurs de toutes les compétitions.',
+    { status: 403 },
+  )
+}
+
 /** Takes over a competition that was made on a linked computer, under new ids for everybody. */
 export async function takePushed(request: ApiRequest, { data }: { data: Fields }) {
-  if (!(await canCreate(request, await requireCaller(request)))) {
-    throw codedError(
-      'FORBIDDEN',
-      'Créer une compétition sur ce Marwen est réservé au propriétaire et aux organisateurs de toutes les compétitions.',
-      { status: 403 },
-    )
-  }
+  await requireCreator(request)
   const { Tournament, ...tables } = data
   const file = {
     tournament: rowOf(recordOf(Tournament)),

@@ -75,6 +75,7 @@ export const setup = [
       description:
         'A form with the dump as `file`. Others are refused meanwhile; what stood there comes back if it fails.',
       right: 'server',
+      megabytes: 1024,
       takes: { confirm: flag() },
     }),
     byAdministrator(importDatabase),
