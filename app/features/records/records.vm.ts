@@ -1,8 +1,10 @@
+import { phaseNamed } from '../../core/engine/locks/locks'
 import { recordOperations } from '../../core/engine/records/records.operations'
 import type { RecordsDashboard } from '../../core/engine/records/records.store'
 import { parseRecordsImport } from '../../core/engine/records/records-list'
 import { failureText } from '../../core/i18n/failures'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
 import type { ServiceLocator } from '../../core/ui/services'
 
 const SHOWN_PROBLEMS = 3
@@ -10,12 +12,19 @@ const SHOWN_PROBLEMS = 3
 export async function createRecordsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('records')
+  const featureAccessService = locator.get('featureAccessService')
   const competition = await followCompetition(locator, async (tournamentId) => {
     const [tournament, data] = await Promise.all([
       tournamentService.getTournamentById(tournamentId),
       service.dashboard(tournamentId),
+      loadLocks(tournamentId),
     ])
-    return { tournament, data }
+    const mayStore =
+      tournament &&
+      featureAccessService.canAsk(recordOperations.checkBroken, tournament.ToCode) &&
+      !lockedPhase(tournamentId, phaseNamed('tournamentData'))
+    // Ianseo's own reports follow the corrections, too.
+    return { tournament, data: mayStore && !data.isStored ? await service.checkBroken(tournamentId) : data }
   })
   if (!competition) return null
   const { i18n, tournamentId, toastService, may, show } = competition

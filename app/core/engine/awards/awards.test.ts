@@ -4,9 +4,11 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { Teams } from '../../db/schema/teams'
 import { insertRow } from '../../db/statements'
+import { readPrinted } from '../day/day'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createAwardsStore } from './awards.store'
 import { type AwardsConfig, type Ceremony, OPTIONS, parsePositions, TEXT_KEYS } from './ceremonies'
-import { buildCeremonyScript, type CeremonyResult } from './ceremony-script'
+import { buildCeremonyScript, type CeremonyResult, resultsOf } from './ceremony-script'
 import { defaultTexts, fillText } from './default-texts'
 
 test.each([
@@ -123,5 +125,18 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
     await expect(stale).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' })
     expect((await store.config(1)).texts.intro).toEqual({ 1: '', 2: null })
     await expect(store.deleteCeremony(1, { key: '|1|0' })).rejects.toMatchObject({ code: 'BAD_KEY' })
+  })
+
+  test('name the first of the qualification for what he is until the finals are drawn', async () => {
+    await db.execute('UPDATE Events SET EvFinalFirstPhase = 2, EvNumQualified = 4')
+    await recomputeQualificationRanking(db, 1)
+    const isBeforeFinals = async () => {
+      const asked = { ...ceremony, event: 'CLS1F', key: 'CLS1F|1|0' }
+      const [script] = buildCeremonyScript({ ...config, ceremonies: [asked] }, resultsOf(await readPrinted(db, 1)))
+      return script!.isBeforeFinals
+    }
+    expect(await isBeforeFinals()).toBe(true)
+    await db.execute('UPDATE Events SET EvFinalFirstPhase = 0')
+    expect(await isBeforeFinals()).toBe(false)
   })
 })

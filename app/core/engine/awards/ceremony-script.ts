@@ -1,6 +1,6 @@
 import type { PrintedDay } from '../day/day'
 import { participantRows } from '../day/participants'
-import { podium } from '../day/standings'
+import { awaitsFinals, podium } from '../day/standings'
 import { compareText } from '../names'
 import { type AwardsConfig, type Ceremony, type Prize, parsePositions, type TextKey, type TwoTexts } from './ceremonies'
 import { fillText, withDefaultTexts } from './default-texts'
@@ -14,6 +14,8 @@ export interface CeremonyText {
   /** 0 where the ceremonies are not numbered. */
   order: number
   title: string
+  /** Whether the places are those of the qualification, and the finals are still to be drawn. */
+  isBeforeFinals: boolean
   intro: Spoken
   presenters: Spoken[]
   /** The winner last. */
@@ -33,6 +35,8 @@ export interface CeremonyResult {
   team: boolean
   /** For the anthem; empty where a club is none. */
   country: string
+  /** Whether the finals may still take the place away. */
+  isBeforeFinals?: boolean
 }
 
 const PRESENTED: readonly [Prize, TextKey][] = [
@@ -59,6 +63,7 @@ function textOf(ceremony: Ceremony, results: readonly CeremonyResult[], config: 
   const { name, nameTrans, key, order } = ceremony
   return {
     ...{ key, order, title: name },
+    isBeforeFinals: placed.some(({ isBeforeFinals }) => isBeforeFinals),
     intro: say('intro', name, nameTrans || name),
     presenters: PRESENTED.flatMap(([prize, text]) => {
       const presenter = presenterOf(prize)
@@ -100,9 +105,11 @@ export const resultsOf =
     if (finEvent) {
       const event = day.brackets.find((each) => each.code === code && each.team === Boolean(team))
       if (!event) return []
+      const isBeforeFinals = awaitsFinals(event.detail)
       return podium(event.detail).map(({ rank, name, clubName, clubCode }) => ({
         ...{ rank, name, club: clubName, team: event.team },
         country: countryOf(clubCode, clubName),
+        isBeforeFinals,
       }))
     }
     if (team) return []

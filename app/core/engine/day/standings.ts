@@ -42,13 +42,16 @@ function partedRank(entrant: BracketEntrant, { event, entrants }: Pick<EventBrac
   return entrant.place + entrants.filter((other) => other.place === entrant.place && byScore(other, entrant) < 0).length
 }
 
+/** Whether the finals of an event are still to be drawn. */
+export const awaitsFinals = ({ event }: Pick<EventBracket, 'event'>) =>
+  event.EvFinalFirstPhase !== 0 && event.EvShootOff !== 1
+
 /**
  * The order in which a ceremony names the archers or teams of an event. Once the bracket is drawn, final ranks alone
  * count, and a place that is still open has no name; before, those of the qualification stand.
  */
 export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): Standing[] {
-  const isOpen = event.EvFinalFirstPhase !== 0 && event.EvShootOff !== 1
-  if (!isOpen) return finalStandings({ entrants })
+  if (!awaitsFinals({ event })) return finalStandings({ entrants })
   return entrants
     .filter(({ place }) => place)
     .map((entrant) => standingOf(entrant, partedRank(entrant, { event, entrants })))

@@ -42,10 +42,11 @@ export const recordOperations = operationsOf<RecordsStore>()({
   }),
 
   checkBroken: post('/tournaments/#tournamentId/records/check', {
-    summary: 'Look for scores of the qualification that beat a record',
+    summary: 'Store which scores of the qualification beat a record, as the reports of Ianseo show them',
     refusal,
     right,
     locks,
     keys: [],
+    linked: 'here',
   }),
 })

@@ -24,13 +24,16 @@ const BEATS = `QuIrmType < 10 AND QuScore > 0 AND RtRecTotal > 0
 /** Only scores are searched for; claims of teams and in finals are Ianseo's. */
 const OF_QUALIFICATION = 'RecBroRecTeam = 0 AND RecBroRecPhase = 1'
 
+/** What a claim is known by. */
+const CLAIM = `RecBroTournament, RecBroAthlete, RecBroRecCode, RecBroRecCategory, RecBroRecPara, RecBroRecTeam,
+  RecBroRecPhase, RecBroRecSubPhase, RecBroRecDouble, RecBroRecMeters`
+
 /** A competition of more arrows than a record was shot with says nothing about it. */
-const FIND_CLAIMS = `
-  INSERT INTO RecBroken (RecBroTournament, RecBroAthlete, RecBroTeam, RecBroSubTeam, RecBroRecCode, RecBroRecCategory,
-    RecBroRecPara, RecBroRecTeam, RecBroRecPhase, RecBroRecSubPhase, RecBroRecDouble, RecBroRecMeters, RecBroRecEvent,
-    RecBroRecMatchno, RecBroRecDate)
-  SELECT DISTINCT RtTournament, EnId, 0, 0, RtRecCode, RtRecCategory,
-    RtRecPara, RtRecTeam, RtRecPhase, RtRecSubphase, RtRecDouble, RtRecMeters, RtRecCategory, 0, ?
+const BEATEN = `
+  SELECT DISTINCT RtTournament AS RecBroTournament, EnId AS RecBroAthlete, RtRecCode AS RecBroRecCode,
+    RtRecCategory AS RecBroRecCategory, RtRecPara AS RecBroRecPara, RtRecTeam AS RecBroRecTeam,
+    RtRecPhase AS RecBroRecPhase, RtRecSubphase AS RecBroRecSubPhase, RtRecDouble AS RecBroRecDouble,
+    RtRecMeters AS RecBroRecMeters
   FROM RecTournament
     JOIN Tournament ON ToId = RtTournament
     JOIN Events ON EvTournament = RtTournament AND EvCode = RtRecCategory AND EvTeamEvent = 0 AND EvMedals = 1
@@ -39,6 +42,10 @@ const FIND_CLAIMS = `
     JOIN Qualifications ON QuId = EnId
   WHERE RtTournament = ? AND RtRecTeam = 0 AND RtRecPhase = 1
     AND (RtRecMaxScore = 0 OR ToMaxDistScore * ToNumDist <= RtRecMaxScore) AND ${BEATS}`
+
+const STORE_CLAIMS = `
+  INSERT INTO RecBroken (${CLAIM}, RecBroTeam, RecBroSubTeam, RecBroRecEvent, RecBroRecMatchno, RecBroRecDate)
+  SELECT Beaten.*, 0, 0, RecBroRecCategory, 0, ? FROM (${BEATEN}) AS Beaten`
 
 const AREAS = `
   SELECT ReArCode AS code, ReArName AS name,
@@ -57,16 +64,30 @@ const RECORDS = `
   FROM RecTournament WHERE RtTournament = ?
   ORDER BY RtRecCode, RtRecTeam, RtRecCategory, RtRecPhase, RtRecSubphase, RtRecDouble, RtRecPara, RtRecMeters`
 
-/** After a correction, the claim of before stands for nothing. */
+/** Those of the qualification as the scores are by now; what was stored of them tells only who has no record any more. */
 const CLAIMS = `
   SELECT RecBroRecCode AS code, RecBroRecCategory AS category, RecBroAthlete AS athlete, EnFirstName, EnName,
     COALESCE(CoName, '') AS club, COALESCE(QuScore, 0) AS score, COALESCE(QuXnine, 0) AS xNine,
     COALESCE(RtRecTotal, 0) AS previous, COALESCE(RtRecXNine, 0) AS previousX
-  FROM RecBroken LEFT JOIN RecTournament ON ${SAME_RECORD}
+  FROM (
+      SELECT ${CLAIM} FROM RecBroken
+      WHERE RecBroTournament = ?
+        AND (NOT (${OF_QUALIFICATION}) OR NOT EXISTS (SELECT 1 FROM RecTournament WHERE ${SAME_RECORD}))
+      UNION ALL ${BEATEN}
+    ) AS Claims
+    LEFT JOIN RecTournament ON ${SAME_RECORD}
     LEFT JOIN Entries ON EnId = RecBroAthlete LEFT JOIN Countries ON CoId = EnCountry
     LEFT JOIN Qualifications ON QuId = EnId
-  WHERE RecBroTournament = ? AND (NOT (${OF_QUALIFICATION}) OR RtRecTotal IS NULL OR (${BEATS}))
   ORDER BY RecBroRecCode, RecBroRecCategory, RtRecMeters, QuScore DESC, QuXnine DESC`
+
+/** Those that Ianseo's own reports would show, though they no longer hold, and those that they lack. */
+const OUTDATED = `
+  SELECT COUNT(*) AS count FROM (
+    SELECT ${CLAIM} FROM (
+      SELECT ${CLAIM} FROM RecBroken WHERE RecBroTournament = ? AND ${OF_QUALIFICATION}
+      UNION ALL ${BEATEN}
+    ) AS Claims GROUP BY ${CLAIM} HAVING COUNT(*) = 1
+  ) AS Outdated`
 
 interface Area {
   code: string
@@ -105,11 +126,12 @@ interface Claim extends Pick<EntriesRow, 'EnFirstName' | 'EnName'> {
 }
 
 async function readRecords(db: Database, tournamentId: number) {
-  const [areas, monitored, records, claims] = await Promise.all([
+  const [areas, monitored, records, claims, [outdated]] = await Promise.all([
     db.query<Area>(AREAS, [tournamentId]),
     db.query<Followed>(FOLLOWED, [tournamentId]),
     db.query<StoredRecord>(RECORDS, [tournamentId]),
-    db.query<Claim>(CLAIMS, [tournamentId]),
+    db.query<Claim>(CLAIMS, [tournamentId, tournamentId]),
+    db.query<{ count: number }>(OUTDATED, [tournamentId, tournamentId]),
   ])
   return {
     areas,
@@ -119,6 +141,8 @@ async function readRecords(db: Database, tournamentId: number) {
       ...claim,
       name: archerName({ EnFirstName: EnFirstName ?? '', EnName: EnName ?? '' }),
     })),
+    /** Whether Ianseo's own reports show the same. */
+    isStored: Number(outdated!.count) === 0,
   }
 }
 export type RecordsDashboard = Awaited<ReturnType<typeof readRecords>>
@@ -234,7 +258,7 @@ export function createRecordsStore(db: Database) {
         return readRecords(db, tournamentId)
       }),
 
-    /** Looks for the scores of the qualification that beat a record of the competition. */
+    /** Stores which scores of the qualification beat a record of the competition, for Ianseo's own reports. */
     checkBroken: (tournamentId: number) =>
       alone(async (db) => {
         await db.transaction([
@@ -242,7 +266,7 @@ export function createRecordsStore(db: Database) {
             sql: `DELETE FROM RecBroken WHERE RecBroTournament = ? AND ${OF_QUALIFICATION}`,
             params: [tournamentId],
           },
-          { sql: FIND_CLAIMS, params: [localSqlDateTime(), tournamentId] },
+          { sql: STORE_CLAIMS, params: [localSqlDateTime(), tournamentId] },
         ])
         return readRecords(db, tournamentId)
       }),

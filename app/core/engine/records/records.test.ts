@@ -100,7 +100,11 @@ describe.each(DIALECTS)('the records of a competition on %s', (dialect) => {
     expect(broken[1]).toMatchObject({ code: 'FR', category: 'CLS1F', previous: 600, previousX: 2 })
 
     await shoots(3, { QuScore: 599 })
-    expect((await store.dashboard(1)).broken.map(({ athlete }) => athlete)).toEqual([ids[0]])
+    await shoots(1, { QuScore: 604 })
+    const corrected = await store.dashboard(1)
+    expect([corrected.broken.map(({ athlete }) => athlete), corrected.isStored]).toEqual([[ids[1], ids[0]], false])
+    const checked = await store.checkBroken(1)
+    expect([checked.broken, checked.isStored]).toEqual([corrected.broken, true])
     await db.execute('UPDATE Tournament SET ToNumDist = 4')
     expect((await store.checkBroken(1)).broken).toEqual([])
   })

@@ -28,11 +28,16 @@ export function buildAwardsScriptDocument(
     return [{ columns: (swap ? texts.toReversed() : texts).map(write), columnGap: 16, margin }]
   }
 
+  function headingOf({ order, title, isBeforeFinals }: CeremonyText) {
+    const heading = order ? `${order}) ${title}` : title
+    return isBeforeFinals ? `${heading} – ${t('prints.awards.beforeFinals', 'after the qualification')}` : heading
+  }
+
   const pageOf = (ceremony: CeremonyText, index: number): Block => ({
     ...(index > 0 && { pageBreak: 'before' }),
     stack: [
       {
-        text: ceremony.order ? `${ceremony.order}) ${ceremony.title}` : ceremony.title,
+        text: headingOf(ceremony),
         fontSize: 15,
         bold: true,
         margin: [0, 0, 0, 6],
