@@ -31,14 +31,13 @@ function openAssignment(
   const { groups, sessions } = vm.state.monitor
   const scoredBy = (letter: string) => groups.find((group) => group.letter === letter)?.session
   // What a device scores follows from its group.
-  const fitting = groups.find((group) => group.session === session) ?? {
-    letter: GROUPS.find((letter) => !scoredBy(letter)) ?? 'A',
-  }
+  const fitting =
+    groups.find((group) => group.session === session)?.letter ?? GROUPS.find((letter) => !scoredBy(letter))
   const choices = GROUPS.map((letter) => {
     const scored = sessions.find((known) => known.session === scoredBy(letter))
     return { value: letter, label: scored ? `${letter} · ${sessionText(scored, i18n)}` : letter }
   })
-  /** Why archers of the session would not be found on the device. */
+  /** Why the device would not score the target as it stands there. */
   function renderGap(group: string) {
     const scored = scoredBy(group)
     if (!session || scored === session) return false
@@ -55,7 +54,7 @@ function openAssignment(
         )
     return html`<p class="mw-alert mw-alert--warning">${text}</p>`
   }
-  const values: Place = { target, group: device?.group ?? fitting.letter, deviceCode: '' }
+  const values: Place = { target, group: device?.group ?? fitting ?? 'A', deviceCode: '' }
   return openFormDialog<Place, string>({
     i18n,
     title: device

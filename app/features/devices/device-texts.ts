@@ -64,7 +64,7 @@ export const progressText = ({ arrowsReceived, arrowsExpected }: WatchedDevice, 
     : t('devices.table.noProgress', 'No progress data')
 
 /** "10 9 M", with a dash for each arrow that is missing. */
-export const arrowsText = (arrows: string) => [...arrows].map((arrow) => printOf(arrow) || '–').join(' ') || '–'
+export const arrowsText = (arrows: string) => [...arrows].map((arrow) => printOf(arrow) || '–').join(' ')
 
 /** The time of the day where the user is. */
 export const timeText = (time: string | null, { getLocale }: { getLocale: () => string }) =>

@@ -115,7 +115,7 @@ export function openImport(vm: DevicesViewModel) {
   /** Does something, shows what has come of it, and says so. */
   async function run<Answer>(
     work: (own: { tournamentId: number }) => Promise<Answer & { takenBack?: readonly string[] }>,
-    done: (answer: Answer) => string,
+    done: (answer: Answer) => Parameters<typeof toastService.success>[0],
   ) {
     try {
       const answer = await vm.change(work)
@@ -128,13 +128,15 @@ export function openImport(vm: DevicesViewModel) {
   }
 
   on(element, 'click', '[data-role=import-now]', () =>
-    run(service.importNow, ({ imported, left, dropped, validated }) =>
-      t(
+    run(service.importNow, ({ imported, left, dropped, validated }) => ({
+      message: t(
         'devices.feedback.importSuccess',
         { imported, left, dropped: fewNames(validated) || dropped },
         'Ends imported: {imported}. Left, with their reasons below: {left}. Dropped, since the card is validated: {dropped}.',
       ),
-    ),
+      // Whoever wants to compare these cards needs their names for a while.
+      sticky: validated.length > 0,
+    })),
   )
   on(element, 'click', '[data-take]', ({ dataset }) =>
     run(

@@ -24,6 +24,9 @@ export const reasonText = (reason: Refused['reason'], { t }: Translator) =>
 function renderOne({ id, session, place, distance, ends, arrows, device, reason, archers }: Refused, i18n: Translator) {
   const { t } = i18n
   const isAgainstScore = archers.some(({ stands }) => typeof stands === 'number')
+  const longest = Math.max(...[...arrows, ...archers.map(({ stands }) => `${stands}`)].map(({ length }) => length))
+  const take = t('devices.import.take', 'Write here')
+  const asEnd = (arrows: string) => arrowsText(arrows.padEnd(longest))
   return html`
     <li class="devices-waiting" data-key="${id}">
       <p class="mw-row">
@@ -34,15 +37,15 @@ function renderOne({ id, session, place, distance, ends, arrows, device, reason,
       <dl>
         <dt>${t('devices.import.sent', 'Sent')}</dt>
         <dd>
-          <span class="mw-num">${arrows.map((end) => html`<span>${arrowsText(end)}</span>`)}${isAgainstScore && html`<span>${arrowValue(arrows.join(''))}</span>`}</span>
+          <span class="mw-num">${arrows.map((end) => html`<span>${asEnd(end)}</span>`)}${isAgainstScore && html`<span>${arrowValue(arrows.join(''))}</span>`}</span>
           <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-drop="${id}">${t('devices.import.drop', 'Drop')}</button>
         </dd>
         ${archers.map(
           ({ id, place, name, stands }) => html`
             <dt>${place} ${name}</dt>
             <dd>
-              <span class="mw-num">${typeof stands === 'number' ? stands : arrowsText(stands)}</span>
-              <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-take="${id}" data-lock-write>${t('devices.import.take', 'Write here')}</button>
+              <span class="mw-num">${typeof stands === 'number' ? stands : asEnd(stands)}</span>
+              <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-take="${id}" aria-label="${take}: ${place} ${name}" data-lock-write>${take}</button>
             </dd>`,
         )}
       </dl>

@@ -11,13 +11,14 @@ import { deviceSetupView, normalizeDeviceSetup } from './device-setup'
 import { normalizeTarget } from './device-target'
 import { createDevicesStore } from './devices.store'
 import { anyRecalcWanted, normalizeCalcModes } from './recalculation'
-import { isFullDistance, mergeDistanceArrows, mergeEndArrows } from './staged-arrows'
+import { isFullDistance, mergeDistanceArrows, mergeEndArrows, replaceEnd } from './staged-arrows'
 
 test('an end is written at its place, and a blank leaves what was there', () => {
   const end = { end: 2, arrowsPerEnd: 3, total: 9 }
   expect(mergeEndArrows('', 'LJ ', end)).toBe('   LJ    ')
   expect(mergeEndArrows('AAABBB', 'L CX', end)).toBe('AAALBC   ')
   expect(mergeDistanceArrows('ABC', '  X  ')).toBe('ABX  ')
+  expect(replaceEnd('AAABBBCCC', { end: 2, arrows: ' L' }, { ends: 3, arrows: 3 })).toBe('AAA L CCC')
   expect([isFullDistance('AL', { ends: 1, arrows: 2 }), isFullDistance('AL', { ends: 0, arrows: 0 })]).toEqual([
     true,
     false,
@@ -318,6 +319,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     ])
     // It has sent nothing yet, but its group is to score that session.
     expect((await store.monitor(competition)).devices).toMatchObject([{}, { targetNo: '002B', session: 1 }])
+    // What its former set-up says no longer counts.
+    await store.setGroupSequence(0, { ...competition, session: 2 })
+    expect((await store.monitor(competition)).devices).toMatchObject([{ session: 2 }, { session: 1 }])
     await store.toggleLock({ ...competition, key: 'I|1|1' })
     expect((await store.setAllLocks({ ...competition, locked: true })).locked).toEqual(['I|1|1', 'Q|1|1', 'Q|1|2'])
     expect((await store.setAllLocks({ ...competition, locked: false })).locked).toEqual(['I|1|1'])

@@ -78,16 +78,17 @@ function extraSession(extra: string): number {
 }
 
 /** The session that a device works in: by its schedule, its set-up, what it has sent, or what its group is to score. */
-const sessionOf = (
-  { IskDvSchedKey, IskDvExtra, IskDvGroup }: IskDevicesRow,
+function sessionOf(
+  { IskDvSchedKey, IskDvExtra, IskDvGroup, IskDvSetup }: IskDevicesRow,
   sequences: Fields,
   staged?: number | null,
-) =>
-  Number(IskDvSchedKey.trim().match(/^Q\.?(\d+)/i)?.[1] ?? 0) ||
-  extraSession(IskDvExtra) ||
-  staged ||
-  sequenceOf(sequences, IskDvGroup).session ||
-  null
+) {
+  const ofGroup = sequenceOf(sequences, IskDvGroup).session
+  // Until it has fetched its new set-up, the others are of where it was.
+  if (!IskDvSetup && ofGroup) return ofGroup
+  const scheduled = Number(IskDvSchedKey.trim().match(/^Q\.?(\d+)/i)?.[1] ?? 0)
+  return scheduled || extraSession(IskDvExtra) || staged || ofGroup || null
+}
 
 const keyOf = (session: number | null, text: string | null) => `${session}/${text}`
 

@@ -52,10 +52,17 @@ export const writeEnd = (stored: string, { end, arrows }: SentEnd, shape: Distan
     total: shape.ends * shape.arrows,
   })
 
-/** Takes an end out of the stored arrows of its distance, where it has as many arrows as were sent. */
+/** What is stored in the place of an end that was sent. */
 export const readEnd = (stored: string, { end, arrows }: SentEnd, shape: DistanceLayout) => {
   const length = shape.arrows || arrows.length
   return stored.slice((end - 1) * length, end * length)
+}
+
+/** Writes an end in the place of all that is stored there. */
+export const replaceEnd = (stored: string, end: SentEnd, shape: DistanceLayout) => {
+  const start = (end.end - 1) * (shape.arrows || end.arrows.length)
+  const former = readEnd(stored, end, shape)
+  return writeEnd(stored.slice(0, start) + ' '.repeat(former.length) + stored.slice(start + former.length), end, shape)
 }
 
 export const countShot = (arrows: string) => arrows.replace(/[^A-Z0-9*]/gi, '').length

@@ -6,7 +6,7 @@ import { type DeviceCards, isConfirmed, placeKey } from './device-cards'
 import type { KeptEnds } from './kept-ends'
 import { formerArcher } from './late-ends'
 import type { SentEnd } from './sent-ends'
-import { endsOf, readEnd, writeEnd } from './staged-arrows'
+import { endsOf, readEnd, replaceEnd } from './staged-arrows'
 import { stagedName } from './staged-rows'
 
 /** An archer who may get what waits, with what stands on his card: arrows, or a score that was typed without any. */
@@ -63,7 +63,7 @@ export function takeWaiting(
     const distance = number as Distance
     const shape = card.layoutOf(distance)
     for (const end of endsOf(row, shape).filter(({ end }) => !only || end === only)) {
-      cards.write(card, distance, writeEnd(card.row[`QuD${distance}Arrowstring`], end, shape))
+      cards.write(card, distance, replaceEnd(card.row[`QuD${distance}Arrowstring`], end, shape))
       kept.keep(place, { ...end, distance, archer, isDropped: false })
     }
     if (row.IskDtIsSigned === 1) cards.sign(card, distance)
