@@ -60,7 +60,7 @@ test('a competition is taken along, scored without a network, and brought back',
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await page.getByRole('button', { name: '1 to decide' }).click()
   const dialog = page.getByRole('dialog', { name: 'Marwen web TEST1' })
-  const compared = dialog.getByRole('row', { name: 'Distance 1 0 278 287' })
+  const compared = dialog.getByRole('row', { name: 'Distance 1 278 287' })
   await compared.waitFor()
   await expectAccessible(page)
   await dialog.getByLabel('Keep this computer', { exact: true }).check()

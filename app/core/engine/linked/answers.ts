@@ -24,7 +24,7 @@ type Side = { matchNo: number; athlete?: number }
 const sidesIn = (value: unknown) => (recordOf(value).sides ?? []) as readonly Side[]
 
 /** Whether others meet in the match on the web. */
-const meetOthers = ({ args, refusal }: RefusedChange) =>
+const meetOthers = ({ args, refusal }: Pick<RefusedChange, 'args' | 'refusal'>) =>
   refusal.code === 'MATCHES_REDRAWN' ||
   sidesIn(args.at(-1)).some(({ matchNo, athlete }) =>
     sidesIn(refusal.stored).some(
@@ -60,7 +60,7 @@ function restsOn(later: RefusedChange, earlier: RefusedChange): boolean {
 }
 
 /** Whether the refusal says what stands there instead, so that its user can insist in sight of that. */
-const isTold = (change: RefusedChange) =>
+export const isTold = (change: Pick<RefusedChange, 'args' | 'refusal'>) =>
   (change.refusal.stored !== undefined || change.refusal.field !== undefined || isTaken(change.refusal)) &&
   !meetOthers(change)
 
@@ -71,12 +71,16 @@ const CLOCKS_DIFFER_MILLISECONDS = 10_000
 const isEntered = ({ values: { match: _names, ...values } }: Pick<Subject, 'values'>) =>
   Object.values(values).some((value) => value && value !== '0')
 
-/** The side where something was typed later. What it deletes is deleted by a choice alone. */
+/** The side where something was typed later. Nothing is deleted, or goes to somebody else, unless people say so. */
 function laterSide({ name, createdAt, web, here, gone }: RefusedChange): Choice | null {
   if (!web || gone || isDeletion(name) || !isEntered(web) || !isEntered(here)) return null
   const between = Date.parse(createdAt) - Date.parse(web.at ?? '')
-  return Math.abs(between) > CLOCKS_DIFFER_MILLISECONDS ? (between > 0 ? 'local' : 'web') : null
+  if (!(Math.abs(between) > CLOCKS_DIFFER_MILLISECONDS)) return null
+  return between < 0 ? 'web' : web.later?.length ? null : 'local'
 }
+
+/** Whether matches or races that were shot on the web would be lost with a change, such as a new draw. */
+const costsResults = ({ refusal: { stored = {} } }: RefusedChange) => 'shotMatches' in stored || 'results' in stored
 
 export interface AskedChange extends RefusedChange {
   /** The numbers of all changes that the question is about. */
@@ -85,8 +89,30 @@ export interface AskedChange extends RefusedChange {
   answers: readonly Choice[]
   /** Whether the later side is chosen, and nobody has said so. */
   isBeforehand: boolean
-  /** The change that it rests on, by what that is about: it can only stay together with it. */
-  behind?: string
+  /** An earlier question that decides about this one, too. */
+  behind?: RefusedChange
+}
+
+function questionOf(change: RefusedChange, asked: readonly AskedChange[]): AskedChange {
+  const { refusal, gone, web, isFree, here } = change
+  const earlier = asked.filter((one) => restsOn(change, one))
+  const isKept = (one: AskedChange) => one.choice === 'local'
+  /** What the web has there goes with the draw before. */
+  const lost = earlier.find((one) => isKept(one) && costsResults(one))
+  const needed = isTold(change) ? [] : earlier
+  const isCarried = needed.length > 0 && needed.every(isKept)
+  const mayWork = !web || isFree || !isOfData(refusal) || isTold(change) || isCarried
+  const canStay = !refusal.isOutdated && (gone ? here.archer !== undefined : mayWork)
+  const answers: Choice[] = lost ? ['local'] : canStay ? ['web', 'local'] : ['web']
+
+  const chosen = answers.find((answer) => answer === change.choice)
+  const later = canStay && !needed.length && !lost ? laterSide(change) : null
+  const decided = lost || isCarried ? 'local' : needed.some(({ choice }) => choice === 'web') ? 'web' : null
+  return {
+    ...{ ...change, keys: [change.key], answers, choice: chosen ?? decided ?? later },
+    isBeforehand: !chosen && !decided && later !== null,
+    behind: lost ?? needed.find((one) => !isKept(one)) ?? needed.at(-1),
+  }
 }
 
 /**
@@ -96,21 +122,9 @@ export interface AskedChange extends RefusedChange {
 export function questionsOf(changes: readonly RefusedChange[]): AskedChange[] {
   const asked: AskedChange[] = []
   for (const change of changes) {
-    const { refusal, gone, web, isFree, here } = change
-    const same = gone && asked.find((one) => one.gone === gone)
-    if (same) {
-      same.keys = [...same.keys, change.key]
-      continue
-    }
-    const before = isTold(change) ? undefined : asked.findLast((one) => restsOn(change, one))
-    const mayWork = !web || isFree || !isOfData(refusal) || isTold(change) || before?.choice === 'local'
-    const canStay = !refusal.isOutdated && (gone ? here.archer !== undefined : mayWork)
-    const answers: Choice[] = canStay ? ['web', 'local'] : ['web']
-    const chosen = answers.find((answer) => answer === change.choice)
-    const later = canStay && !before ? laterSide(change) : null
-    const choice = chosen ?? later ?? before?.choice ?? null
-    const isBeforehand = !chosen && later !== null
-    asked.push({ ...change, keys: [change.key], answers, choice, isBeforehand, behind: before?.here.who })
+    const same = change.gone && asked.find(({ gone }) => gone === change.gone)
+    if (same) same.keys = [...same.keys, change.key]
+    else asked.push(questionOf(change, asked))
   }
   return asked
 }

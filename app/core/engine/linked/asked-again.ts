@@ -1,10 +1,15 @@
 import type { Database } from '../../db/database'
 import type { RowValues } from '../../db/statements'
 import { isCoded } from '../../errors'
+import { loadState } from '../finals/bracket-state'
+import type { MatchEntry } from '../finals/match-entry'
+import { handedOver } from '../finals/shown-brackets'
 import type { Api } from '../operations/domains'
 import { stores } from '../operations/stores'
-import { isOfData } from './answers'
+import { subOf, teamOf } from '../ranking/team-key'
+import { isOfData, isTold } from './answers'
 import { type Call, operationOf } from './journal'
+import { archersNamed, teamNamed } from './named'
 import { pairsFor } from './pairs.store'
 import { createRefusalsStore, type RefusedChange, refusalOf, type Seen } from './refusals.store'
 import { type Subject, subjectOf } from './subjects'
@@ -58,19 +63,35 @@ function isScoreAlone(here: RowValues = {}, there: RowValues = {}) {
   )
 }
 
+/** Who would take over which later matches of the web if a result of this computer came into its bracket. */
+async function handOvers(db: Database, { domain, name, args }: Call): Promise<string[]> {
+  if (name !== 'enterMatch') return []
+  const [tournamentId, code, matchNo, entry] = args as [number, string, number, MatchEntry]
+  const isTeam = domain === 'teamBrackets'
+  const { state } = await loadState(db, tournamentId, isTeam, code)
+  const named = async (id: number) =>
+    (isTeam ? await teamNamed(db, teamOf(id), subOf(id)) : await archersNamed(db, [id])).join()
+  const texts = new Set<string>()
+  for (const { leaves, comes } of handedOver(state, matchNo, entry)) {
+    texts.add(`${await named(leaves)} → ${(await named(comes)) || '—'}`)
+  }
+  return [...texts]
+}
+
 /** What the web says by now to a change that it has refused, as far as its copy in this database can tell. */
 async function askOne(db: Database, change: RefusedChange, clocks: Clocks): Promise<Seen> {
-  const { refusal, here } = change
+  const { here } = change
   const { unknown } = await pairsFor(db, change.args)
   const { who, values, stamp, archer } = await subjectOf(db, change)
   const [own] = here.archer?.Qualifications ?? []
   const at = !own || isScoreAlone(own, archer?.Qualifications?.[0]) ? momentOf(stamp, clocks) : undefined
   const gone = here.archer && !archer && !unknown.length ? Number(here.archer.Entries![0]!.EnId) : undefined
-  const seen = { web: { who, values, at }, gone }
-  if (!isOfData(refusal) || unknown.length || !operationOf(change)) return { ...seen, refusal, isFree: false }
-  const error = await failureOf(db, change)
+  const canTell = isOfData(change.refusal) && !unknown.length && operationOf(change) !== undefined
+  const error = canTell ? await failureOf(db, change) : undefined
   // A lock says nothing of what would come behind it.
-  return { ...seen, refusal: error && !isCoded(error, 'LOCKED') ? refusalOf(error) : refusal, isFree: !error }
+  const refusal = error && !isCoded(error, 'LOCKED') ? refusalOf(error) : change.refusal
+  const later = canTell && isTold({ ...change, refusal }) ? await handOvers(db, change) : []
+  return { web: { who, values, at, later }, gone, refusal, isFree: canTell && !error }
 }
 
 /** Asks the web's copy about each change that the web has refused. Call it in the transaction that holds the copy. */

@@ -47,6 +47,8 @@ export interface Seen {
   web: Pick<Subject, 'who' | 'values'> & {
     /** When it was stored, by this computer's clock; nothing where that cannot be told. */
     at?: string
+    /** Who would take over later matches that were shot there, and from whom. */
+    later?: readonly string[]
   }
   /** The entry of an archer whom the web has deleted. */
   gone?: number
@@ -69,8 +71,16 @@ export interface RefusedChange extends Call, Partial<Omit<Seen, 'refusal'>> {
   choice: Choice | null
 }
 
-/** What is kept of a refusal. Earlier versions have kept no more of its subject than the `label`. */
-type Kept = Pick<RefusedChange, 'refusal' | 'here'> & Partial<Seen> & { label?: string; isResumed?: boolean }
+/** What is kept of a refusal. */
+type Kept = Pick<RefusedChange, 'refusal' | 'here'> &
+  Partial<Seen> & {
+    /** What the change said before somebody has insisted on it. */
+    made?: Args
+    /** Whether it has gone to the web once more by itself. */
+    isResumed?: boolean
+    /** All that earlier versions have kept of its subject. */
+    label?: string
+  }
 
 /** In place of a choice: the change is on its way to the web again. */
 const SENT = 'sent'
@@ -84,7 +94,7 @@ type Row = MwSyncConflictRow & MwSyncJournalRow
 
 function changeOf(row: Row): RefusedChange {
   const { id, domain, name, args, user, createdAt, created } = entryOf(row)
-  const { label = '', ...kept }: Kept = JSON.parse(row.Data)
+  const { label = '', made: _, isResumed: __, ...kept }: Kept = JSON.parse(row.Data)
   return {
     ...{ key: String(id), domain, name, args, user, createdAt, created },
     ...{ choice: row.Choice as Choice | null, here: { who: label, values: {} } },
@@ -143,7 +153,7 @@ export function createRefusalsStore(db: Database) {
 
     /**
      * Sets a change aside that the web has refused, with what is left of those before it: somebody decides once. One that
-     * goes again keeps how its subject stood here at first: the web's copy may have taken the place of that.
+     * went again says what it said at first, and keeps how its subject stood here then.
      */
     async refuse(
       { id, code }: { id: number; code: string },
@@ -153,14 +163,13 @@ export function createRefusalsStore(db: Database) {
     ) {
       const [former] = await formerOf(id, entry)
       const stored = former?.refusal.stored ? joinFields(former.refusal.stored, given.stored ?? {}) : given.stored
-      const joined = former && textOf(joinChanges(former.args, entry.args))
       const RowKey = String(entry.id)
       const [again] = await db.query<MwSyncConflictRow>('SELECT * FROM MwSyncConflict WHERE RowKey = ?', [RowKey])
-      const before: Partial<Kept> = again ? JSON.parse(again.Data) : { here: await here() }
+      const { made = entry.args, ...before }: Partial<Kept> = again ? JSON.parse(again.Data) : { here: await here() }
+      const Args = textOf(former ? joinChanges(former.args, made) : made)
       await db.transaction([
-        ...(joined
-          ? [...removal(Number(former.key)), updateRows('MwSyncJournal', { Args: joined }, { Id: entry.id })]
-          : []),
+        ...(former ? removal(Number(former.key)) : []),
+        updateRows('MwSyncJournal', { Args }, { Id: entry.id }),
         deleteRows('MwSyncConflict', { RowKey }),
         insertRow('MwSyncConflict', {
           ...{ ToCode: code, TableName: entry.domain, RowKey, Choice: null },
@@ -216,10 +225,12 @@ export function createRefusalsStore(db: Database) {
         chosen.flatMap((change) => {
           const Id = Number(change.key)
           if (change.choice === 'web' || change.refusal.isOutdated) return removal(Id)
-          const Args = textOf(insisting(change))
           return [
-            updateRows('MwSyncJournal', { Args, UserName: user, SentAt: null }, { Id }),
-            updateRows('MwSyncConflict', { Choice: SENT }, { RowKey: change.key }),
+            updateRows('MwSyncJournal', { Args: textOf(insisting(change)), UserName: user, SentAt: null }, { Id }),
+            {
+              sql: "UPDATE MwSyncConflict SET Choice = ?, Data = json_set(Data, '$.made', json(?)) WHERE RowKey = ?",
+              params: [SENT, textOf(change.args), change.key],
+            },
           ]
         }),
       )

@@ -28,7 +28,13 @@ export function partsOf(entry: JournalEntry): Call[] {
   return [
     { ...entry, args: [{ ...registration, ...(was && { was: seen }) }] },
     ...(club && !registration.qualificationId
-      ? [{ domain: 'participants', name: 'saveDetails', args: [tournamentId, id, { club, clubName, was: { club } }] }]
+      ? [
+          {
+            domain: 'participants',
+            name: 'saveDetails',
+            args: [tournamentId, id, { club, clubName, was: { club: '' } }],
+          },
+        ]
       : []),
     ...(targetNo === undefined
       ? []

@@ -1,17 +1,16 @@
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
-import { matching, placeholders, type RowValues } from '../../db/statements'
+import { matching, type RowValues } from '../../db/statements'
 import { type Fields, recordOf } from '../../records'
-import { archerName, placeLabel, writePlace } from '../names'
+import { archerName, licenceOf, placeLabel, writePlace } from '../names'
 import { splitArguments } from '../operations/arguments'
-import { irmMark } from '../ranking/irm'
 import { subOf, teamOf } from '../ranking/team-key'
 import { optOutParameter, PRIVACY_MODULE } from '../registrations/entry-privacy'
 import { createParticipantsStore } from '../registrations/participants.store'
-import { entrantOf } from '../run-archery/race-rows'
-import { formatTime } from '../run-archery/times'
 import { ownedByEntry } from '../tournaments/tournament-references'
+import { matchOf, raceOf } from './contests'
 import { type Call, operationOf } from './journal'
+import { archersNamed, eventNamed, teamNamed } from './named'
 
 /** What a change is about, as it stands in one database. */
 export interface Subject {
@@ -26,7 +25,7 @@ export interface Subject {
 }
 
 /** The call as its operation reads it. */
-interface Asked {
+export interface Asked {
   path: string
   tournamentId: number
   params: Fields
@@ -52,19 +51,6 @@ async function archerAtDesk(db: Database, { tournamentId, params, sent }: Asked)
   return (await db.query<{ EnId: number }>(sql, [tournamentId, person])).map(({ EnId }) => EnId)
 }
 
-async function archersNamed(db: Database, ids: readonly number[]): Promise<string[]> {
-  const rows = await db.query<{ EnId: number; EnFirstName: string; EnName: string; EnCode: string }>(
-    `SELECT EnId, EnFirstName, EnName, EnCode FROM Entries WHERE EnId IN (${placeholders(ids)})`,
-    ids,
-  )
-  return ids.flatMap((id) => rows.filter(({ EnId }) => EnId === id).map(archerName))
-}
-
-async function teamNamed(db: Database, club: number, subTeam = 0): Promise<string[]> {
-  const rows = await db.query<{ name: string }>('SELECT CoName AS name FROM Countries WHERE CoId = ?', [club])
-  return rows.map(({ name }) => (subTeam ? `${name.trim()} ${subTeam}` : name.trim()))
-}
-
 /** An archer's rows, with whether he opposes the publication of results, but for his photo, which is many times as long, and for his ranks, which follow from the others. */
 async function rowsOf(db: Database, id: number): Promise<Subject['archer']> {
   const rows: Record<string, RowValues[]> = {}
@@ -79,100 +65,6 @@ async function rowsOf(db: Database, id: number): Promise<Subject['archer']> {
     Object.values(choice),
   )
   return rows.Entries && { ...rows, ...(opposed.length && { ModulesParameters: opposed }) }
-}
-
-/** The tables of matches have the same columns behind a prefix, with the archer or the club in one of their own. */
-const MATCHES = {
-  archers: { table: 'Finals', prefix: 'Fin', side: 'FinAthlete', clock: 'server' },
-  teams: { table: 'TeamFinals', prefix: 'Tf', side: 'TfTeam', clock: 'server' },
-  pools: { table: 'RoundRobinMatches', prefix: 'RrMatch', side: 'RrMatchAthlete', clock: 'database' },
-} as const
-
-type MatchSide = Record<'side' | 'subTeam' | 'points' | 'score' | 'tie' | 'irm', number> & { time: string }
-
-/** "6–2". A star stands beside whoever has won the shoot-off. */
-function resultOf(sides: readonly MatchSide[]): string {
-  if (!sides.some(({ points, score, irm }) => points || score || irm)) return ''
-  const isBySets = sides.some(({ points }) => points)
-  const isLevel = sides.every(({ tie }) => tie)
-  const texts = sides.map(({ points, score, tie, irm }) => {
-    const mark = tie === 1 && !isLevel ? '*' : ''
-    return irmMark(irm) || `${isBySets ? points : score}${mark}`
-  })
-  return texts.join('–')
-}
-
-/** The match of a bracket or of a pool, with who meets in it. */
-async function matchOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Subject | undefined> {
-  const pool =
-    path.includes('/round-robin/') && Array.isArray(sent.sides) ? (sent.sides as { matchNo: number }[]) : undefined
-  const matchNo = Number(params.matchNo ?? sent.pairBase ?? pool?.[0]?.matchNo)
-  if (Number.isNaN(matchNo)) return
-  const isTeam = path.includes('/team-brackets') || Number(sent.teamEvent) === 1
-  const { table, prefix, side, clock } = MATCHES[pool ? 'pools' : isTeam ? 'teams' : 'archers']
-  const first = matchNo - (matchNo % 2)
-  const numbers = pool?.map((own) => own.matchNo) ?? [first, first + 1]
-  const event = String(params.code ?? sent.eventCode)
-  const place: RowValues = {
-    [`${prefix}Tournament`]: tournamentId,
-    [`${prefix}Event`]: event,
-    ...(pool && { RrMatchGroup: Number(sent.group), RrMatchRound: Number(sent.round) }),
-  }
-  const sides = await db.query<MatchSide>(
-    `SELECT ${side} AS side, ${side === 'FinAthlete' ? 0 : `${prefix}SubTeam`} AS subTeam, ${prefix}SetScore AS points,
-       ${prefix}Score AS score, ${prefix}Tie AS tie, ${prefix}IrmType AS irm, ${prefix}DateTime AS time
-     FROM ${table} WHERE ${matching(place)} AND ${prefix}MatchNo IN (${placeholders(numbers)}) ORDER BY ${prefix}MatchNo`,
-    [...Object.values(place), ...numbers],
-  )
-  const names: string[] = []
-  for (const own of sides) {
-    names.push(
-      ...(side === 'FinAthlete' ? await archersNamed(db, [own.side]) : await teamNamed(db, own.side, own.subTeam)),
-    )
-  }
-  const time =
-    sides
-      .map((own) => own.time)
-      .sort()
-      .at(-1) ?? ''
-  return {
-    who: [event, names.join(' – ')].filter(Boolean).join(' · '),
-    values: { match: names.join(' – '), result: resultOf(sides) },
-    stamp: { time, clock },
-  }
-}
-
-const RACE = {
-  ...{ running: 'RarTimeTotal', finish: 'RarTimeTotal', plus: 'RarTimeAdjustPlus', minus: 'RarTimeAdjustMinus' },
-  ...{ irm: 'RarIrmType', bib: 'RarBib' },
-}
-const LAP = { lapTime: 'RaLapTime', arrows: 'RaArrowsShot', hits: 'RaHits', loopsDone: 'RaLoopDone' }
-
-/** Somebody's race, or one of its laps. */
-async function raceOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Subject | undefined> {
-  if (!path.includes('/run-archery/') || typeof params.key !== 'string') return
-  const { entry, sub } = entrantOf(params.key)
-  const [table, prefix, columns] = params.lap
-    ? (['RunArchery', 'Ra', LAP] as const)
-    : (['RunArcheryRank', 'Rar', RACE] as const)
-  const place: RowValues = {
-    [`${prefix}Tournament`]: tournamentId,
-    [`${prefix}Team`]: Number(params.team),
-    [`${prefix}Event`]: String(params.event),
-    [`${prefix}Phase`]: Number(params.phase),
-    [`${prefix}Entry`]: entry,
-    [`${prefix}SubTeam`]: sub,
-    ...(params.lap ? { RaLap: Number(params.lap) } : {}),
-  }
-  const [row] = await db.query<RowValues>(`SELECT * FROM ${table} WHERE ${matching(place)}`, Object.values(place))
-  const names = Number(params.team) ? await teamNamed(db, entry, sub && sub + 1) : await archersNamed(db, [entry])
-  const touched = Object.entries(columns).filter(([name]) => name in sent)
-  const written = (column: string) => (/Time/.test(column) ? formatTime(Number(row?.[column])) : row?.[column])
-  return {
-    who: [params.event, ...names].join(' · '),
-    values: Object.fromEntries(touched.map(([, column]) => [column, written(column)])),
-    stamp: { time: String(row?.[`${prefix}LastUpdate`] ?? ''), clock: 'server' },
-  }
 }
 
 /** Who is to stand where in a session, as far as a change says so. */
@@ -249,10 +141,12 @@ export async function subjectOf(db: Database, call: Call): Promise<Subject> {
   if (club) names.push(...(await teamNamed(db, club, params.teamKey ? subOf(Number(params.teamKey)) : 0)))
   const archer = archers.length === 1 ? await rowsOf(db, archers[0]!) : undefined
   const [scores] = archer?.Qualifications ?? []
+  if (!names.length)
+    names.push(...(await eventNamed(db, asked.tournamentId, params.code ?? params.event ?? sent.eventCode)))
   // Ceremonies are named by the code of their event, and what follows it.
   const what = [
-    ...[params.code, params.event, sent.archerCode, sent.eventCode, sent.name, recordOf(sent.was).name],
-    ...[recordOf(recordOf(sent.payment).payer).label, String(sent.key ?? '').split('|')[0]],
+    ...[sent.name, recordOf(sent.was).name, recordOf(recordOf(sent.payment).payer).label],
+    ...[String(sent.key ?? '').split('|')[0], names.length ? '' : licenceOf(String(sent.archerCode ?? ''))],
   ].find((text) => typeof text === 'string' && text)
   const who = [what, names.join(', ')].filter(Boolean).join(' · ')
   const others = { ...(await placesOf(db, asked)), ...(await detailsOf(db, asked)) }

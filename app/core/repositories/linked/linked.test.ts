@@ -409,6 +409,8 @@ test('a match that hangs on another one is kept together with it, in sight of bo
   })
 
   const [first] = (await computer.sync.conflicts()).items
+  // Whoever wins the semi-final by that takes the final of the other one over.
+  expect(first!.web?.later).toHaveLength(1)
   const { items } = await computer.sync.chooseConflict({ choice: 'local', key: first!.key })
   expect(items.map(({ choice }) => choice)).toEqual(['local', 'local'])
   await computer.sync.decide(items)
@@ -417,6 +419,38 @@ test('a match that hangs on another one is kept together with it, in sight of bo
     db.query('SELECT FinMatchNo, FinAthlete, FinSetScore FROM Finals WHERE FinEvent = ? ORDER BY FinMatchNo', [code])
   expect(await results(web)).toEqual(await results(here))
   expect((await results(web)).slice(0, 2)).toMatchObject([{ FinSetScore: 6 }, { FinSetScore: 4 }])
+})
+
+test('who keeps a draw of this computer keeps what was shot after it, and loses nothing unasked', async () => {
+  const brackets = computer.create('brackets')
+  const { code } = (await brackets.overview(1)).events[0]!
+  await draw(web, code)
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  const { finals } = await brackets.detail(1, code)
+  const slots = finals.filter(({ FinMatchNo }) => FinMatchNo >> 1 === 2)
+  await network.turn('gone')
+  await brackets.shootOff(1, code, { shotMatches: 0 })
+  await brackets.enterMatch(1, code, 4, resultOf(slots, 6, 0))
+  await createBracketStore(web).enterMatch(1, code, 4, resultOf(slots, 0, 6))
+  await comeHome()
+  const answers = async () => (await computer.sync.conflicts()).items.map((item) => [item.answers.join(), item.choice])
+  expect(await answers()).toEqual([
+    ['web,local', null],
+    ['web,local', null],
+  ])
+  const [first] = (await computer.sync.conflicts()).items
+  const { items } = await computer.sync.chooseConflict({ choice: 'local', key: first!.key })
+  expect(await answers()).toEqual([
+    ['web,local', 'local'],
+    ['local', 'local'],
+  ])
+  await computer.sync.decide(items)
+  expect(await answers()).toEqual([])
+  for (const db of [web, here]) {
+    expect(await db.query('SELECT FinSetScore FROM Finals WHERE FinMatchNo = 4 AND FinEvent = ?', [code])).toEqual([
+      { FinSetScore: 6 },
+    ])
+  }
 })
 
 test('team matches, pools and races wait for a decision as matches do', async () => {

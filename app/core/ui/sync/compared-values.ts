@@ -109,18 +109,14 @@ export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
   const was = recordOf(sent.was)
   const columns = Object.keys({ ...here.values, ...web?.values })
   if (web && columns.length) {
-    return (
-      columns
-        .map((column) => ({
-          name: columnName([column], i18n),
-          before: column in was ? written(was[column], [column], i18n) : undefined,
-          web: written(web.values[column], [column], i18n),
-          here: written(here.values[column], [column], i18n),
-        }))
-        .filter((row) => row.web !== row.here)
-        // Of whoever was new here, nothing stood there before.
-        .map((row) => ({ ...row, before: row.before === row.here ? undefined : row.before }))
-    )
+    return columns
+      .map((column) => ({
+        name: columnName([column], i18n),
+        before: was[column] ? written(was[column], [column], i18n) : undefined,
+        web: written(web.values[column], [column], i18n),
+        here: written(here.values[column], [column], i18n),
+      }))
+      .filter((row) => row.web !== row.here)
   }
   // One value may stand for all whom a change names.
   const at = (value: unknown, path: readonly string[]) =>

@@ -36,6 +36,13 @@ const kindOf = (domain: string, t: Translate) => {
   return kinds[domain] ?? t('sync.table.Settings', 'Settings')
 }
 
+/** Whoever decides sees no more than this: what it is, and whose. */
+function titleOf({ domain, name, here, web }: Pick<RefusedItem, 'domain' | 'name' | 'here' | 'web'>, t: Translate) {
+  const isDraw = ['brackets', 'teamBrackets'].includes(domain) && name !== 'enterMatch'
+  const kind = isDraw ? t('sync.table.Bracket', 'Bracket') : kindOf(domain, t)
+  return [kind, here.who || web?.who].filter(Boolean).join(' · ')
+}
+
 /** Both times, as exactly as it takes to tell them apart; with the day, unless it is this one. */
 function momentsOf({ web, createdAt }: RefusedItem, i18n: I18n) {
   const write = (moment: string | undefined, timeStyle: 'short' | 'medium') => {
@@ -91,18 +98,26 @@ function explanationOf(item: RefusedItem, hasValues: boolean, i18n: I18n): strin
     return t('sync.conflicts.deletedLocal', 'Deleted here, changed on the web.')
   }
   if (behind) {
-    return t('sync.conflicts.behind', { name: behind }, 'Hangs on “{name}”: it can only stay together with that.')
+    const what = { name: titleOf(behind, t) }
+    return t('sync.conflicts.behind', what, 'Hangs on “{name}”: it can only stay together with that.')
   }
   if (hasValues && SHOWN.includes(refusal.code) && answers.length > 1) return ''
   return failureText(codedError(refusal.code, refusal.message, { ...refusal }), i18n)
 }
 
+/** What this computer's version would cost on the web. */
+function costOf({ web, answers }: RefusedItem, { t }: I18n): string {
+  if (!web?.later?.length || !answers.includes('local')) return ''
+  return `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${web.later.join(' · ')}`
+}
+
 /** A change that the web has refused, with both sides of it, and what its user can do about it. */
 export function renderRefused(item: RefusedItem, i18n: I18n): Html {
   const { t } = i18n
-  const { key, domain, here, web, user, competition, refusal, choice, answers, isBeforehand } = item
+  const { key, user, competition, refusal, choice, answers, isBeforehand } = item
   const values = comparedValues(item, i18n)
   const explanation = explanationOf(item, values.length > 0, i18n)
+  const cost = costOf(item, i18n)
   const names = {
     web: refusal.isOutdated
       ? t('sync.conflicts.dismiss', 'Typed anew, or no longer needed')
@@ -112,11 +127,12 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
   return html`
     <li class="sync-change ${!choice && 'is-open'}" data-key="change-${key}">
       <p class="sync-change__title">
-        <strong>${[kindOf(domain, t), here.who || web?.who].filter(Boolean).join(' · ')}</strong>
+        <strong>${titleOf(item, t)}</strong>
         <span class="mw-muted">${[competition, user].filter(Boolean).join(' · ')}</span>
       </p>
       ${explanation && html`<p>${explanation}</p>`}
       ${renderValues(values, item, i18n)}
+      ${cost && html`<p class="mw-alert mw-alert--warning">${names.local}: ${cost}</p>`}
       <div class="mw-row">
         ${answers.map(
           (answer) => html`
