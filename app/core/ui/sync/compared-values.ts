@@ -103,21 +103,31 @@ function scoresLeft({ here }: RefusedItem, i18n: I18n): ComparedValue[] {
 
 /** What stands there on both sides, as far as that differs, and what stood there before. */
 export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
-  const { args, refusal, web, here, gone } = item
+  const { args, web, here, gone } = item
   if (gone) return scoresLeft(item, i18n)
   const sent = recordOf(args.at(-1))
   const was = recordOf(sent.was)
   const columns = Object.keys({ ...here.values, ...web?.values })
-  if (web && columns.length) {
-    return columns
-      .map((column) => ({
-        name: columnName([column], i18n),
-        before: was[column] ? written(was[column], [column], i18n) : undefined,
-        web: written(web.values[column], [column], i18n),
-        here: written(here.values[column], [column], i18n),
-      }))
-      .filter((row) => row.web !== row.here)
-  }
+  const differing = columns
+    .map((column) => ({
+      name: columnName([column], i18n),
+      before: was[column] ? written(was[column], [column], i18n) : undefined,
+      web: written(web?.values[column], [column], i18n),
+      here: written(here.values[column], [column], i18n),
+    }))
+    .filter((row) => row.web !== row.here)
+  const values = web && columns.length ? differing : toldValues(item, i18n)
+  if (values.length) return values
+  // Nothing else stands there: its user sees at least what he would change.
+  return Object.entries(sent)
+    .filter(([name, value]) => typeof value !== 'object' && COLUMNS.some(([pattern]) => pattern.test(name)))
+    .map(([name, value]) => ({ name: columnName([name], i18n), here: written(value, [name], i18n) }))
+}
+
+/** What the web has told of the fields that a change names. */
+function toldValues({ args, refusal }: RefusedItem, i18n: I18n): ComparedValue[] {
+  const sent = recordOf(args.at(-1))
+  const was = recordOf(sent.was)
   // One value may stand for all whom a change names.
   const at = (value: unknown, path: readonly string[]) =>
     path.reduce<unknown>((found, name) => (isRecord(found) ? found[name] : found), value)

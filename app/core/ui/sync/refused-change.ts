@@ -79,7 +79,7 @@ function renderValues(values: readonly ComparedValue[], item: RefusedItem, i18n:
           (value) => html`
             <tr>
               <th scope="row">${value.name}</th>
-              ${shown.map(({ side, name, choice }) => html`<td data-label="${name}" class="${choice === item.choice && 'is-kept'}">${value[side] ?? '—'}</td>`)}
+              ${shown.map(({ side, name, choice }) => html`<td data-label="${`${name} ${moments[side]}`.trim()}" class="${choice === item.choice && 'is-kept'}">${value[side] ?? '—'}</td>`)}
             </tr>`,
         )}
       </tbody>
@@ -111,8 +111,8 @@ function costOf({ web, answers }: RefusedItem, { t }: I18n): string {
   return `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${web.later.join(' · ')}`
 }
 
-/** A change that the web has refused, with both sides of it, and what its user can do about it. */
-export function renderRefused(item: RefusedItem, i18n: I18n): Html {
+/** A change that the web has refused, with both sides of it, and what its user can do about it. `code` is known already. */
+export function renderRefused(item: RefusedItem, code: string, i18n: I18n): Html {
   const { t } = i18n
   const { key, user, competition, refusal, choice, answers, isBeforehand } = item
   const values = comparedValues(item, i18n)
@@ -128,7 +128,7 @@ export function renderRefused(item: RefusedItem, i18n: I18n): Html {
     <li class="sync-change ${!choice && 'is-open'}" data-key="change-${key}">
       <p class="sync-change__title">
         <strong>${titleOf(item, t)}</strong>
-        <span class="mw-muted">${[competition, user].filter(Boolean).join(' · ')}</span>
+        <span class="mw-muted">${[competition !== code && competition, user].filter(Boolean).join(' · ')}</span>
       </p>
       ${explanation && html`<p>${explanation}</p>`}
       ${renderValues(values, item, i18n)}

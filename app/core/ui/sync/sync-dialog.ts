@@ -43,9 +43,10 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
     </div>`
 }
 
-function renderChanges({ items }: State, { i18n }: SyncServices): Html | false {
+function renderChanges({ items }: State, { syncCoordinator, i18n }: SyncServices): Html | false {
   const { t } = i18n
   if (!items.length) return false
+  const { code } = syncCoordinator.status()
   return html`
     <p>${t('sync.conflicts.lead', 'The web did not take these changes. Choose for each one which version to keep. Everything else has been sent.')}</p>
     ${
@@ -56,7 +57,7 @@ function renderChanges({ items }: State, { i18n }: SyncServices): Html | false {
           <button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-all="local">${t('sync.conflicts.allLocal', 'Keep this computer everywhere')}</button>
         </div>`
     }
-    <ul class="sync-changes">${items.map((item) => renderRefused(item, i18n))}</ul>`
+    <ul class="sync-changes">${items.map((item) => renderRefused(item, code, i18n))}</ul>`
 }
 
 function renderActions({ items, unsettled }: State, { syncCoordinator, i18n: { t } }: SyncServices): Html {
