@@ -65,7 +65,13 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('switch', { name: 'Only those with a photo' }).check()
     const printed = await readPrinted(page, () => button('Make the PDF').click())
     expect(printed).toEqual([expect.arrayContaining(['ABEL', 'Rose', 'ABRAM', 'Paul'])])
+    // A colleague corrects a name meanwhile.
+    await withDatabase((db) => db.execute("UPDATE Entries SET EnFirstName = 'Abrams' WHERE EnId = ?", [second!.EnId]))
     await button('Mark these 2 as printed').click()
+    await page.getByText('Changed since the PDF was made, print again: ABRAMS Paul').waitFor()
+    await page.getByText('1 to print').waitFor()
+    await readPrinted(page, () => button('Make the PDF').click())
+    await button('Mark these 1 as printed').click()
     await page.getByText('0 to print').waitFor()
 
     await page.getByRole('tab', { name: 'Entry control' }).click()

@@ -5,17 +5,17 @@ import { type CardType, cleanOptions, DEFAULT_OPTIONS } from '../../core/engine/
 import type { CardModel } from '../../core/engine/badges/cards.store'
 import type { DrawingContext } from '../../core/engine/badges/drawing'
 import type { ScanResult } from '../../core/engine/badges/gate.store'
-import { filterPeople, type Person } from '../../core/engine/badges/people'
+import { filterPeople, type Person, type Shown, shownOn } from '../../core/engine/badges/people'
 import { planPrintRun } from '../../core/engine/badges/print-run'
 import { templatesFor } from '../../core/engine/badges/templates'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { inTime } from '../../core/in-time'
-import { recordOf } from '../../core/records'
+import { joinFields, recordOf } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { createPictures } from './pictures'
-import { type Editor, editorOf, placeOf, type Tab, writeAddress } from './place'
+import { changeOf, type Editor, editorOf, placeOf, type Tab, writeAddress } from './place'
 import { nameOf } from './texts'
 import { startsOf, UNSAVED, withMarks, withPhoto } from './unsaved-people'
 import { createZoneDrafts } from './zone-drafts'
@@ -187,17 +187,18 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
     async saveCard() {
       const { editor } = place
       if (!editor || busyWith) return
-      const { options, ...card } = editor
+      const change = changeOf({ ...editor, options: shownOptions(editor.options) })
       busyWith = 'card'
       draw()
       try {
-        const badges = await service.saveCard(tournamentId, { ...card, options: shownOptions(options) })
+        const badges = await service.saveCard(tournamentId, change)
         if (place.editor === editor) place.editor = undefined
         show({ badges })
         toastService.success(t('acc.saved', 'Model saved. Ianseo can print it too.'))
       } catch (error) {
-        // Whoever saves again means to replace what he has just been told of.
-        if (isCoded(error) && error.stored) editor.was = { ...editor.was, ...recordOf(error.stored) }
+        // Whoever saves again means to replace what he has just been told of, or to add anew what is gone.
+        if (isCoded(error) && error.stored) editor.was = joinFields(editor.was ?? {}, recordOf(error.stored))
+        if (isCoded(error, 'NOT_FOUND')) Object.assign(editor, { number: 0, was: undefined })
         tellFailure(error)
       } finally {
         busyWith = undefined
@@ -258,16 +259,19 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       if (busyWith) return
       const { groups, type } = printRun()
       const ids = groups.flatMap(({ people }) => people.map(({ id }) => id))
+      const shown: Record<number, Shown> = {}
       const printed = groups.map(({ card, people }) =>
-        printsService.printCards({ ...card, options: shownOptions(card.options) }, context(), () =>
-          readWithPhotos(people),
-        ),
+        printsService.printCards({ ...card, options: shownOptions(card.options) }, context(), async () => {
+          const read = await readWithPhotos(people)
+          for (const person of read) shown[person.id] = shownOn(card, person)
+          return read
+        }),
       )
       busyWith = 'print'
       draw()
       try {
         await Promise.all(printed)
-        place.printed = { ids, type }
+        place.printed = { ids, type, shown }
         toastService.info(
           t('acc.print.done', 'PDF ready. Once printed, mark them as printed to find the missing ones next time.'),
         )
@@ -281,12 +285,21 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
     markPrinted() {
       if (!place.printed) return
-      const { ids, type } = place.printed
+      const { ids, type, shown } = place.printed
       const n = ids.length
       place.printed = undefined
-      saveService.save('badges', 'markPrinted', [tournamentId, { ids, type, printed: true }], {
+      saveService.save('badges', 'markPrinted', [tournamentId, { ids, type, printed: true, shown }], {
         label: t('acc.print.marking', { n }, '{n} cards printed'),
-        onStored: () => toastService.success(t('acc.print.marked', { n }, '{n} badges marked as printed.')),
+        onStored({ count, changed = [] }) {
+          toastService.success(t('acc.print.marked', { n: count }, '{n} badges marked as printed.'))
+          if (!changed.length) return
+          const names = changed.map(nameOf).join(', ')
+          toastService.warning({
+            message: t('acc.print.changed', { names }, 'Changed since the PDF was made, print again: {names}'),
+            sticky: true,
+          })
+          competition.refresh().catch(() => {})
+        },
       })
       draw()
     },

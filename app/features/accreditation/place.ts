@@ -1,6 +1,9 @@
 import type { CardOptions, CardType, Paper } from '../../core/engine/badges/card-options'
 import type { CardInput, CardModel } from '../../core/engine/badges/cards.store'
 import type { BadgeCategory } from '../../core/engine/badges/categories'
+import type { Shown } from '../../core/engine/badges/people'
+import { changedFields, fieldsNamedIn } from '../../core/engine/operations/changed-fields'
+import type { Change } from '../../core/engine/operations/seen'
 import { keptByCompetition } from '../../core/ui/kept'
 
 export const TABS = ['cards', 'categories', 'photos', 'print', 'gate'] as const
@@ -37,7 +40,7 @@ const begin = () => ({
   photos: { filter: 'missing' as PhotoFilter, search: '', id: 0 },
   print: { card: '', category: '', session: '', notPrinted: true, withPhoto: false },
   /** What was made last, until it is marked as printed. */
-  printed: undefined as { ids: number[]; type: CardType } | undefined,
+  printed: undefined as { ids: number[]; type: CardType; shown: Record<number, Shown> } | undefined,
   gate: { zone: -1, direction: 1 },
 })
 export type Place = ReturnType<typeof begin>
@@ -66,6 +69,13 @@ export function writeAddress({ tab, gate }: Place) {
     if (gate.direction < 0) asked.set('direction', 'out')
   }
   history.replaceState(history.state, '', `#/accreditation?${asked}`)
+}
+
+/** Of the model, what its user has changed, with what stood there: colleagues may be at the rest. */
+export function changeOf({ type, number, was, ...model }: Editor): Change<CardInput> {
+  if (!was) return { type, number, ...model }
+  const changed = changedFields(model, was)
+  return { type, number, ...changed, was: fieldsNamedIn(changed, was) }
 }
 
 /** The model as the editor begins with it. */

@@ -4,6 +4,7 @@ import { del, get, operationsOf, post, put } from '../operations/declare'
 import { flag, ids, integer, items, kind, record, text, texts, was, whole } from '../operations/fields'
 import type { BadgesStore, CategoryChange, SeenPhoto } from './badges.store'
 import type { CardInput } from './cards.store'
+import type { Shown } from './people'
 
 const right = 'marwen.registrations'
 const refusal = 'Invalid id'
@@ -36,6 +37,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
 
   saveCard: put('/tournaments/#tournamentId/badges/cards', {
     summary: 'Add a model of badges or bibs, or store one in place of that with its number',
+    description: 'With `was`, what is left out of a model stays as it is.',
     refusal,
     right,
     keys: ['type', 'number'],
@@ -97,6 +99,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
 
   markPrinted: post('/tournaments/#tournamentId/badges/printed', {
     summary: 'Note whose badges or bibs are printed',
+    description: 'Leaves out whoever is no longer as `shown`, and answers them as `changed`.',
     refusal,
     right,
     keys: ['ids', 'type', 'printed'],
@@ -104,6 +107,7 @@ export const badgeOperations = operationsOf<BadgesStore>()({
       ids: ids(),
       printed: flag({ default: true }),
       type: text({ description: '"A" for badges and "Q" for bibs' }),
+      shown: record<Record<number, Shown>>({ description: 'What the cards show, by entry' }),
     },
   }),
 

@@ -5,6 +5,8 @@ import type { EntriesRow } from '../../db/schema'
 import { insertRows } from '../../db/statements'
 import { createParticipantsStore } from '../registrations/participants.store'
 import { createBadgesStore } from './badges.store'
+import { DEFAULT_OPTIONS } from './card-options'
+import { shownOn } from './people'
 
 const JPEG = btoa('\xff\xd8\xff\xe0photo')
 type Four<Item> = [Item, Item, Item, Item]
@@ -149,14 +151,66 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
   test('are printed anew once they show something else', async () => {
     const ids = [anne.EnId, paul.EnId]
     for (const type of ['A', 'Q']) await store.markPrinted(1, { ids, type })
-    const { saveDetails } = createParticipantsStore(db)
+    const { saveDetails, saveClub } = createParticipantsStore(db)
     await saveDetails(1, anne.EnId, { lastName: 'Corrected' })
     await saveDetails(1, paul.EnId, { wheelchair: true })
-    const marks = (await store.people(1, { ids })).map(({ printed, bibPrinted }) => [printed, bibPrinted])
-    expect(marks.sort()).toEqual([
+    const marks = async () => (await store.people(1, { ids })).map((one) => [one.printed, one.bibPrinted]).sort()
+    const printed = [NOON, NOON]
+    expect(await marks()).toEqual([['', ''], printed])
+
+    await saveClub(1, paul.EnCountry, { nameComplete: '', parent1: '' })
+    await saveClub(1, paul.EnCountry, { name: 'Corrected Club' })
+    expect(await marks()).toEqual([
       ['', ''],
-      [NOON, NOON],
+      ['', ''],
     ])
+  })
+
+  test.each([
+    [true, ''],
+    [false, NOON],
+  ])('are out of date by other zones where they show them: %j', async (zones, mark) => {
+    await store.saveCard(1, { ...badge, options: { zones } })
+    const ids = [anne.EnId, paul.EnId]
+    await store.markPrinted(1, { ids })
+    const ofPaul = (change: object) => store.saveCategories(1, { categories: [{ code: 'CLS1H', ...change }] })
+    const marks = async () => new Map((await store.people(1, { ids })).map(({ id, printed }) => [id, printed]))
+    await ofPaul({ color: 'C0392B', areas: { 0: true } })
+    expect(await marks()).toEqual(new Map(ids.map((id) => [id, NOON])))
+    await ofPaul({ areas: { 5: true } })
+    expect([(await marks()).get(paul.EnId), (await marks()).get(anne.EnId)]).toEqual([mark, NOON])
+  })
+
+  test('are not marked as printed of whoever was corrected since their document was made', async () => {
+    const ids = [anne.EnId, paul.EnId]
+    const card = { type: 'A', options: DEFAULT_OPTIONS } as const
+    const people = await store.people(1, { ids })
+    const shown = Object.fromEntries(people.map((person) => [person.id, shownOn(card, person)]))
+    await createParticipantsStore(db).saveDetails(1, paul.EnId, { lastName: 'Dupont' })
+    const changed = [expect.objectContaining({ familyName: 'Dupont' })]
+    expect(await store.markPrinted(1, { ids, shown })).toEqual({ ok: true, count: 1, changed })
+    const marked = (await store.people(1, { ids })).filter(({ printed }) => printed)
+    expect(marked.map(({ id }) => id)).toEqual([anne.EnId])
+  })
+
+  test('keep what two people change of one model, and are drawn from both', async () => {
+    await store.saveCard(1, { ...badge, options: { title: 'Cup' }, categories: ['CLS1F'] })
+    const model = { type: 'A', number: 1 }
+    await store.saveCard(1, { ...model, options: { title: 'Final' }, was: { options: { title: 'Cup' } } })
+    const { cards } = await store.saveCard(1, {
+      ...{ ...model, name: 'Archers', options: { photo: false } },
+      was: { name: 'Everybody', options: { photo: true } },
+    })
+    expect(cards).toMatchObject([
+      { name: 'Archers', template: 'badge-portrait', categories: ['CLS1F'], options: { title: 'Final', photo: false } },
+    ])
+    const drawn = await contents()
+    expect([drawn.includes('Text Final'), drawn.includes('Picture')]).toEqual([true, false])
+
+    const late = { ...model, options: { title: 'Late' }, was: { options: { title: 'Cup' } } }
+    await expect(store.saveCard(1, late)).rejects.toMatchObject({ stored: { options: { title: 'Final' } } })
+    await store.deleteCard(1, 'A', 1)
+    await expect(store.saveCard(1, late)).rejects.toMatchObject({ status: 404 })
   })
 
   test('take photos from several desks at once', async () => {

@@ -8,12 +8,22 @@ import { insertRows, placeholders, updateRows, upsertRow } from '../../db/statem
 import { codedError, notFound } from '../../errors'
 import { ianseoImageDataUri } from '../images'
 import { type Change, requireSeen } from '../operations/seen'
-import { cardTypeOf, isCardType } from './card-options'
-import { areaNamesOf, type CardInput, cardRemoval, cardStatements, findCard, readCards } from './cards.store'
+import { rankingLock } from '../ranking/qualification-ranking.store'
+import { type CardType, cardTypeOf, isCardType } from './card-options'
+import {
+  areaNamesOf,
+  type CardInput,
+  type CardModel,
+  cardRemoval,
+  cardStatements,
+  findCard,
+  readCards,
+  withChange,
+} from './cards.store'
 import { areaColumn, type BadgeCategory, DEFAULT_AREAS, readCategories } from './categories'
 import { hex } from './colors'
 import { type GateScan, readGate, scanBadge } from './gate.store'
-import { identityOf, type Person } from './people'
+import { cardFor, identityOf, isUpToDate, type Person, type Shown, zonesOf } from './people'
 import { type PeopleChoice, readPeople } from './people.store'
 
 const LONGEST_CODE = 10
@@ -69,23 +79,37 @@ const NEW_CATEGORY = {
   ...{ transport: 0, accommodation: 0, meal: 0 },
 }
 
-function colorsRow(tournamentId: number, change: CategoryChange, categories: readonly BadgeCategory[]) {
-  const code = (change.code ?? '').trim().slice(0, LONGEST_CODE)
-  if (!code) return []
-  const stored = categories.find((category) => folded(category.code) === folded(code)) ?? NEW_CATEGORY
-  requireSeen(stored, change)
-  const { color, isAthlete, star, transport, accommodation, meal } = { ...stored, ...change }
-  const areas: Readonly<Record<number, boolean>> = { ...stored.areas, ...change.areas }
-  return [
-    rowOf(AccColors, {
-      ...{ AcTournament: tournamentId, AcDivClass: code, AcColor: hex(color) },
-      ...{ AcIsAthlete: Number(Boolean(isAthlete)), AcAreaStar: Number(Boolean(star)) },
-      ...Object.fromEntries(DEFAULT_AREAS.map((_, zone) => [areaColumn(zone), Number(Boolean(areas[zone]))])),
-      ...{ AcTransport: Number(transport) || 0, AcAccomodation: Number(accommodation) || 0 },
-      AcMeal: Number(meal) || 0,
-    }),
-  ]
+/** Categories as they will be, each beside what it was. */
+function changedCategories(changes: readonly CategoryChange[], categories: readonly BadgeCategory[]) {
+  return changes.flatMap((change) => {
+    const code = (change.code ?? '').trim().slice(0, LONGEST_CODE)
+    if (!code) return []
+    const before = categories.find((category) => folded(category.code) === folded(code))
+    const stored = before ?? NEW_CATEGORY
+    requireSeen(stored, change)
+    const areas: Readonly<Record<number, boolean>> = { ...stored.areas, ...change.areas }
+    return [{ ...stored, ...change, code, areas: DEFAULT_AREAS.map((_, zone) => Boolean(areas[zone])), before }]
+  })
 }
+type ChangedCategory = ReturnType<typeof changedCategories>[number]
+
+const colorsRow = (tournamentId: number, category: ChangedCategory) =>
+  rowOf(AccColors, {
+    ...{ AcTournament: tournamentId, AcDivClass: category.code, AcColor: hex(category.color) },
+    ...{ AcIsAthlete: Number(Boolean(category.isAthlete)), AcAreaStar: Number(Boolean(category.star)) },
+    ...Object.fromEntries(category.areas.map((isOpen, zone) => [areaColumn(zone), Number(isOpen)])),
+    ...{ AcTransport: Number(category.transport) || 0, AcAccomodation: Number(category.accommodation) || 0 },
+    AcMeal: Number(category.meal) || 0,
+  })
+
+/** Takes the marks from printed badges that show other zones than their people may enter now. */
+const withoutMarks = (EnTournament: number, categories: readonly ChangedCategory[], cards: readonly CardModel[]) =>
+  categories.flatMap(({ before, ...now }) => {
+    if (!before || zonesOf(before).join() === zonesOf(now).join()) return []
+    if (!cardFor({ category: before.code }, cards)?.options.zones) return []
+    const { division: EnDivision, klass: EnClass } = before
+    return [updateRows('Entries', { EnBadgePrinted: ZERO_DATE_TIME }, { EnTournament, EnDivision, EnClass })]
+  })
 
 /** Every entry of the person whose entry this is. */
 async function startsOf(db: Database, tournamentId: number, enId: number): Promise<number[]> {
@@ -129,6 +153,25 @@ const withoutPhotos = (ids: readonly number[]): Statement => ({
   params: ids,
 })
 
+interface Marks {
+  ids?: readonly number[]
+  printed?: boolean
+  type?: string
+  /** What the cards show, by entry. */
+  shown?: Readonly<Record<number, Shown>>
+}
+
+const nameOf = ({ familyName, givenName }: Person) => ({ familyName, givenName })
+
+function marks(tournamentId: number, ids: readonly number[], type: CardType, printed: boolean): Statement {
+  const own = `SELECT EnId FROM Entries WHERE EnTournament = ? AND EnId IN (${placeholders(ids)})`
+  const sql =
+    type === 'Q'
+      ? `UPDATE Qualifications SET QuBacknoPrinted = ? WHERE QuId IN (${own})`
+      : `UPDATE Entries SET EnBadgePrinted = ? WHERE EnTournament = ? AND EnId IN (${placeholders(ids)})`
+  return { sql, params: [printed ? localSqlDateTime() : ZERO_DATE_TIME, tournamentId, ...ids] }
+}
+
 /** Who opens the gate: Ianseo notes the address of each computer. */
 interface Caller {
   address?: string
@@ -136,8 +179,8 @@ interface Caller {
 
 /** Badges and bibs, their photos, and the gates that they open, as Ianseo keeps them. */
 export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
-  const alone = <Answer>(tournamentId: number, work: (db: Database) => Promise<Answer>) =>
-    db.exclusive(work, `badges/${tournamentId}`)
+  const alone = <Answer>(tournamentId: number, work: (db: Database) => Promise<Answer>, ...locks: string[]) =>
+    db.exclusive(work, `badges/${tournamentId}`, ...locks)
 
   /** Writes what follows from what is stored, and answers all that the screen shows. */
   const change = (tournamentId: number, statementsFor: (db: Database) => Promise<Statement[]>) =>
@@ -159,13 +202,16 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
     people: (tournamentId: number, choice: PeopleChoice = {}) =>
       db.exclusive((db) => readPeople(db, tournamentId, choice)),
 
-    /** Adds a model, or stores one in place of that with its number. */
-    saveCard: (tournamentId: number, { was, ...input }: Change<CardInput>) =>
+    /** Adds a model, or stores one in place of that with its number. What comes with `was` changes that in part. */
+    saveCard: (tournamentId: number, { was = {}, ...input }: Change<CardInput>) =>
       change(tournamentId, async (db) => {
         const cards = await readCards(db, tournamentId)
+        const isChange = Boolean(input.number) && (Object.keys(was).length > 0 || !input.template)
+        if (!isChange) return cardStatements(db, tournamentId, input, cards)
         const stored = findCard(cards, cardTypeOf(input.type), input.number)
-        if (stored) requireSeen<CardInput>(stored, { ...input, was })
-        return cardStatements(db, tournamentId, input, cards)
+        if (!stored) throw notFound('Unknown model')
+        requireSeen<CardInput>(stored, { ...input, was })
+        return cardStatements(db, tournamentId, withChange(stored, input), cards)
       }),
 
     deleteCard: (tournamentId: number, type: string, number: number, { was }: { was?: CardInput } = {}) =>
@@ -180,9 +226,12 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
     saveCategories: (tournamentId: number, { categories }: { categories: readonly CategoryChange[] }) =>
       change(tournamentId, async (db) => {
         const stored = await readCategories(db, tournamentId)
-        return categories
-          .flatMap((category) => colorsRow(tournamentId, category, stored))
-          .map((row) => upsertRow(db.dialect, 'AccColors', row, ['AcTournament', 'AcDivClass']))
+        const changed = changedCategories(categories, stored)
+        const rows = changed.map((category) => colorsRow(tournamentId, category))
+        return [
+          ...rows.map((row) => upsertRow(db.dialect, 'AccColors', row, ['AcTournament', 'AcDivClass'])),
+          ...withoutMarks(tournamentId, changed, await readCards(db, tournamentId)),
+        ]
       }),
 
     /** Names zones, each by its place; the others keep theirs. */
@@ -221,21 +270,25 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
         return person(db, tournamentId, enId)
       }),
 
-    /** Notes whose badges or bibs are printed, or that they are not. */
-    async markPrinted(
-      tournamentId: number,
-      { ids = [], printed = true, type }: { ids?: readonly number[]; printed?: boolean; type?: string },
-    ) {
-      const chosen = ids.map(Number).filter((id) => id > 0)
-      const moment = printed ? localSqlDateTime() : ZERO_DATE_TIME
-      const own = `SELECT EnId FROM Entries WHERE EnTournament = ? AND EnId IN (${placeholders(chosen)})`
-      const sql =
-        cardTypeOf(type) === 'Q'
-          ? `UPDATE Qualifications SET QuBacknoPrinted = ? WHERE QuId IN (${own})`
-          : `UPDATE Entries SET EnBadgePrinted = ? WHERE EnTournament = ? AND EnId IN (${placeholders(chosen)})`
-      if (chosen.length) await db.transaction([{ sql, params: [moment, tournamentId, ...chosen] }])
-      return { ok: true, count: chosen.length }
-    },
+    /**
+     * Notes whose badges or bibs are printed, or that they are not. Whoever is no longer as his card shows him is left
+     * out, and answered.
+     */
+    markPrinted: (tournamentId: number, { ids = [], printed = true, type, shown = {} }: Marks) =>
+      alone(
+        tournamentId,
+        async (db) => {
+          const seen = Object.keys(shown).map(Number)
+          const people = seen.length ? await readPeople(db, tournamentId, { ids: seen }) : []
+          const changed = people.filter((person) => !isUpToDate(shown[person.id]!, person))
+          const left = new Set(changed.map(({ id }) => id))
+          const chosen = ids.map(Number).filter((id) => id > 0 && !left.has(id))
+          if (chosen.length) await db.transaction([marks(tournamentId, chosen, cardTypeOf(type), printed)])
+          return { ok: true, count: chosen.length, ...(changed.length > 0 && { changed: changed.map(nameOf) }) }
+        },
+        // Nobody is corrected in between.
+        rankingLock(tournamentId),
+      ),
 
     /** Tells whether a badge opens a gate, and notes who has passed it. */
     scan: (tournamentId: number, scan: GateScan) =>

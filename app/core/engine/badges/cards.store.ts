@@ -95,6 +95,13 @@ export async function readCards(db: Database, tournamentId: number): Promise<Car
 export const findCard = (cards: readonly CardModel[], type: unknown, number: unknown) =>
   cards.find((card) => card.type === type && card.number === number)
 
+/** The model as a change makes it: what that does not name stays, of the options, too. */
+export const withChange = (stored: CardModel, { options, ...change }: CardInput): CardInput => ({
+  ...stored,
+  ...Object.fromEntries(Object.entries(change).filter(([, value]) => value !== undefined)),
+  options: { ...stored.options, ...options },
+})
+
 const badTemplate = (message = 'Unknown layout') => codedError('BAD_TEMPLATE', message, { status: 422 })
 
 const numberIn = (value: unknown) => Number(value) || 0

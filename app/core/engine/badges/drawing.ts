@@ -1,6 +1,6 @@
 import { initialOf } from '../names'
 import { hex, isDark } from './colors'
-import { type Person, qrText } from './people'
+import { type Person, qrText, zonesOf } from './people'
 import type { CardElement } from './templates'
 
 /** Millimetres from the card's top left corner. */
@@ -114,8 +114,7 @@ function itemsOf(element: CardElement, person: Drawn, context: DrawingContext): 
   if (type === 'ToLeft') return context.logo ? [{ ...box, kind: 'image', src: context.logo, contain: true }] : []
   if (type === 'AthQrCode') return [{ ...box, kind: 'qr', text: qrText(person, content, context.tourCode) }]
   if (type === 'AccessGraphics') {
-    const allowed = (person.areas ?? []).flatMap((isAllowed, zone) => (isAllowed ? [String(zone)] : []))
-    return [{ ...box, kind: 'zones', zones: person.star ? ['*'] : allowed, size, align, fill: categoryColor }]
+    return [{ ...box, kind: 'zones', zones: zonesOf(person), size, align, fill: categoryColor }]
   }
   const textOf = TEXTS[type]
   if (!textOf) return []

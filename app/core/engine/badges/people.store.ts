@@ -1,20 +1,25 @@
-import type { Database, SqlValue } from '../../db/database'
+import type { Database, SqlValue, Statement } from '../../db/database'
 import { folded } from '../../db/folded'
 import { type CountriesRow, type EntriesRow, type QualificationsRow, ZERO_DATE_TIME } from '../../db/schema'
-import { placeholders } from '../../db/statements'
+import { placeholders, updateRows } from '../../db/statements'
 import { ianseoImageDataUri } from '../images'
 import { compareText, targetLabel } from '../names'
 import { readCategories } from './categories'
 import type { Person } from './people'
 
+type ClubNames = { [Column in 'CoName' | 'CoNameComplete']: CountriesRow[Column] | null }
+
 type PersonRow = Pick<
   EntriesRow,
   'EnId' | 'EnCode' | 'EnFirstName' | 'EnName' | 'EnDivision' | 'EnClass' | 'EnAthlete' | 'EnBadgePrinted'
-> & {
-  [Column in 'CoCode' | 'CoName' | 'CoNameComplete']: CountriesRow[Column] | null
-} & {
-  [Column in 'QuSession' | 'QuTarget' | 'QuLetter' | 'QuTargetNo' | 'QuBacknoPrinted']: QualificationsRow[Column] | null
-} & { PhPhotoEntered: string | null; PhToRetake: number | null; photoLength: number | null }
+> &
+  ClubNames & {
+    CoCode: CountriesRow['CoCode'] | null
+  } & {
+    [Column in 'QuSession' | 'QuTarget' | 'QuLetter' | 'QuTargetNo' | 'QuBacknoPrinted']:
+      | QualificationsRow[Column]
+      | null
+  } & { PhPhotoEntered: string | null; PhToRetake: number | null; photoLength: number | null }
 
 const PEOPLE = `
   SELECT EnId, EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAthlete, EnBadgePrinted, CoCode, CoName,
@@ -29,6 +34,19 @@ const PEOPLE = `
 /** When something was printed; older versions and Ianseo write in several ways that it was not. */
 export const printedAt = (stored: string | number | null) =>
   [null, '', 0, '0', ZERO_DATE_TIME].includes(stored) ? '' : String(stored)
+
+/** What cards call a club. */
+export const clubOnCards = ({ CoNameComplete, CoName }: Partial<ClubNames>) => CoNameComplete || CoName || ''
+
+/** Takes the marks from the printed badges and bibs of a club, which call it otherwise. */
+export const withoutMarksOf = (EnTournament: number, EnCountry: number): Statement[] => [
+  updateRows('Entries', { EnBadgePrinted: ZERO_DATE_TIME }, { EnTournament, EnCountry }),
+  {
+    sql: `UPDATE Qualifications SET QuBacknoPrinted = ?
+      WHERE QuId IN (SELECT EnId FROM Entries WHERE EnTournament = ? AND EnCountry = ?)`,
+    params: [ZERO_DATE_TIME, EnTournament, EnCountry],
+  },
+]
 
 export interface PeopleChoice {
   /** With their photos, which are long. */
@@ -75,7 +93,7 @@ export async function readPeople(
       code: row.EnCode,
       familyName: row.EnFirstName,
       givenName: row.EnName,
-      club: row.CoNameComplete || row.CoName || '',
+      club: clubOnCards(row),
       clubCode: row.CoCode ?? '',
       division: row.EnDivision,
       klass: row.EnClass,

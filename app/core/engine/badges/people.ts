@@ -1,5 +1,5 @@
 import { folded } from '../../db/folded'
-import type { CardType } from './card-options'
+import type { CardOptions, CardType } from './card-options'
 import { QR_PATTERN } from './templates'
 
 /** Somebody who gets a badge or a bib: an archer for each of his starts, or an official. */
@@ -108,6 +108,31 @@ export function filterPeople<Kept extends Partial<Person>>(
       (!withoutPhoto || !person.hasPhoto) &&
       (!chosen.size || chosen.has(person.id!)),
   )
+}
+
+/** The zones that a badge opens, by their places; "*" alone stands for all of them. */
+export const zonesOf = ({ areas = [], star }: Pick<Partial<Person>, 'areas' | 'star'>): string[] =>
+  star ? ['*'] : areas.flatMap((isAllowed, zone) => (isAllowed ? [String(zone)] : []))
+
+/** What of somebody a printed card is out of date by once it changes. */
+const shownOf = (person: Person) => ({
+  ...{ code: person.code, familyName: person.familyName, givenName: person.givenName },
+  ...{ club: person.club, category: person.category, photo: person.photoTime, zones: zonesOf(person).join() },
+  place: [person.session, person.target].join(),
+})
+export type Shown = Partial<ReturnType<typeof shownOf>>
+
+/** What the cards of a model show of somebody. Badges hold wherever he is placed. */
+export function shownOn({ type, options }: { type: CardType; options: CardOptions }, person: Person): Shown {
+  const { photo, zones, place, ...always } = shownOf(person)
+  if (type === 'Q') return { ...always, place }
+  return { ...always, ...(options.photo && { photo }), ...(options.zones && { zones }) }
+}
+
+/** Whether a card that shows this would be printed the same now. */
+export function isUpToDate(shown: Shown, person: Person): boolean {
+  const now = shownOf(person)
+  return Object.entries(shown).every(([name, value]) => now[name as keyof Shown] === value)
 }
 
 interface Model {

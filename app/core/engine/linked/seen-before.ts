@@ -1,7 +1,7 @@
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { folded } from '../../db/folded'
-import { type Fields, isGroup, recordOf } from '../../records'
+import { type Fields, recordOf } from '../../records'
 import { createAwardsStore, decidedOf } from '../awards/awards.store'
 import { photoOf } from '../badges/badges.store'
 import { findCard, readCards } from '../badges/cards.store'
@@ -18,6 +18,7 @@ import { type Exemption, exemptOf } from '../greffe/greffe.store'
 import type { NewPayment } from '../greffe/records'
 import { lockedPhases } from '../locks/locks'
 import { createLocksStore } from '../locks/locks.store'
+import { fieldsNamedIn } from '../operations/changed-fields'
 import { listCodes, readLists } from '../records/records.store'
 import { type BulkChange, planBulkChange, selectArchers } from '../registrations/bulk-changes'
 import { finalistsOf, statusesOf } from '../registrations/participants.store'
@@ -37,14 +38,6 @@ import { composedTeam, readTeams } from '../teams/teams.store'
 import { createOfficialsStore } from '../tournaments/officials.store'
 import type { Args, Call } from './journal'
 import { raceOf, type Settle, type Settling, withSent } from './settling'
-
-/** Of what stands there, the values that a change names. */
-const namedIn = (change: Fields, stored: Fields): Fields =>
-  Object.fromEntries(
-    Object.entries(change)
-      .filter(([name]) => name in stored)
-      .map(([name, value]) => [name, isGroup(value) ? namedIn(value, recordOf(stored[name])) : stored[name]]),
-  )
 
 /** Adds what stood there before, unless the screen has said so. */
 const seeing =
@@ -132,7 +125,7 @@ export const BEFORE: Settling = {
       ),
     })),
     saveSettings: seeing(async (db, [tournamentId, sent]) =>
-      namedIn(sent as Fields, { ...(await createDivision1Store(db).config(Number(tournamentId))) }),
+      fieldsNamedIn(sent as Fields, { ...(await createDivision1Store(db).config(Number(tournamentId))) }),
     ),
     assignTeam: seeing(async (db, [tournamentId, sent]) => {
       const { event, pos } = sent as { event: string; pos: number }
@@ -148,7 +141,7 @@ export const BEFORE: Settling = {
   roundRobin: {
     saveConfig: seeing(async (db, [tournamentId, code, sent]) => {
       const stored = await createRoundRobinStore(db).getConfig(Number(tournamentId), String(code))
-      return namedIn(sent as Fields, { ...stored })
+      return fieldsNamedIn(sent as Fields, { ...stored })
     }),
     deleteConfig: seeing(async (db, [tournamentId, code]) => ({
       shotMatches: await countShotPools(db, Number(tournamentId), String(code)),

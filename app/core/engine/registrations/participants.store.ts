@@ -5,6 +5,7 @@ import { type CountriesRow, type EntriesRow, ZERO_DATE } from '../../db/schema'
 import { type RowValues, updateRows } from '../../db/statements'
 import { notFound } from '../../errors'
 import { readLicenceRows } from '../archers/licences'
+import { clubOnCards, withoutMarksOf } from '../badges/people.store'
 import { archerName, placeLabel } from '../names'
 import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
@@ -222,7 +223,13 @@ export function createParticipantsStore(db: Database) {
           CoParent2: parent2 === undefined ? undefined : clubId(clubs, parent2),
         })
         if (changes.CoParent1 === id || changes.CoParent2 === id) throw refusal('CLUB_SELF')
-        if (Object.keys(changes).length) await db.transaction([updateRows('Countries', changes, { CoId: id })])
+        if (!Object.keys(changes).length) return
+        const club = clubs.find(({ CoId }) => CoId === id)!
+        const isRenamed = clubOnCards(club) !== clubOnCards({ ...club, ...changes })
+        await db.transaction([
+          updateRows('Countries', changes, { CoId: id }),
+          ...(isRenamed ? withoutMarksOf(tournamentId, id) : []),
+        ])
       }, rankingLock(tournamentId))
       return clubRecords(await readClubs(db, tournamentId)).find((club) => club.id === id)!
     },

@@ -3,6 +3,7 @@ import { folded } from '../../db/folded'
 import { takeIds } from '../../db/ids'
 import { deleteRows, insertRow, type RowValues, updateRows } from '../../db/statements'
 import { badRequest, codedError, notFound } from '../../errors'
+import { clubOnCards, withoutMarksOf } from '../badges/people.store'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
 import { type Change, requireSeen } from '../operations/seen'
@@ -153,11 +154,15 @@ export function createTeamsStore(db: Database) {
         }
         return [
           team
-            ? updateRows('Countries', names, { CoId: id })
+            ? [
+                updateRows('Countries', names, { CoId: id }),
+                // Its archers may have no other club.
+                clubOnCards(team) === clubOnCards(names) ? [] : withoutMarksOf(tournamentId, id),
+              ]
             : [insertRow('Countries', row), parameters(db, tournamentId).set(NAMED, [...rows.namedTeams, id])],
           left.map((EnId) => updateRows('Entries', { [field]: 0 }, { EnId })),
           members.map((EnId) => updateRows('Entries', { [field]: id, EnSubTeam: 0, ...ticks }, { EnId })),
-        ].flat(2)
+        ].flat(3)
       })
       return { ...rows, teamId }
     },
