@@ -72,7 +72,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.keyboard.press('Escape')
       await page.locator('[data-key="2-1"]', { hasText: 'Session 2' }).locator('[data-slot]').first().click()
       await assignment.getByText('Nothing is chosen yet for group B: have it score session 2 afterwards.').waitFor()
-      await page.keyboard.press('Escape')
+      await assignment.getByRole('button', { name: 'Cancel' }).click()
       await page.getByRole('button', { name: 'Provisioning…' }).click()
       const provisioning = page.getByRole('dialog', { name: 'Provisioning' })
       await provisioning.getByRole('textbox', { name: 'Server URL' }).fill('http://field.example/')
