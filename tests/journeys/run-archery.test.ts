@@ -26,6 +26,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Draw the start list' }).click()
     await page.getByRole('button', { name: 'Draw the order and set the times' }).click()
     await page.getByText('Start list ready.').waitFor()
+    const starts = page.getByRole('textbox', { name: /^Start, / })
+    const order = () => starts.evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel))
+    const drawn = await order()
+    await page.getByRole('button', { name: 'Draw the start list' }).click()
+    await page.getByLabel('First start').fill('10:30')
+    await page.getByRole('button', { name: 'Recompute the times, same order' }).click()
+    await expect.poll(() => starts.first().inputValue()).toBe('10:30')
+    expect(await order()).toEqual(drawn)
 
     // Bibs are typed down their column.
     const bibs = page.getByRole('textbox', { name: /^Bib, / })
@@ -39,7 +47,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await search.focus()
     await page.keyboard.type('101\n6.22\n')
     await page.getByText('0:06.2 for 1200 m? Check the time').waitFor()
-    await page.keyboard.type('6:22.1\n')
+    await page.getByRole('button', { name: 'Save anyway' }).click()
+    await page.keyboard.type('101\n6:22.1\n')
     for (let bib = 102; bib <= 111; bib++) await page.keyboard.type(`${bib}\n7:${bib - 90}\n`)
     await page.getByText('1 still out').waitFor()
 

@@ -77,6 +77,7 @@ function renderTime(row: RaceViewRow, field: TimeField, vm: RunArcheryViewModel)
         <button class="mw-btn mw-btn--secondary" type="button" data-role="colon" tabindex="-1" aria-hidden="true">:</button>
       </span>
       ${refused && html`<span class="mw-field__error" role="alert">${refused.problem}</span>`}
+      ${refused?.seconds !== undefined && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="take-time" value="${field}" data-lock-write>${vm.i18n.t('runArchery.race.force', 'Save anyway')}</button>`}
     </label>`
 }
 

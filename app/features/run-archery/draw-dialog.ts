@@ -3,7 +3,8 @@ import { PHASE } from '../../core/engine/run-archery/phases'
 import { startList } from '../../core/engine/run-archery/start-list'
 import type { StartView } from '../../core/engine/run-archery/start-view'
 import { addProgramMinutes } from '../../core/times'
-import { checkField, dayField, numberField, selectField, timeField } from '../../core/ui/form/fields'
+import { on } from '../../core/ui/dom'
+import { dayField, numberField, selectField, timeField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
@@ -24,7 +25,6 @@ interface Values {
   groupGap: number | null
   longGap: number | null
   targets: number | null
-  keepOrder: boolean
 }
 
 const settingsIn = ({ day, time, interval, groupSize, groupGap, longGap, targets, mode }: Values) => ({
@@ -86,8 +86,8 @@ function renderFields(form: Form<Values>, start: StartView, vm: RunArcheryViewMo
             ${numberField(form, 'targets', t('runArchery.draw.targets', 'Targets on the range'), { min: 1, max: 60 })}
           </div>
           ${isInterval && html`<p class="mw-muted">${t('runArchery.draw.gapsHint', 'Guide example with 10 targets: 30 s between athletes, groups of 10, 3 min between groups 1–2 and 3–4, 25 min between groups 2 and 3 to settle protests and reset the range.')}</p>`}
-          ${hasStarts && checkField(form, 'keepOrder', t('runArchery.draw.keep', 'Recompute the times, same order'))}
-          ${renderPreview(values, starters, vm)}`
+          ${renderPreview(values, starters, vm)}
+          ${hasStarts && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="keep-order">${t('runArchery.draw.keep', 'Recompute the times, same order')}</button>`}`
         : html`
           ${numberField(form, 'groupGap', t('runArchery.draw.poolGap', 'Between races (min)'), { ...minutes, max: 120 })}
           <p class="mw-muted">${t('runArchery.draw.phaseHint', 'One mass start per group (final B before final A), one target per athlete in seeding order.')}</p>`
@@ -104,6 +104,7 @@ export function openDraw(vm: RunArcheryViewModel, start: StartView) {
   const title = isQualification
     ? t('runArchery.draw.title', 'Start list')
     : t('runArchery.draw.titlePhase', { p }, 'Start list of the {p}')
+  let keepOrder = false
   return openFormDialog({
     i18n,
     title,
@@ -116,14 +117,20 @@ export function openDraw(vm: RunArcheryViewModel, start: StartView) {
       groupGap: (isQualification || start.settings.start ? settings.groupGap : POOL_GAP) as number | null,
       longGap: settings.longGap as number | null,
       targets: settings.targets as number | null,
-      keepOrder: start.rows.some(({ startAt }) => startAt),
     },
     fields: (form) => renderFields(form, start, vm),
     saveLabel: isQualification
       ? t('runArchery.draw.go', 'Draw the order and set the times')
       : t('runArchery.draw.goPhase', 'Set the start times'),
+    listen(dialog) {
+      on(dialog, 'click', '[data-role=keep-order]', (button) => {
+        keepOrder = true
+        button.closest('form')!.requestSubmit()
+        keepOrder = false
+      })
+    },
     async save(values) {
-      const sent = { ...settingsIn(values), keepOrder: values.keepOrder }
+      const sent = { ...settingsIn(values), keepOrder }
       const drawn = await vm.change(
         (id, known) => vm.service.drawStart(...id, { ...sent, ...known }),
         confirmLoss(vm, title),

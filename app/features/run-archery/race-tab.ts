@@ -140,17 +140,19 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
       removeTime(row, field)
       return false
     }
-    const read = readTime(t, row, vm.race()!.format, field, text)
-    if ('problem' in read) {
-      vm.refused.set(id, { text, problem: read.problem })
+    const { seconds = 0, problem } = readTime(t, row, vm.race()!.format, field, text)
+    if (problem) {
+      vm.refused.set(id, { text, problem, seconds: seconds || undefined })
       vm.draw()
       return false
     }
+    storeTime(row, field, seconds)
+    return true
+  }
+  function storeTime(row: RaceViewRow, field: TimeField, seconds: number) {
     view.timeField = field === 'finish' ? 'finish' : 'running'
-    const { seconds } = read
     if (field === 'finish') vm.saveAthlete(row, { running: seconds }, { running: row.running, startAt: row.startAt })
     else if (seconds !== row[field]) vm.saveAthlete(row, { [field]: seconds }, { [field]: row[field] })
-    return true
   }
   for (const field of TIME_FIELDS) {
     const selector = `.race-timing [name=${field}]`
@@ -164,6 +166,16 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
       searchInput()?.focus()
     })
   }
+  on<HTMLButtonElement>(container, 'click', '[data-role=take-time]', (button) => {
+    const row = rowOf(button)!
+    const field = button.value as TimeField
+    const id = `${row.key}|${field}`
+    const { seconds = 0 } = vm.refused.get(id) ?? {}
+    vm.refused.delete(id)
+    storeTime(row, field, seconds)
+    vm.draw()
+    searchInput()?.focus()
+  })
   // A phone's keyboard of digits has no colon; the field keeps its focus.
   on<HTMLElement>(container, 'pointerdown', '[data-role=colon]', (button, event) => {
     event.preventDefault()

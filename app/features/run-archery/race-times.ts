@@ -12,14 +12,14 @@ const [SLOWEST, FASTEST] = [0.5, 8]
 export const shownTime = (row: RaceViewRow, field: TimeField) =>
   field === 'finish' ? clockOf(row.startAt, row.running) : formatTime(row[field])
 
-/** What a typed time means in seconds, or why it cannot be one. */
+/** What a typed time means in seconds, or why it cannot be one. With both, it is unlikely, and its user may insist. */
 export function readTime(
   t: Translate,
   { startAt }: RaceViewRow,
   { totalDistance }: EventFormat,
   field: TimeField,
   text: string,
-): { seconds: number } | { problem: string } {
+): { seconds?: number; problem?: string } {
   if (!text.trim()) return { seconds: 0 }
   const typed = parseTime(text)
   if (!typed) return { problem: t('runArchery.race.badTime', 'Times are written m:ss.s, for example 6:22.1') }
@@ -31,6 +31,7 @@ export function readTime(
   const speed = totalDistance / seconds
   return speed < SLOWEST || speed > FASTEST
     ? {
+        seconds,
         problem: t(
           'runArchery.race.unlikely',
           { time: formatTime(seconds), m: totalDistance },

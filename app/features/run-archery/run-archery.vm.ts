@@ -133,8 +133,8 @@ export async function createRunArcheryViewModel(locator: ServiceLocator) {
     tournamentService,
     pdfExportService: locator.get('pdfExportService'),
     view,
-    /** Times that cannot be, by athlete and field: they stay until somebody corrects them. */
-    refused: new Map<string, { text: string; problem: string }>(),
+    /** Times that cannot be, by athlete and field: they stay until somebody corrects them, or insists on their seconds. */
+    refused: new Map<string, { text: string; problem: string; seconds?: number }>(),
     event,
     phase,
     choose,

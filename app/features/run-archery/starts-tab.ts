@@ -1,13 +1,15 @@
 import { PHASE } from '../../core/engine/run-archery/phases'
 import type { StartRow, StartView } from '../../core/engine/run-archery/start-view'
 import type { Translate } from '../../core/i18n/i18n'
+import { writeDay } from '../../core/i18n/typed'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { openChoiceDialog } from '../../core/ui/modal/dialogs'
 import { openDraw } from './draw-dialog'
 import { confirmLoss } from './questions'
-import { phaseWord, poolName, startTime } from './race-texts'
+import { phaseWord, poolName } from './race-texts'
 import type { RunArcheryViewModel } from './run-archery.vm'
+import { readStart, shownStart, tellsDays } from './start-text'
 
 /** Where the athlete of a later phase comes from. */
 function originOf(t: Translate, { phase, format }: StartView, { fromType: p, fromRank: n }: StartRow): string {
@@ -47,19 +49,22 @@ function renderEntries(start: StartView, vm: RunArcheryViewModel): Html {
 const FIELDS = ['bib', 'group', 'target', 'startAt'] as const
 type FieldName = (typeof FIELDS)[number]
 
-const shownIn = (row: StartRow, field: FieldName) =>
-  field === 'startAt' ? startTime(row.startAt) : String(row[field] || '')
+function shownIn(row: StartRow, field: FieldName, { i18n, state, start }: RunArcheryViewModel) {
+  if (field !== 'startAt') return String(row[field] || '')
+  return shownStart(row.startAt, tellsDays(start()!, state.overview!.tournament), i18n.getLocale())
+}
 
 function renderCell(row: StartRow, field: FieldName, label: string, vm: RunArcheryViewModel, problem?: string): Html {
   const isNumber = field !== 'bib' && field !== 'startAt'
+  const shown = shownIn(row, field, vm)
   return html`
     <td data-label="${label}">${
       row.isIn
         ? html`
-          <input class="mw-input race-cell race-cell--${field}" name="${field}" value="${shownIn(row, field)}" autocomplete="off"
+          <input class="mw-input race-cell race-cell--${field}" name="${field}" value="${shown}" autocomplete="off"
             ${isNumber && html`inputmode="numeric"`} ${problem && html`aria-invalid="true" title="${problem}"`}
             aria-label="${`${label}, ${row.name || row.bib}`}" data-lock-write ${!vm.mayWrite && html`disabled`}>`
-        : shownIn(row, field)
+        : shown
     }</td>`
 }
 
@@ -153,13 +158,6 @@ export function renderStartsTab(start: StartView, vm: RunArcheryViewModel): Html
     </section>`
 }
 
-/** A time as it is typed: "9:04", "090430" or "09:04:30". */
-function readClock(text: string): string | undefined {
-  const [, hours = '', minutes = '', seconds = '00'] = /^(\d{1,2})\D?(\d\d)(?:\D?(\d\d))?$/.exec(text.trim()) ?? []
-  const isTime = hours && Number(hours) < 24 && Number(minutes) < 60 && Number(seconds) < 60
-  return isTime ? `${hours.padStart(2, '0')}:${minutes}:${seconds}` : undefined
-}
-
 export function bindStartsTab(container: HTMLElement, vm: RunArcheryViewModel) {
   const { i18n, toastService } = vm
   const { t } = i18n
@@ -213,16 +211,24 @@ export function bindStartsTab(container: HTMLElement, vm: RunArcheryViewModel) {
   function saveCell(input: HTMLInputElement) {
     const row = rowOf(input)
     const field = FIELDS.find((name) => name === input.name)
-    if (!row || !field || input.value.trim() === shownIn(row, field)) return
+    if (!row || !field || input.value.trim() === shownIn(row, field, vm)) return
     const text = input.value.trim()
     if (field === 'startAt') {
-      const clock = readClock(text)
-      if (text && !clock) return toastService.error(t('runArchery.badClock', 'A start is written 09:04 or 09:04:30'))
-      const day = row.startAt.slice(0, 10) || vm.settingsOf(vm.start()!).start.slice(0, 10)
-      return saveStart(row, clock ? `${day}T${clock}` : '')
+      const locale = i18n.getLocale()
+      const day = (row.startAt || vm.settingsOf(vm.start()!).start).slice(0, 10)
+      const start = readStart(text, day, locale)
+      if (!text || start) return saveStart(row, start ?? '')
+      const another = writeDay(day, locale)
+      return toastService.error(
+        t(
+          'runArchery.badClock',
+          { day: another },
+          'A start is written 09:04 or 09:04:30, and on another day {day} 09:04',
+        ),
+      )
     }
     if (field !== 'bib' && !/^\d*$/.test(text)) {
-      input.value = shownIn(row, field)
+      input.value = shownIn(row, field, vm)
       return
     }
     vm.saveEntry(row, { [field]: field === 'bib' ? text : Number(text) }, { [field]: row[field] })

@@ -1,13 +1,12 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { RunArcheryRankRow } from '../../db/schema'
 import type { BracketEntrant } from '../finals/entrants'
 import { eventFormat } from '../run-archery/event-format'
-import { finalPlaces } from '../run-archery/final-places'
+import { finalPlaces, type TimedRun } from '../run-archery/final-places'
 import { rankKey } from '../run-archery/race-rows'
 import type { BracketEvent } from './bracket-matches'
 
-type Run = RunArcheryRankRow & Pick<BracketEntrant, 'code' | 'clubCode' | 'club' | 'clubName'> & Named
+type Run = TimedRun & Pick<BracketEntrant, 'code' | 'clubCode' | 'club' | 'clubName'> & Named
 type Named = Required<Pick<BracketEntrant, 'familyName' | 'givenName'>>
 
 /** The races of a competition with who ran them: archers, or the clubs of relays. */
@@ -15,7 +14,11 @@ export const readRuns = (db: Database, tournamentId: number) =>
   db.query<Run>(
     `SELECT RunArcheryRank.*, COALESCE(EnCode, '') AS code, COALESCE(EnFirstName, '') AS familyName,
        COALESCE(EnName, '') AS givenName, COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club,
-       COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName
+       COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName,
+       COALESCE((
+         SELECT SUM(RaLapTime) FROM RunArchery WHERE RaTournament = RarTournament AND RaTeam = RarTeam
+           AND RaEvent = RarEvent AND RaPhase = RarPhase AND RaEntry = RarEntry AND RaSubTeam = RarSubTeam
+       ), 0) AS timed
      FROM RunArcheryRank
        LEFT JOIN Entries ON EnId = RarEntry AND RarTeam = 0
        LEFT JOIN Countries ON CoId = CASE RarTeam WHEN 0 THEN EnCountry ELSE RarEntry END

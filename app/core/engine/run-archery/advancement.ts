@@ -13,7 +13,7 @@ import {
   type RaceRows,
   rankKey,
 } from './race-rows'
-import { lapsByKey, lapsRun } from './recalculation'
+import { lapsByKey } from './recalculation'
 
 /** A place in the next phase, and who has reached it; nobody where too few are ranked. */
 export interface Pick {
@@ -55,7 +55,7 @@ export function picksFor(
   slots: readonly Slot[],
   from: number,
   ranks: readonly RunArcheryRankRow[],
-  format: EventFormat,
+  lapsOf: (rank: RunArcheryRankRow) => number,
   lotOf: (key: string) => number,
 ): Pick[] {
   const ranked = rankedOrder(ranks, lotOf)
@@ -69,7 +69,7 @@ export function picksFor(
   const taken = new Set(byPlace.values())
   const others = ranked
     .filter((rank) => !taken.has(rank))
-    .toSorted((one, other) => lapsRun(other, format) - lapsRun(one, format) || one.RarTimeFinal - other.RarTimeFinal)
+    .toSorted((one, other) => lapsOf(other) - lapsOf(one) || one.RarTimeFinal - other.RarTimeFinal)
   return slots.map((slot) =>
     slot.fromType ? { slot, rank: byPlace.get(slot), mark: 'Q' } : { slot, rank: others[slot.fromRank - 1], mark: 'q' },
   )

@@ -33,7 +33,7 @@ import {
   rankKey,
 } from './race-rows'
 import { raceView } from './race-view'
-import { lapsByKey } from './recalculation'
+import { lapsByKey, lapsRun, timedIn } from './recalculation'
 import { isoStart } from './start-times'
 import { readOverview } from './starts.store'
 import { clockOn, parseTime } from './times'
@@ -330,7 +330,9 @@ export function createRacesStore(db: Database, random = Math.random) {
 
         const slots = slotsOf(next, race.format)
         const filled = race.ranks.filter(({ RarEntry }) => !isEmptySlot(RarEntry))
-        const best = picksFor(slots, phase, filled, race.format, lotsOf(slots, before.ranks, random))
+        const laps = lapsByKey(race)
+        const lapsOf = (rank: RunArcheryRankRow) => lapsRun(rank, timedIn(laps.get(rankKey(rank))), race.format)
+        const best = picksFor(slots, phase, filled, lapsOf, lotsOf(slots, before.ranks, random))
         const picks = order ? picksInOrder(best, filled, order) : best
         const first = team ? await readRows(db, { ...race.id, phase: PHASE.qualification }) : undefined
         const runnerOf = (entrant: Entrant, lap: number) =>

@@ -1,4 +1,4 @@
-import { groupBy } from '../../collections'
+import { groupBy, sum } from '../../collections'
 import type { EventFormat } from './event-format'
 import { raceTotals, shootPenalties, toMilliseconds } from './penalties'
 import { FINAL_A, PHASE } from './phases'
@@ -49,7 +49,8 @@ export function recalculate(
       RarLaps: totals.lapsDone,
       RarDateTimeFinish: totals.running ? toMilliseconds(rank.RarDateTimeStart + totals.running) : 0,
     }
-    const standing = { lapsDone: lapsRun(values, format), final: totals.final, irm: rank.RarIrmType }
+    const lapsDone = lapsRun(values, timedIn(lapsOf.get(key)), format)
+    const standing = { lapsDone, final: totals.final, irm: rank.RarIrmType }
     return { rank, values, item: { key, pool: rank.RarPool, ...standing } }
   })
 
@@ -69,8 +70,12 @@ export function recalculate(
   return { ranks, laps }
 }
 
-/** Whoever has a running time alone has run every lap: nobody timed them one by one. */
+/** The seconds of somebody's laps that were timed. */
+export const timedIn = (laps: RaceRows['laps'] = []) => sum(laps.map(({ RaLapTime }) => RaLapTime))
+
+/** Whoever has run longer than his timed laps together has run every lap, though nobody timed them all. */
 export const lapsRun = (
   { RarLaps, RarTimeTotal }: { RarLaps: number; RarTimeTotal: number },
+  timed: number,
   { laps }: Pick<EventFormat, 'laps'>,
-) => (RarLaps === 0 && RarTimeTotal > 0 ? laps : RarLaps)
+) => (RarTimeTotal > toMilliseconds(timed) ? laps : RarLaps)

@@ -88,6 +88,12 @@ describe.each(DIALECTS)('races on %s', (dialect) => {
     await store.saveAthlete(1, 0, 'CLS1F', 0, first.key, { running: '6:00.1' })
     expect(await row(first.key)).toMatchObject({ rank: 1, running: 360.1, lapsDone: 0 })
     expect(await row(second.key)).toMatchObject({ rank: 2, lapsDone: 3 })
+
+    // Whoever has run longer than his timed laps has run them all; he who has not may be running still.
+    await store.importTimes(1, 0, 'CLS1F', 0, { text: `${first.bib};5:55;2:00;;2:00` })
+    expect(await row(first.key)).toMatchObject({ rank: 1, lapsDone: 2 })
+    await store.importTimes(1, 0, 'CLS1F', 0, { text: `${first.bib};4:00;2:00;;2:00` })
+    expect((await row(first.key)).rank).toBe(3)
   })
 
   test('a lap that was mistyped leaves nothing in the running time, which a measured one does not follow', async () => {
