@@ -27,7 +27,7 @@ afterAll(() => online.stop())
 const createService = () =>
   createLiveService({
     appConfig: { liveBaseUrl: `${online.address}/`, appVersion: '1', runtime: 'web' },
-    publication: { readSnapshot: vi.fn(async () => ({ entries: [] }) as never), noteNamed: async () => {} },
+    publication: { readSnapshot: vi.fn(async () => ({ entries: [] }) as never), notePublished: async () => {} },
     settings: createSettingsStore(db, LIVE_MODULE),
     saveService: {
       save: (_domain, _name, [change]) => createParametersStore(db).saveParameters(change as never) as never,

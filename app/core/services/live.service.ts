@@ -8,6 +8,7 @@ import {
   type Visibility,
 } from '../engine/publication/live-link'
 import type { LiveTournament } from '../engine/publication/live-tournament'
+import { versionOf } from '../engine/publication/online-places'
 import { namedAmong } from '../engine/registrations/entry-privacy'
 import { codedError } from '../errors'
 import { askOutside } from '../http/outside-service'
@@ -16,7 +17,7 @@ import { type Fields, recordOf } from '../records'
 import type { Repositories, SettingsRepository } from '../repositories/contracts'
 import type { RepositoryFactory } from '../repositories/factory'
 import { keep, readKept } from '../storage/shell-preferences'
-import { publishNames } from './publish-names'
+import { keepPublished, publishTo } from './published-places'
 import type { SaveService } from './save.service'
 
 const DEVICE = 'marwen.live.device-id'
@@ -36,7 +37,7 @@ function deviceIdOf(runtime: Runtime) {
 
 interface Collaborators {
   appConfig: Pick<AppConfig, 'liveBaseUrl' | 'appVersion' | 'runtime'>
-  publication: Pick<Repositories['publication'], 'readSnapshot' | 'noteNamed'>
+  publication: Pick<Repositories['publication'], 'readSnapshot' | 'notePublished'>
   /** The parameters of the link's own module. */
   settings: Pick<SettingsRepository, 'getAllSettings'>
   saveService: Pick<SaveService, 'save' | 'stored' | 'isStored'>
@@ -112,11 +113,16 @@ export function createLiveService({ appConfig, publication, settings, saveServic
       return link
     },
 
+    /** Once the competition has another page, or none. */
+    forgetPage: (tournamentId: number) =>
+      keepPublished(publication, tournamentId, { place: 'live', entries: [], version: 0 }),
+
     /** Sends the competition as it is now, and answers what its user may be told. */
     publishSnapshot: sharedWork(async (tournamentId: number, link: LiveLink) => {
       const snapshot = await saveService.stored(() => publication.readSnapshot(tournamentId))
       const entries = namedAmong(snapshot.entries.map(({ id, fullName }) => ({ id, name: fullName })))
-      const { message } = await publishNames(publication, tournamentId, { place: 'live', entries }, () =>
+      const sent = { place: 'live', entries, version: versionOf(snapshot) } as const
+      const { message } = await publishTo(publication, tournamentId, sent, () =>
         ask('publish', { ...accessOf(link), publisher: publisher(), snapshot }),
       )
       return { snapshot, message: String(message || 'Snapshot published.') }

@@ -5,7 +5,7 @@ const events = [{ participants: [{}, {}] }, { participants: [{}] }]
 const readPublished = vi.fn(async () => ({ events }) as never)
 const service = createResultsSyncService({
   appConfig: { resultsBaseUrl: 'https://results.example/' },
-  publication: { readPublished, noteNamed: async () => {} },
+  publication: { readPublished, notePublished: async () => {} },
   settings: { getAllSettings: async () => ({ 'resultsSync.token.5': 'abc' }), setSetting: vi.fn() },
   saveService: { stored: (read) => read() },
 })

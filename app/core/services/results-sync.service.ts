@@ -1,11 +1,12 @@
 import type { AppConfig } from '../config'
+import { type Published, versionOf } from '../engine/publication/online-places'
 import { namedAmong } from '../engine/registrations/entry-privacy'
 import { codedError } from '../errors'
 import { askOutside } from '../http/outside-service'
 import { sharedWork } from '../once'
 import { recordOf } from '../records'
 import type { Repositories, SettingsRepository } from '../repositories/contracts'
-import { keepNames, publishNames } from './publish-names'
+import { keepPublished, publishTo } from './published-places'
 import type { SaveService } from './save.service'
 
 /** Something that the catalogue shows beside the results. */
@@ -25,6 +26,13 @@ export interface DocumentFile {
   mimeType: string
   bytes: Uint8Array
 }
+
+/** Made with the names of these. */
+interface Book extends DocumentFile {
+  entries: readonly number[]
+}
+
+const NO_BOOK = { place: 'book', entries: [], version: 0 } as const
 
 /** The results book, whatever the competition was called when it was made. */
 const isBook = ({ kind, fileName = '' }: OnlineDocument) => kind !== 'link' && /\bresults-book\.pdf$/.test(fileName)
@@ -48,7 +56,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
 
 interface Collaborators {
   appConfig: Pick<AppConfig, 'resultsBaseUrl'>
-  publication: Pick<Repositories['publication'], 'readPublished' | 'noteNamed'>
+  publication: Pick<Repositories['publication'], 'readPublished' | 'notePublished'>
   settings: Pick<SettingsRepository, 'getAllSettings' | 'setSetting'>
   saveService: Pick<SaveService, 'stored'>
 }
@@ -93,9 +101,8 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
       })),
     )
     if (events.length) {
-      await publishNames(publication, tournamentId, { place: 'results', entries }, () =>
-        ask(token, '', { sent: payload }),
-      )
+      const sent = { place: 'results', entries, version: versionOf(payload) } as const
+      await publishTo(publication, tournamentId, sent, () => ask(token, '', { sent: payload }))
     }
     return {
       ok: true,
@@ -114,8 +121,8 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
   const remove = (token: string, id: OnlineDocument['id']) =>
     askForDocuments(token, `/documents/${encodeURIComponent(id)}`, { method: 'DELETE' })
 
-  /** By competition, the books that have stayed beside the new one, and whom that names. */
-  const unremoved = new Map<number, { former: readonly string[]; entries: readonly number[] }>()
+  /** By competition, the books that have stayed beside the one that was sent last. */
+  const unremoved = new Map<number, { former: readonly string[]; sent: Omit<Published, 'isSure'> }>()
 
   /** Puts a new book online, and takes the former ones away. */
   async function replaceBook(token: string, book: DocumentFile) {
@@ -153,22 +160,23 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
      * Puts the results book online in place of the former ones, which name those who have opposed it since. Answers which
      * of these are still there, and why.
      */
-    async publishBook(tournamentId: number, token: string, { entries, ...book }: DocumentFile & { entries: number[] }) {
+    async publishBook(tournamentId: number, token: string, makeBook: () => Promise<Book>) {
+      // Read before the book is made: what changes meanwhile counts as changed since.
+      const version = await publication.readPublished(tournamentId).then(versionOf, () => 0)
+      const { entries, ...book } = await makeBook()
+      const sent = { place: 'book', entries, version } as const
       const send = () => replaceBook(token, book)
-      const isAlone = ({ former }: Awaited<ReturnType<typeof send>>) => !former.length
-      const answer = await publishNames(publication, tournamentId, { place: 'book', entries }, send, isAlone)
-      unremoved.set(tournamentId, { former: answer.former, entries })
+      const answer = await publishTo(publication, tournamentId, sent, send, ({ former }) => !former.length)
+      unremoved.set(tournamentId, { former: answer.former, sent })
       return answer
     },
 
     async deleteDocument(tournamentId: number, token: string, id: OnlineDocument['id']) {
       const documents = await remove(token, id)
-      const books = documents.filter(isBook)
-      const { former = [], entries = [] } = unremoved.get(tournamentId) ?? {}
-      const isNewest = former.includes(String(id)) && !books.some((book) => former.includes(String(book.id)))
-      if (!books.length || isNewest) {
-        await keepNames(publication, tournamentId, { place: 'book', entries: books.length ? entries : [] })
-      }
+      const books = documents.filter(isBook).map((book) => String(book.id))
+      const { former = [], sent = NO_BOOK } = unremoved.get(tournamentId) ?? {}
+      const isNewest = former.includes(String(id)) && !books.some((book) => former.includes(book))
+      if (!books.length || isNewest) await keepPublished(publication, tournamentId, books.length ? sent : NO_BOOK)
       return documents
     },
 

@@ -12,7 +12,7 @@ import { emptyState } from '../../core/ui/empty-state'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
-import { stillNamed } from '../../core/ui/still-named'
+import { onlineNotice } from '../../core/ui/online-places'
 import type { LiveViewModel, Work } from './live.vm'
 
 export { createLiveViewModel as createViewModel } from './live.vm'
@@ -67,6 +67,7 @@ function renderState(vm: LiveViewModel): Html {
               )
             : t('live.neverPublished', 'Nothing published yet')
         }</p>
+        ${onlineNotice('live', vm.state.online.live, i18n)}
         ${
           sent &&
           html`<p class="mw-muted">${t(
@@ -213,7 +214,7 @@ const renderContent = (vm: LiveViewModel): Html => {
     <div class="mw-stack live">
       ${
         isLinked
-          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${problem}${stillNamed('live', vm.state.stillNamed.live, vm.i18n)}${renderLinks(vm)}${renderDetails(vm)}`
+          ? html`${hasCodeMismatch && renderMismatch(vm)}${renderState(vm)}${problem}${renderLinks(vm)}${renderDetails(vm)}`
           : html`${renderNone(vm)}${problem}`
       }
     </div>`

@@ -19,12 +19,12 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [tournament, link, stillNamed] = await Promise.all([
+      const [tournament, link, online] = await Promise.all([
         tournamentService.getTournamentById(tournamentId),
         liveService.read(tournamentId),
-        publication.readStillNamed(tournamentId),
+        publication.readOnline(tournamentId),
       ])
-      return { tournament, link, stillNamed }
+      return { tournament, link, online }
     },
     {
       unsaved: {
@@ -81,7 +81,9 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     // The former page stays linked until there is a new one.
     const link = await liveService.createLive(liveTournament(state.tournament))
     shown.sent = undefined
-    if (await store(link)) toastService.success(t('live.feedback.linked', 'Live linked successfully.'))
+    if (!(await store(link))) return
+    await liveService.forgetPage(tournamentId)
+    toastService.success(t('live.feedback.linked', 'Live linked successfully.'))
   }
 
   async function setVisibility(visibility: Visibility) {
@@ -108,7 +110,6 @@ export async function createLiveViewModel(locator: ServiceLocator) {
       shown.sent = snapshot
       const [LastPublishAt, LastPublishStatus] = [new Date().toISOString(), 'ok']
       await store({ LastPublishAt, LastPublishStatus, LastPublishMessage: message })
-      await competition.refreshPart(async () => ({ stillNamed: await publication.readStillNamed(tournamentId) }))
     },
 
     async regenerate() {
@@ -124,6 +125,7 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     async disable() {
       shown.sent = undefined
       if (!(await store(NO_LINK))) return
+      await liveService.forgetPage(tournamentId)
       toastService.success(t('live.feedback.disabled', 'Local live linkage cleared for this tournament.'))
     },
   }
@@ -154,6 +156,7 @@ export async function createLiveViewModel(locator: ServiceLocator) {
       draw()
       try {
         await works[work]()
+        competition.refreshPart(async () => ({ online: await publication.readOnline(tournamentId) })).catch(() => {})
       } catch (error) {
         shown.problem = failureText(error, i18n)
       }

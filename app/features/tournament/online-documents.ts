@@ -89,6 +89,13 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
   const { i18n, resultsSync, printsService, tournamentId } = vm
   const { t } = i18n
 
+  async function makeBook() {
+    const { bytes, filename, ...book } = await printsService.publishedFile('results-book', { tournamentId })
+    if (bytes.length > RESULTS_DOCUMENT_MAX_BYTES) throw new Error(tooLarge(i18n))
+    const title = t('tournaments.resultsDocs.bookTitle', 'Results book')
+    return { ...book, title, fileName: filename, bytes: new Uint8Array(bytes) }
+  }
+
   await ask(
     {
       i18n,
@@ -140,11 +147,7 @@ export async function openOnlineDocuments(vm: TournamentViewModel, token: string
 
       on<HTMLElement>(modal, 'click', '[data-role=add]', () => run(() => addDocument(vm, token)))
       async function publishBook() {
-        const { bytes, filename, ...book } = await printsService.publishedFile('results-book', { tournamentId })
-        if (bytes.length > RESULTS_DOCUMENT_MAX_BYTES) throw new Error(tooLarge(i18n))
-        const title = t('tournaments.resultsDocs.bookTitle', 'Results book')
-        const file = { ...book, title, fileName: filename, bytes: new Uint8Array(bytes) }
-        const { documents, ...answer } = await resultsSync.publishBook(tournamentId, token, file)
+        const { documents, ...answer } = await resultsSync.publishBook(tournamentId, token, makeBook)
         former = answer.former
         if (former.length) {
           problem.textContent = t(

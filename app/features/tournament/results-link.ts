@@ -1,10 +1,10 @@
-import type { OnlinePlace } from '../../core/engine/publication/online-places'
+import type { OnlinePlace, OnlineState } from '../../core/engine/publication/online-places'
 import { publicationOperations } from '../../core/engine/publication/publication.operations'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import { type Html, html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
-import { stillNamed } from '../../core/ui/still-named'
+import { onlineNotice } from '../../core/ui/online-places'
 import { openOnlineDocuments } from './online-documents'
 import type { TournamentViewModel } from './tournament.vm'
 
@@ -15,16 +15,15 @@ export function createResultsLink(vm: TournamentViewModel) {
   /** Undefined until it is read: a button that turns into another one would be pressed for it. */
   let token: string | undefined
   let isRunning = false
-  /** Who opposes it and still stands there by name. */
-  let named: Partial<Record<OnlinePlace, string[]>> = {}
+  let online: Partial<Record<OnlinePlace, OnlineState>> = {}
 
-  async function readNamed() {
-    named = await vm.publication.readStillNamed(tournamentId)
+  async function readOnline() {
+    online = await vm.publication.readOnline(tournamentId)
     vm.draw()
   }
 
-  function renderNamed(place: OnlinePlace) {
-    const notice = stillNamed(place, named[place] ?? [], i18n)
+  function renderNotice(place: OnlinePlace) {
+    const notice = online[place] && onlineNotice(place, online[place], i18n)
     return notice && html`<li class="mw-list__item">${notice}</li>`
   }
 
@@ -47,7 +46,7 @@ export function createResultsLink(vm: TournamentViewModel) {
       toastService.error(error as Error)
     }
     isRunning = false
-    await readNamed()
+    await readOnline()
   }
 
   /** The catalogue tells a right token from a wrong one by what is published with it. */
@@ -107,7 +106,7 @@ export function createResultsLink(vm: TournamentViewModel) {
               : token === '' && button('results-token', t('tournament.links.configure', 'Set up'))
           }
         </li>
-        ${token && (['results', 'book'] as const).map(renderNamed)}`
+        ${token && (['results', 'book'] as const).map(renderNotice)}`
     },
 
     async bind(root: HTMLElement) {
@@ -115,12 +114,12 @@ export function createResultsLink(vm: TournamentViewModel) {
       on(root, 'click', '[data-role=results-publish]', publishAgain)
       on(root, 'click', '[data-role=results-documents]', async () => {
         await openOnlineDocuments(vm, token!)
-        await readNamed()
+        await readOnline()
       })
       token = await resultsSync.getStoredToken(tournamentId)
       if (!root.isConnected) return
       vm.draw()
-      if (token) await readNamed()
+      if (token) await readOnline()
     },
   }
 }

@@ -1,16 +1,10 @@
 import { groupBy, inSlices } from '../../collections'
+import { hashOf } from '../../hash'
 import { type Candidate, categoryOf, type Field, fieldsOf, shootingOf } from './assignment-groups'
 import { type AssignmentMode, type AssignmentOptions, DEFAULT_OPTIONS, letterOrderOf } from './assignment-options'
 import type { StoredPlace } from './moves'
 import { compare } from './order'
 import { type FilledTarget, fillTargets, joinFreePlaces } from './target-filling'
-
-/** A number that looks drawn by chance, and is the same for the same text (FNV-1a of 32 bits). */
-function hashOf(text: string): number {
-  let hash = 2166136261
-  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
-  return hash >>> 0
-}
 
 function drawLots({ distance, face, archers }: Field, seed: string): Candidate[] {
   const lots = new Map(

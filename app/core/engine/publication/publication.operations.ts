@@ -1,7 +1,7 @@
 import { ACL_READ_WRITE } from '../access/access-rules'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
-import { flag, ids, kind, text } from '../operations/fields'
+import { flag, ids, kind, text, whole } from '../operations/fields'
 import { FEDERATION_LEVELS } from './federation-levels'
 import { ONLINE_PLACES } from './online-places'
 import type { PublicationStore } from './publication.store'
@@ -49,8 +49,8 @@ export const publicationOperations = operationsOf<PublicationStore>()({
     ...publishing,
   }),
 
-  noteNamed: post('/tournaments/#tournamentId/publication/named', {
-    summary: 'Note whom results online name, for when somebody opposes it later',
+  notePublished: post('/tournaments/#tournamentId/publication/online', {
+    summary: 'Note what was put online, for when something of it changes',
     refusal: 'Invalid tournament id',
     right: 'marwen.live',
     action: 'results.publish',
@@ -58,14 +58,16 @@ export const publicationOperations = operationsOf<PublicationStore>()({
     linked: 'later',
     takes: {
       place: place('Invalid place'),
-      entries: ids('Missing entries', { description: 'Those whom they name' }),
+      entries: ids('Missing entries', { description: 'Those whom it names' }),
+      version: whole('Missing version', { description: 'That of the results as they were then' }),
       isSure: flag('Missing isSure', { description: 'Whether the service has answered that it names nobody else' }),
     },
   }),
 
-  readStillNamed: get('/tournaments/#tournamentId/publication/named', {
-    summary: 'Tell who opposes the publication of results and still stands online by name',
+  readOnline: get('/tournaments/#tournamentId/publication/online', {
+    summary: 'Tell of what is online who opposes that and is named there, and whether the results have changed since',
     refusal: 'Invalid tournament id',
     right: 'marwen.live',
+    shared: true,
   }),
 })

@@ -9,8 +9,8 @@ import { levelNamed } from './federation-levels'
 import type { FederationReport } from './federation-report'
 import { judgeCodes, readFederationTables, readOfficials, usualLevel } from './federation-tables'
 import { buildLiveSnapshot, type LiveSnapshot } from './live-snapshot'
-import { noteNamed, readStillNamed } from './named-online.store'
-import type { Published } from './online-places'
+import { type Published, versionOf } from './online-places'
+import { notePublished, readOnline } from './online-places.store'
 import { readPublishedTables, readSnapshotTables } from './published-tables'
 
 /** What the federation's file calls the program that wrote it. */
@@ -67,10 +67,16 @@ export function createPublicationStore(db: Database, version = DESKTOP_VERSION) 
     readSnapshot: (tournamentId: number): Promise<LiveSnapshot> =>
       db.exclusive(async (db) => buildLiveSnapshot(await readSnapshotTables(db, tournamentId))),
 
-    noteNamed: (tournamentId: number, published: Published) =>
-      db.exclusive((db) => noteNamed(db, tournamentId, published), `published/${tournamentId}`),
+    notePublished: (tournamentId: number, published: Published) =>
+      db.exclusive((db) => notePublished(db, tournamentId, published), `published/${tournamentId}`),
 
-    readStillNamed: (tournamentId: number) => db.exclusive((db) => readStillNamed(db, tournamentId)),
+    /** Tells of all that is online whether it is as it would be published now. */
+    readOnline: (tournamentId: number) =>
+      db.exclusive(async (db) => {
+        const live = versionOf(buildLiveSnapshot(await readSnapshotTables(db, tournamentId)))
+        const results = versionOf(buildResultsPublishPayload(await readPublishedTables(db, tournamentId)))
+        return readOnline(db, tournamentId, { live, results, book: results })
+      }),
 
     exportFftaResults: async (tournamentId: number, { lev }: { lev: string }): Promise<FileContent> =>
       (await federationFile(tournamentId, lev)).file,

@@ -4,7 +4,7 @@ import { notFound } from '../../errors'
 import { readLicences } from '../archers/licences'
 import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
-import { readNamedOnline } from '../publication/named-online.store'
+import { readNamedOnline } from '../publication/online-places.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
@@ -122,7 +122,7 @@ export function createRegistrationsStore(db: Database) {
           ),
           tournamentDate: ToWhenFrom,
           publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) || opposedLicences.has(folded(archerCode)),
-          namedOnline: (await readNamedOnline(db, tournamentId))(archerCode),
+          namedOnline: await readNamedOnline(db, tournamentId, archerCode),
         })
       }),
 
@@ -193,7 +193,7 @@ export function createRegistrationsStore(db: Database) {
         const stored = { publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) }
         requireSeen(stored, { publicationOptOut, was })
         await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
-        return { publicationOptOut, namedOnline: (await readNamedOnline(db, tournamentId))(archerCode) }
+        return { publicationOptOut, namedOnline: await readNamedOnline(db, tournamentId, archerCode) }
       }, rankingLock(tournamentId))
     },
 

@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => online.stop())
 
-test('whoever opposes it is told of all that still names him, whatever the services answer', async () => {
+test('all that is online is known to name somebody against his will, or to be old, whatever the services answer', async () => {
   const competition = createCompetition({ archers: 4, individualEvents: 1, teamEvents: 0 })
   const [shy, ...others] = competition.Entries
   Object.assign(shy!, { EnFirstName: 'Shy', EnName: 'Ann' })
@@ -42,29 +42,34 @@ test('whoever opposes it is told of all that still names him, whatever the servi
   const publishResults = () => catalogue.syncTournament({ tournamentId: 1, token })
   const publishBook = (entries: number[]) => {
     const file = { title: 'Results book', fileName: 'cup-results-book.pdf', mimeType: 'application/pdf' }
-    return catalogue.publishBook(1, token, { ...file, bytes: new Uint8Array(1), entries })
+    return catalogue.publishBook(1, token, async () => ({ ...file, bytes: new Uint8Array(1), entries }))
   }
+  const stateOf = (named: string[], isOutdated = true) => ({ named, isOutdated })
   const everybody = competition.Entries.map(({ EnId }) => EnId!)
   await Promise.all([publishLive(), publishResults(), publishBook(everybody)])
-  const nobody = { live: [], results: [], book: [] }
-  expect(await publication.readStillNamed(1)).toEqual(nobody)
+  const current = { live: stateOf([], false), results: stateOf([], false), book: stateOf([], false) }
+  expect(await publication.readOnline(1)).toEqual(current)
 
   await db.transaction([publicationChoice(db, 1, shy!.EnId!, true)])
-  const name = ['SHY Ann']
-  expect(await publication.readStillNamed(1)).toEqual({ live: name, results: name, book: name })
+  const old = stateOf(['SHY Ann'])
+  expect(await publication.readOnline(1)).toEqual({ live: old, results: old, book: old })
   online.failBy((request) => (request.startsWith('DELETE') ? 'away' : 'lost'))
   await expect(publishLive()).rejects.toThrow('live.errors.unreachable')
   await expect(publishResults()).rejects.toThrow('tournaments.results.unreachable')
-  expect(await publication.readStillNamed(1)).toEqual({ live: name, results: name, book: name })
+  expect(await publication.readOnline(1)).toEqual({ live: old, results: old, book: old })
 
   online.failBy((request) => (request.startsWith('DELETE') ? 'away' : undefined))
   await Promise.all([publishLive(), publishResults()])
   const named = others.map(({ EnId }) => EnId!)
   const kept = await publishBook(named)
   expect([kept.documents.length, kept.former.length]).toEqual([2, 1])
-  expect(await publication.readStillNamed(1)).toEqual({ ...nobody, book: name })
+  expect(await publication.readOnline(1)).toEqual({ ...current, book: old })
 
   online.failBy(() => undefined)
   expect(await publishBook(named)).toMatchObject({ documents: [{}], former: [] })
-  expect(await publication.readStillNamed(1)).toEqual(nobody)
+  expect(await publication.readOnline(1)).toEqual(current)
+
+  await db.execute('UPDATE Qualifications SET QuScore = QuScore + 1')
+  const outdated = stateOf([])
+  expect(await publication.readOnline(1)).toEqual({ live: outdated, results: outdated, book: outdated })
 })
