@@ -62,8 +62,12 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
   })
   const turns = new Map<string, Queue>()
 
+  let isClosed = false
+
   async function withConnection<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
-    const client = await pool.getConnection()
+    const client = await pool.getConnection().catch((error) => {
+      throw isClosed ? busy('it is being replaced') : error
+    })
     try {
       return await work(connectionOf(client))
     } finally {
@@ -97,7 +101,10 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
         )
       return locks.reduceRight((next, lock) => () => inTurn(lock, next), run)()
     },
-    close: () => pool.end(),
+    close() {
+      isClosed = true
+      return pool.end()
+    },
   }
 }
 

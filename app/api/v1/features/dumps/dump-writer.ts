@@ -33,6 +33,8 @@ export async function connect(connection: TenantConnection): Promise<Connection>
     bigNumberStrings: true,
     timezone: '+00:00',
   })
+  // Whoever asks next learns of a lost connection. An error that nobody hears would end the server.
+  client.on('error', () => {})
   await once(client, 'connect')
   return client
 }
@@ -45,14 +47,26 @@ export async function tablesOf(client: Connection): Promise<string[]> {
   return rows.map((row) => String(Object.values(row)[0]))
 }
 
+/** One row after the other: a table may be larger than the memory. */
+async function* rowsOf(client: Connection, name: string) {
+  const stream = client.query({ sql: `SELECT * FROM ${name}`, rowsAsArray: true }).stream()
+  // The driver tells the connection alone that it is lost.
+  const end = (error: Error) => stream.destroy(error)
+  client.on('error', end)
+  try {
+    yield* stream
+  } finally {
+    client.off('error', end)
+  }
+}
+
 async function* writeRows(client: Connection, table: string): AsyncGenerator<string> {
   const name = quoted(table)
   const columns = (await ask<{ Field: string }>(client, `SHOW COLUMNS FROM ${name}`)).map(({ Field }) => quoted(Field))
   const head = `INSERT INTO ${name} (${columns.join(',')}) VALUES\n`
   let rows: string[] = []
   let length = 0
-  // One row after the other: a table may be larger than the memory.
-  for await (const row of client.query({ sql: `SELECT * FROM ${name}`, rowsAsArray: true }).stream()) {
+  for await (const row of rowsOf(client, name)) {
     const line = `(${row.map(literal).join(',')})`
     if (rows.length === STATEMENT_ROWS || (rows.length && length + line.length > STATEMENT_LENGTH)) {
       yield `${head}${rows.join(',\n')};\n`

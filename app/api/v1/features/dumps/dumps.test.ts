@@ -92,15 +92,57 @@ test.each(['/setup/import', '/admin/remote-db-restore'])('what %s has broken off
   expect(await mariadb.tables()).not.toContain('Others')
 })
 
+test.each([
+  "SELECT Code FROM Things INTO OUTFILE '/tmp/things'",
+  "SELECT Code FROM Things /*!INTO DUMPFILE '/tmp/things'*/",
+  "CREATE OR REPLACE USER thief IDENTIFIED BY 'x'",
+  'GRANT ALL ON *.* TO thief',
+  "SET @a = 'GRANT ALL ON *.* TO thief'; PREPARE b FROM @a",
+  'CREATE TABLE Others AS SELECT * FROM `information_schema` . schemata',
+  "SET sql_mode = CONCAT('NO_BACKSLASH', '_ESCAPES'); SELECT '\\' INTO OUTFILE '/tmp/things' -- '",
+])('a dump may not reach beyond its database: %s', async (statement) => {
+  expect(await send('/setup/import', `DROP TABLE Things; ${statement}`)).toMatchObject({
+    error: { code: 'IMPORT_FAILED', message: expect.stringMatching(/^This dump re/) },
+  })
+  expect(await things()).toEqual(THINGS)
+})
+
+test('dumps of other programs fill this database, whatever theirs is called', async () => {
+  const dump = `/*!40101 SET NAMES utf8mb4 */;
+    SET SQL_MODE = "NO_AUTO_VALUE_ON_ZERO"; SET time_zone = "+00:00"; START TRANSACTION;
+    CREATE DATABASE /*!32312 IF NOT EXISTS*/ \`club\` /*!40100 DEFAULT CHARACTER SET utf8mb4 */; USE \`club\`;
+    DROP TABLE IF EXISTS \`Things\`; CREATE TABLE \`Things\` (\`Id\` int, \`execute\` text) ENGINE=InnoDB;
+    LOCK TABLES \`Things\` WRITE; /*!40000 ALTER TABLE \`Things\` DISABLE KEYS */;
+    INSERT INTO \`Things\` VALUES (1, 'INTO OUTFILE mysql.user'); UNLOCK TABLES; COMMIT;`
+  expect(await send('/setup/import', dump)).toMatchObject({ data: { ok: true } })
+  expect(await things()).toEqual([{ Id: 1, execute: 'INTO OUTFILE mysql.user' }])
+})
+
+test('a download whose connection is lost says so, and harms nobody else', async () => {
+  const long = { Id: 9, Code: 'long', Picture: Buffer.alloc(8_000_000, 1) }
+  for (let Id = 10; Id < 18; Id++) await mariadb.db.transaction(insertRows('Things', [{ ...long, Id }]))
+  const answer = await server.fetch('/api/v1/setup/export')
+  const running = `SELECT id FROM information_schema.processlist WHERE info LIKE 'SELECT * FROM%Things%' AND db = DATABASE()`
+  const [connection] = await vi.waitUntil(async () => {
+    const found = await mariadb.db.query<{ id: number }>(running)
+    return found.length && found
+  })
+  await mariadb.db.execute(`KILL ${connection!.id}`)
+  expect((await answer.text()).slice(-200)).toContain('EXPORT FAILED')
+  expect(await exported()).toContain('FOREIGN_KEY_CHECKS=1;')
+})
+
 test('everybody else is refused while a dump is read, and served afterwards', async () => {
   const lock = `'${mariadb.connection.dbName}'`
   const dump = (await exported()).replace(/(?=SET FOREIGN_KEY_CHECKS=1)/, `SELECT GET_LOCK(${lock}, 60);\n`)
+  const earlier = databases.tenant(readConfig(), '')
   const imported = await mariadb.db.exclusive(async (db) => {
     await db.query(`SELECT GET_LOCK(${lock}, 0)`)
     const answer = send('/setup/import', dump)
     const isRefused = async () => (await server.fetch('/api/v1/tournaments/current')).status === 503
     await vi.waitUntil(isRefused, { timeout: 30_000 })
     expect(await send('/setup/import', dump)).toMatchObject({ error: { code: 'BUSY' } })
+    await expect(earlier.query('SELECT 1')).rejects.toMatchObject({ code: 'BUSY', status: 503 })
     await db.query(`SELECT RELEASE_LOCK(${lock})`)
     return { answer }
   })
@@ -117,6 +159,8 @@ test('a start puts back what the last run of the server left half replaced', asy
     JSON.stringify(readConfig().dbTenants.default),
   )
   await mariadb.db.execute('DROP TABLE Things')
+  // One that had not begun to replace anything.
+  writeFileSync(join(folder, 'backups/_pre_import/2027.sql.unfinished'), '')
 
   await resumeReplacements(databases)
   expect((await server.fetch('/api/v1/tournaments/current')).status).toBe(503)

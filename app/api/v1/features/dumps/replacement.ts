@@ -12,7 +12,8 @@ import { type Databases, mariaDbOptions } from '../../config/databases'
 import { withAccountTables } from '../../lib/account-tables'
 import { markContent } from '../../lib/page-database'
 import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
-import { splitStatements } from './statements'
+import { runningOwn } from './own-statements'
+import { type SqlStatement, splitStatements } from './statements'
 
 /** Where what stood before lies, below the copies of the competitions. */
 const FOLDER = 'backups/_pre_import'
@@ -39,15 +40,22 @@ export async function isEmptyDump(dump: string) {
   return first.done === true
 }
 
+interface Run {
+  dropsAll: boolean
+  /** Whether it is the server's own, and may do all that the database once did. */
+  isOwn?: boolean
+}
+
 /** Runs a dump statement by statement, and answers how many there were. */
-async function runDump(connection: TenantConnection, dump: string, dropsAll: boolean) {
+async function runDump(connection: TenantConnection, dump: string, { dropsAll, isOwn }: Run) {
   const client = await connect(connection)
   try {
     await ask(client, "SET SESSION sql_mode = 'NO_UNSIGNED_SUBTRACTION,NO_AUTO_VALUE_ON_ZERO', foreign_key_checks = 0")
+    const run = isOwn ? ({ sql }: SqlStatement) => ask(client, sql) : await runningOwn(client)
     if (dropsAll) await dropTables(client)
     let count = 0
     for await (const statement of statementsOf(dump)) {
-      await ask(client, statement)
+      await run(statement)
       count++
     }
     return count
@@ -72,7 +80,8 @@ async function complete(connection: TenantConnection, work: (db: Database) => Pr
 async function putBack(safety: string) {
   for (;;) {
     try {
-      await runDump(JSON.parse(await readFile(safety + UNFINISHED, 'utf8')), safety, true)
+      const connection = JSON.parse(await readFile(safety + UNFINISHED, 'utf8'))
+      await runDump(connection, safety, { dropsAll: true, isOwn: true })
       return await rm(safety + UNFINISHED)
     } catch (error) {
       console.error(`The database could not be put back from ${safety}: ${messageOf(error)}`)
@@ -105,7 +114,8 @@ export async function replaceContent(
     try {
       await pipeline(writeDump(connection), createWriteStream(`${safety}.part`, { flags: 'wx', flush: true }))
       await rename(`${safety}.part`, safety)
-      await writeFile(safety + UNFINISHED, JSON.stringify(connection), { mode: 0o600, flush: true })
+      await writeFile(`${safety}.part`, JSON.stringify(connection), { mode: 0o600, flush: true })
+      await rename(`${safety}.part`, safety + UNFINISHED)
       syncFolder(folder)
     } catch (error) {
       await rm(`${safety}.part`, { force: true })
@@ -113,7 +123,7 @@ export async function replaceContent(
       throw error
     }
     try {
-      const statements = await runDump(connection, dump, dropsAll)
+      const statements = await runDump(connection, dump, { dropsAll })
       await complete(connection, keep)
       await rm(safety + UNFINISHED)
       return { statements, safetyBackup: basename(safety) }
@@ -124,6 +134,16 @@ export async function replaceContent(
   })
 }
 
+/** The database that such a file names. One that is incomplete goes: nothing was replaced yet when it was written. */
+async function readConnection(unfinished: string): Promise<TenantConnection | undefined> {
+  try {
+    return JSON.parse(await readFile(unfinished, 'utf8'))
+  } catch (error) {
+    console.error(`An import ended before it replaced anything (${unfinished}: ${messageOf(error)})`)
+    await rm(unfinished)
+  }
+}
+
 /** Puts back what the last run of the server left half replaced. Call it before anybody can ask for a database. */
 export async function resumeReplacements(databases: Pick<Databases, 'alone' | 'folder'>) {
   const folder = join(databases.folder, FOLDER)
@@ -131,8 +151,8 @@ export async function resumeReplacements(databases: Pick<Databases, 'alone' | 'f
   for (const name of names) if (name.endsWith('.part')) await rm(join(folder, name))
   for (const name of names.filter((each) => each.endsWith(UNFINISHED))) {
     const safety = join(folder, name.slice(0, -UNFINISHED.length))
-    const connection: TenantConnection = JSON.parse(await readFile(join(folder, name), 'utf8'))
-    databases.alone(connection, () => putBack(safety))
+    const connection = await readConnection(join(folder, name))
+    if (connection) databases.alone(connection, () => putBack(safety))
   }
 }
 

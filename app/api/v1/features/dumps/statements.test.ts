@@ -17,7 +17,19 @@ test.each([
       for (let at = 0; at < sql.length; at += size) yield sql.slice(at, at + size)
     }
     const found: string[] = []
-    for await (const statement of splitStatements(parts())) found.push(statement)
+    for await (const { sql } of splitStatements(parts())) found.push(sql)
     expect(found).toEqual(statements)
+  }
+})
+
+test('of a statement, the code is what stands in no text and no comment, wherever it is cut', async () => {
+  const sql = "-- a\nSELECT 'x\\' y', `n` /* b */ /*!50100 INTO 'c' */ # d\n, \"e\"; SELECT 1"
+  for (const size of [1, 3, 1000]) {
+    const parts = async function* () {
+      for (let at = 0; at < sql.length; at += size) yield sql.slice(at, at + size)
+    }
+    const codes: string[] = []
+    for await (const { code } of splitStatements(parts())) codes.push(code.replace(/\s+/g, ' '))
+    expect(codes).toEqual(["SELECT , `n` /*!50100 INTO 'c' */ ,", 'SELECT 1'])
   }
 })
