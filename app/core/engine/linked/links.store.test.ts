@@ -61,6 +61,10 @@ test('a refused change steps aside, and goes again only by a choice and over wha
   await refusals.settle(1, 'berta')
   expect(await links.takeNext(1)).toMatchObject({ args: [1, { QuD1Score: 10, was: { QuD1Score: 7 } }], user: 'berta' })
   expect(await refusals.list(1)).toMatchObject([{ key: second!.key, choice: null }])
+  // Earlier versions have kept less.
+  const kept = JSON.stringify({ label: 'Ada', refusal: { code: 'SCORE_CHANGED', message: '' } })
+  await db.execute('UPDATE MwSyncConflict SET Data = ? WHERE RowKey = ?', [kept, second!.key])
+  expect(await refusals.list(1)).toMatchObject([{ here: { who: 'Ada', values: {} } }])
 
   await links.forget(1)
   for (const table of ['MwSyncTournament', 'MwSyncJournal', 'MwSyncConflict']) {

@@ -210,9 +210,10 @@ export function createRefusalsStore(db: Database) {
       )
     },
 
-    /** Keeps what is to become of refused changes, by their numbers. */
+    /** Keeps what is to become of refused changes, by their numbers. Those that are on their way again stay so. */
     async choose(choices: ReadonlyMap<string, Choice | null>) {
-      await db.transaction([...choices].map(([RowKey, Choice]) => updateRows('MwSyncConflict', { Choice }, { RowKey })))
+      const sql = `UPDATE MwSyncConflict SET Choice = ? WHERE RowKey = ? AND ${ASIDE}`
+      await db.transaction([...choices].map(([key, choice]) => ({ sql, params: [choice, key] })))
     },
 
     /**

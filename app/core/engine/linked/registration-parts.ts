@@ -19,31 +19,22 @@ export function isUnlicensed(call: Call): boolean {
 export function partsOf(entry: JournalEntry): Call[] {
   if (!isRegistration(entry)) return [entry]
   const { targetNo, targetLetter, was, ...registration } = entry.args[0] as RegistrationChange
-  const { tournamentId, session, clubCode: club, clubName } = registration
-  const id = registration.qualificationId ?? entry.created['/qualificationId']
+  const { tournamentId, session, clubCode: club, clubName, qualificationId } = registration
+  const isNew = !qualificationId
+  const id = qualificationId ?? entry.created['/qualificationId']
   if (!id) return [entry]
   const { targetNo: QuTarget = 0, targetLetter: QuLetter = '', ...seen } = was ?? {}
-  const place = { QuSession: session, QuTarget: targetNo, QuLetter: targetLetter }
-  const stood = { QuSession: session, QuTarget, QuLetter }
+  const place = {
+    ...{ QuSession: session, QuTarget: targetNo, QuLetter: targetLetter },
+    // Nobody is asked about a place that nobody has seen.
+    ...((isNew || was?.targetNo !== undefined) && { was: { QuSession: session, QuTarget, QuLetter } }),
+  }
+  const details = { club, clubName, was: { club: '' } }
   return [
     { ...entry, args: [{ ...registration, ...(was && { was: seen }) }] },
-    ...(club && !registration.qualificationId
-      ? [
-          {
-            domain: 'participants',
-            name: 'saveDetails',
-            args: [tournamentId, id, { club, clubName, was: { club: '' } }],
-          },
-        ]
-      : []),
+    ...(club && isNew ? [{ domain: 'participants', name: 'saveDetails', args: [tournamentId, id, details] }] : []),
     ...(targetNo === undefined
       ? []
-      : [
-          {
-            domain: 'registration',
-            name: 'updateTargetAssignment',
-            args: [tournamentId, id, { ...place, was: stood }],
-          },
-        ]),
+      : [{ domain: 'registration', name: 'updateTargetAssignment', args: [tournamentId, id, place] }]),
   ]
 }

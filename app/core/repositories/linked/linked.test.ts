@@ -8,6 +8,7 @@ import { useWebServer } from '../../../../tests/support/web-server'
 import { insertTables } from '../../../../tests/support/whole-competition'
 import { createAccountsStore } from '../../../api/v1/features/auth/accounts.store'
 import { hashPassword } from '../../../api/v1/features/auth/passwords'
+import { createRolesStore } from '../../../api/v1/features/roles/roles.store'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
 import { createBadgesStore } from '../../engine/badges/badges.store'
@@ -565,6 +566,29 @@ test('whom the web has deleted comes back with all his scores, and a place goes 
   ])
   // Nobody publishes his results again for that.
   expect((await desk.getArcher(1, one!.EnCode)).publicationOptOut).toBe(true)
+})
+
+test('only who may register and score brings somebody back; for others, the question stays', async () => {
+  const [one] = await archersIn(here)
+  const accounts = withAccountTables(web)
+  await createAccountsStore(accounts).create('eve', { AclUsPwd: password, AclUsAuthAdmin: 0 }, [])
+  await createRolesStore(accounts).set({ user: 'eve', tournamentId: 1, roles: ['greffe'], by: 'ada' })
+  await network.turn('gone')
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: {} })
+  await createRegistrationsStore(web).removeArcherFromSession(one!.QuId)
+  await comeHome()
+  for (const [user, isAsked] of [
+    ['eve', true],
+    ['ada', false],
+  ] as const) {
+    await dataOf(computer.remote.authLogin({ user, password: 'correct horse' }))
+    await computer.sync.chooseConflict({ choice: 'local' })
+    await computer.sync.sendPending({ choices: true })
+    expect((await computer.sync.conflicts()).items.map(({ refusal }) => refusal.code)).toEqual(
+      isAsked ? ['FORBIDDEN'] : [],
+    )
+    expect(await scoreOf(web, one!.QuId)).toBe(isAsked ? undefined : 299)
+  }
 })
 
 test('finals that were shot here stand, although a score was corrected on the web', async () => {
