@@ -12,7 +12,7 @@ const REST_MILLISECONDS = 2000
 
 const dataFolder = useFolder()
 const dbService = createDesktopDbService({ dataFolder })
-const backups = createSqliteBackupAdapter({ dataFolder, dbService, appVersion: '' })
+const backups = createSqliteBackupAdapter({ dataFolder, dbService, appVersion: '', recoveryPage: '' })
 const { database } = dbService
 
 beforeAll(async () => {

@@ -1,8 +1,9 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { readZip } from '../../app/recovery/zip-reader'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useEdition } from './support/edition'
 
@@ -17,14 +18,17 @@ async function readKit(page: Page, kit: string | { name: string; mimeType: strin
   expect(await page.getByText('FAIL').count()).toBe(0)
 }
 
-test('the viewer shows a kit without a network, opened as a file', async () => {
+test('the page inside a kit shows it without a network, opened as a file', async () => {
   await withDatabase((db) => insertCompetition(db, createCompetition({ archers: 30 })))
   const page = await openPage()
   await page.evaluate(() => window.desktopAPI!.backup.createRecoveryKit({ tournamentCode: 'TEST1', tournamentId: 1 }))
   const kits = join(folder, 'marwen/recovery-kits/TEST1')
+  const kit = join(kits, readdirSync(kits)[0]!)
+  const viewer = join(folder, 'open-kit.html')
+  writeFileSync(viewer, (await readZip(new Uint8Array(readFileSync(kit)).buffer)('open-kit.html'))!)
   await page.context().setOffline(true)
-  await page.goto(pathToFileURL('dist/dev-page/recovery/index.html').href)
-  await readKit(page, join(kits, readdirSync(kits)[0]!))
+  await page.goto(pathToFileURL(viewer).href)
+  await readKit(page, kit)
 })
 
 test('the web server has the viewer too, and its kits open there', async () => {

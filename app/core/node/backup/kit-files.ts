@@ -1,5 +1,5 @@
-import { createWriteStream } from 'node:fs'
-import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { createWriteStream, existsSync } from 'node:fs'
+import { mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { inflateRawSync } from 'node:zlib'
@@ -14,8 +14,11 @@ import { createZip } from './zip-writer'
 const KIT = '_recovery.zip'
 const PART = '.part'
 
-const CONTENTS = {
+const PAGE = 'open-kit.html'
+
+const CONTENTS: Record<string, string> = {
   'manifest.json': 'the metadata of this kit',
+  [PAGE]: 'shows the competition in any browser, without Marwen and without a network',
   'database.sqlite': 'the competition as a read-only SQLite database',
   'diagnostic.json': 'the health report of that moment',
   'README.txt': 'this text',
@@ -23,17 +26,19 @@ const CONTENTS = {
 
 const underlined = (title: string, sign: string) => [title, sign.repeat(title.length)]
 
-const readMe = (edition: Edition, { createdAt, tournamentCode }: KitManifest) =>
+const readMe = (edition: Edition, { createdAt, tournamentCode, contents }: KitManifest) =>
   [
     ...underlined('Marwen Recovery Kit', '='),
     `Created: ${createdAt}`,
     `Competition: ${tournamentCode}`,
     '',
     ...underlined('Contents', '-'),
-    ...Object.entries(CONTENTS).map(([name, meaning]) => `${name}: ${meaning}`),
+    ...contents.map((name) => `${name}: ${CONTENTS[name]}`),
     '',
     ...underlined('How to use', '-'),
-    '1. Open the recovery page (recovery/index beside the application).',
+    contents.includes(PAGE)
+      ? `1. Open ${PAGE} from this ZIP.`
+      : '1. Open the recovery page (recovery/index beside the application).',
     '2. Choose "Open Recovery Kit" and select this ZIP.',
     '3. Browse the competition; nothing can be changed there.',
     `4. Export the data to import it into ${edition.kitTexts.importInto}.`,
@@ -57,8 +62,8 @@ export async function readKitManifest(kit: string): Promise<Partial<KitManifest>
   }
 }
 
-/** The recovery kits below a folder, which is laid out as that of the copies. */
-export function createKitFiles(root: string, edition: Edition) {
+/** The recovery kits below a folder, which is laid out as that of the copies. Each brings the page that opens it. */
+export function createKitFiles(root: string, edition: Edition, recoveryPage: string) {
   async function list(code?: string): Promise<KitEntry[]> {
     const kits: KitEntry[] = []
     for (const folder of await foldersIn(root, code)) {
@@ -97,13 +102,17 @@ export function createKitFiles(root: string, edition: Edition) {
     ) {
       const description = describe(edition, moment, request)
       const { createdAt, runtime, database, tournamentCode } = description
-      const manifest: KitManifest = { ...description, type: 'recovery-kit', contents: Object.keys(CONTENTS) }
+      // The page is missing where none has been built.
+      const page = existsSync(recoveryPage) ? [{ name: PAGE, data: await readFile(recoveryPage) }] : []
+      const contents = Object.keys(CONTENTS).filter((name) => name !== PAGE || page.length)
+      const manifest: KitManifest = { ...description, type: 'recovery-kit', contents }
       const diagnostic: Diagnostic = { createdAt, runtime, database, tournamentCode, ...findings }
       const kitFilename = `${tournamentCode}_${edition.minuteOf(moment)}${KIT}`
       const kitPath = join(root, tournamentCode, kitFilename)
       const json = (value: object) => JSON.stringify(value, null, edition.indent)
       const archive = createZip([
         { name: 'manifest.json', data: json(manifest) },
+        ...page,
         { name: 'database.sqlite', data: { file } },
         { name: 'diagnostic.json', data: json(diagnostic) },
         { name: 'README.txt', data: readMe(edition, manifest) },

@@ -49,6 +49,10 @@ test('prints a form for each target, and 25 runners on a page of the loop', asyn
   const bibsOn = (texts: string[]) => texts.filter((text) => /^1\d\d$/.test(text)).length
   const spotters = await read(buildSpotterReportsDocument({ ...race, rows, format: { spots: 4 }, perTarget: 4 }, t))
   expect(spotters.map(bibsOn)).toEqual([18, 8])
+  const alone = { rows: rows.slice(0, 1), format: { spots: 4 }, perTarget: 0 }
+  const [withBlanks] = await read(buildSpotterReportsDocument({ ...race, ...alone }, t))
+  // In the head, and on each of four lines.
+  expect(withBlanks!.filter((text) => text === 'W')).toHaveLength(5)
   expect((await read(buildLoopReportDocument({ ...race, rows }, t))).map(bibsOn)).toEqual([25, 1])
   const [delays] = await read(buildDelaysReportDocument({ ...race, perTarget: 4 }, t))
   expect(delays!.filter((text) => text.includes('Delays Report'))).toHaveLength(2)

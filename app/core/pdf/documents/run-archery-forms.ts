@@ -19,6 +19,8 @@ const SPONSORS = 7.5
 const LINE = 3.5278
 const TITLE = 6.1736
 const LOOP_LINES = 25
+/** Fewer lines are so high that their answers do not fit beside each other. */
+const FEWEST_LINES = 4
 
 const formLabels = (t: Translate) => ({
   titleSpotter: t('runArchery.form.titleSpotter', 'Shooting Report'),
@@ -244,7 +246,7 @@ export function buildSpotterReportsDocument({ rows, format, perTarget, ...race }
       ({ target }) => target,
     ),
   ].sort(([one], [other]) => one - other)
-  const lines = perTarget || Math.max(0, ...targets.map(([, runners]) => runners.length)) || 4
+  const lines = perTarget || Math.max(FEWEST_LINES, ...targets.map(([, runners]) => runners.length))
   // Without a draw, runners get their targets as they come to the range.
   const forms = targets.length
     ? targets.map(([target, runners]) => ({

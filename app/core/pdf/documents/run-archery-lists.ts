@@ -74,6 +74,9 @@ const listLabels = (t: Translate) => ({
 })
 type Labels = ReturnType<typeof listLabels>
 
+/** Wide enough for a licence of ten characters, which most runners wear as their number. */
+const BIB = 56
+
 interface Column<Row> {
   header: string
   width: number | '*'
@@ -137,7 +140,7 @@ export function buildStartListDocument(race: Race & { rows: readonly StartListRo
   const labels = listLabels(t)
   const category: Column<StartListRow> = { header: labels.category, width: 36, cell: (row) => plain(row.category) }
   const columns: Column<StartListRow>[] = [
-    { header: labels.bib, width: 40, cell: ({ bib }) => bold(bib) },
+    { header: labels.bib, width: BIB, cell: ({ bib }) => bold(bib) },
     { header: labels.group, width: 34, cell: ({ group }) => plain(group), alignment: 'center' },
     { header: labels.target, width: 34, cell: ({ target }) => plain(target), alignment: 'center' },
     { header: team ? labels.team : labels.athlete, width: '*', cell: ({ name }) => plain(name) },
@@ -171,27 +174,27 @@ export function buildResultsDocument({ rows, phase = 0, poolName, ...race }: Res
   const { team } = race
   const category: Column<RaceResultRow> = { header: labels.category, width: 34, cell: (row) => plain(row.category) }
   const columns: Column<RaceResultRow>[] = [
-    { header: labels.rank, width: 30, cell: ({ irm, rank }) => bold(irmMark(irm) || rank), alignment: 'center' },
-    { header: labels.bib, width: 36, cell: ({ bib }) => plain(bib) },
+    { header: labels.rank, width: 28, cell: ({ irm, rank }) => bold(irmMark(irm) || rank), alignment: 'center' },
+    { header: labels.bib, width: BIB, cell: ({ bib }) => plain(bib) },
     { header: team ? labels.team : labels.athlete, width: '*', cell: nameWithNote },
     ...(team ? [] : [category]),
     { header: labels.club, width: '*', cell: ({ club }) => plain(club) },
     {
       header: labels.final,
-      width: 52,
+      width: 46,
       cell: ({ irm, final }) => bold(irmMark(irm) ? '' : formatTime(Math.max(0, final))),
       alignment: 'right',
     },
-    { header: labels.running, width: 50, cell: ({ running }) => plain(formatTime(running)), alignment: 'right' },
+    { header: labels.running, width: 44, cell: ({ running }) => plain(formatTime(running)), alignment: 'right' },
     {
       header: labels.penalties,
-      width: 50,
+      width: 46,
       cell: ({ arrowPenalty, loopPenalty }) => plain(formatTime(arrowPenalty + loopPenalty, { sign: true })),
       alignment: 'right',
     },
     {
       header: labels.adjust,
-      width: 44,
+      width: 38,
       cell: ({ plus, minus }) => plain(formatTime(plus - minus, { sign: true })),
       alignment: 'right',
     },

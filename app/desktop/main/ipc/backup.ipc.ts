@@ -6,12 +6,7 @@ import { openLink } from '../../shell/open-link'
 import { platform } from '../../shell/platform/current'
 import type { BridgeHost } from '../bridge-host'
 
-interface BackupIpcOptions extends SqliteBackupOptions {
-  /** The page that opens recovery kits. */
-  recoveryPage: string
-}
-
-export function registerBackupIpc(host: BridgeHost, { recoveryPage, ...options }: BackupIpcOptions) {
+export function registerBackupIpc(host: BridgeHost, options: SqliteBackupOptions) {
   const backups = createSqliteBackupAdapter(options)
 
   async function downloadKit({ kitPath, kitFilename }: { kitPath: string; kitFilename?: string }) {
@@ -42,7 +37,7 @@ export function registerBackupIpc(host: BridgeHost, { recoveryPage, ...options }
     listRecoveryKits: backups.listRecoveryKits,
     downloadKit,
     async openRecoveryApp() {
-      await openLink(pathToFileURL(recoveryPage).href)
+      await openLink(pathToFileURL(options.recoveryPage).href)
       return { ok: true }
     },
   }))

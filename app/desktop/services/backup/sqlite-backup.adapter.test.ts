@@ -8,11 +8,12 @@ import { createDesktopDbService, type DesktopDbService } from '../desktop-db.ser
 import { createSqliteBackupAdapter, type SqliteBackupAdapter } from './sqlite-backup.adapter'
 
 const dataFolder = useFolder()
+const recoveryPage = join(import.meta.dirname, '../../../recovery/index.html')
 let dbService: DesktopDbService
 let backups: SqliteBackupAdapter
 const start = () => {
   dbService = createDesktopDbService({ dataFolder })
-  backups = createSqliteBackupAdapter({ dataFolder, dbService, appVersion: '1.2.0' })
+  backups = createSqliteBackupAdapter({ dataFolder, dbService, appVersion: '1.2.0', recoveryPage })
 }
 
 beforeEach(() => {
@@ -217,7 +218,7 @@ test('a start with a damaged table makes no copy, and costs no sound one', async
   expect(await clubs()).toBe('A')
 })
 
-test('a kit holds the database, its health and how to read it', async () => {
+test('a kit holds the database, its health, and the page that shows it', async () => {
   await addClub('A')
   mkdirSync(join(dataFolder, 'marwen/recovery-kits/global'), { recursive: true })
   writeFileSync(join(dataFolder, 'marwen/recovery-kits/global/x.zip.part'), 'left by a crash')
@@ -229,7 +230,8 @@ test('a kit holds the database, its health and how to read it', async () => {
   const textOf = async (name: string) => new TextDecoder().decode(await read(name))
   expect(JSON.parse(await textOf('manifest.json'))).toEqual(manifest)
   expect(JSON.parse(await textOf('diagnostic.json'))).toEqual(diagnostic)
-  expect(await textOf('README.txt')).toMatch(/^Marwen Recovery Kit\n=+\n/)
+  expect(await textOf('README.txt')).toMatch(/^Marwen Recovery Kit\n=+\n[\s\S]*Open open-kit.html from this ZIP/)
+  expect(await textOf('open-kit.html')).toBe(readFileSync(recoveryPage, 'utf8'))
   const [{ sqlitePath } = {}] = await backups.listBackups()
   expect(readFileSync(sqlitePath!).equals((await read('database.sqlite'))!)).toBe(true)
   expect(readdirSync(join(dataFolder, 'marwen/recovery-kits/global'))).toEqual([kitFilename])

@@ -19,6 +19,8 @@ interface NamedCopy {
 export interface SqliteBackupOptions {
   dataFolder: string
   appVersion: string
+  /** The page that opens recovery kits. */
+  recoveryPage: string
   dbService: Pick<DesktopDbService, 'backupTo' | 'keepUnreadable' | 'replaceDatabase'>
 }
 
@@ -35,10 +37,10 @@ function hourly<Made>(make: (request: BackupRequest) => Promise<Made>) {
 }
 
 /** The copies of the desktop's database. Whatever the code that one is filed under, it holds every competition. */
-export function createSqliteBackupAdapter({ dataFolder, appVersion, dbService }: SqliteBackupOptions) {
+export function createSqliteBackupAdapter({ dataFolder, appVersion, recoveryPage, dbService }: SqliteBackupOptions) {
   const edition = desktopEdition(appVersion)
   const copies = createCopyFiles(join(dataFolder, COPIES), edition)
-  const kits = createKitFiles(join(dataFolder, 'marwen/recovery-kits'), edition)
+  const kits = createKitFiles(join(dataFolder, 'marwen/recovery-kits'), edition, recoveryPage)
   // Two at a time would only wait for each other at the disk, or write the same file.
   const queue = createQueue()
   const inTurn = <T>(work: () => Promise<T>) => orDiskFull(queue.run(work))

@@ -15,6 +15,7 @@ import { orDiskFull } from '../../../../core/node/disk-full'
 import { inThread } from '../../../../core/node/in-thread'
 import { versionOf } from '../../../../core/node/release'
 import { type Databases, folderOf } from '../../config/databases'
+import { pageFolder } from '../../config/folders'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
 import { outdateTold } from '../companion/told-cards'
@@ -31,7 +32,7 @@ function openFolders(folder: string, tenant: string) {
   const queue = createQueue()
   return {
     copies: createCopyFiles(join(own, 'backups'), edition),
-    kits: createKitFiles(join(own, 'recovery-kits'), edition),
+    kits: createKitFiles(join(own, 'recovery-kits'), edition, join(pageFolder, 'recovery/index.html')),
     // Two at a time would write the same files, and each takes its share of the database.
     inTurn: <T>(work: () => Promise<T>) => orDiskFull(queue.run(work)),
   }
