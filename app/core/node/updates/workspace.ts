@@ -10,8 +10,12 @@ const LOCK_MILLISECONDS = 600_000
 
 const alreadyRunning = () => codedError('UPD_ALREADY_RUNNING', 'An update is already in progress.', { status: 409 })
 
-/** Whether a process with that number, another than this one, is running. */
-function isRunning(pid: unknown) {
+/** Tells this process from the one before: in a container, both have the same number. */
+const RUN = crypto.randomUUID()
+
+/** Whether the process that has written a lock is still there. */
+function isRunning({ pid, run }: { pid?: unknown; run?: unknown }) {
+  if (run === RUN) return true
   if (typeof pid !== 'number' || pid === process.pid) return false
   try {
     return process.kill(pid, 0)
@@ -43,7 +47,7 @@ export function openWorkspace(dist: string) {
     const lock = statSync(lockFile, { throwIfNoEntry: false })
     if (!lock || Date.now() - lock.mtimeMs > LOCK_MILLISECONDS) return false
     try {
-      return isOurs || isRunning(JSON.parse(readFileSync(lockFile, 'utf8')).pid)
+      return isRunning(JSON.parse(readFileSync(lockFile, 'utf8')))
     } catch {
       // Its owner is just writing it.
       return true
@@ -81,7 +85,7 @@ export function openWorkspace(dist: string) {
     lock() {
       if (isLocked()) throw alreadyRunning()
       rmSync(lockFile, { force: true })
-      const content = JSON.stringify({ startedAt: new Date().toISOString(), pid: process.pid }, null, 4)
+      const content = JSON.stringify({ startedAt: new Date().toISOString(), pid: process.pid, run: RUN }, null, 4)
       try {
         writeFileSync(lockFile, content, { flag: 'wx' })
         isOurs = true

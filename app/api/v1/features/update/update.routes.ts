@@ -1,4 +1,6 @@
+import { renameSync, rmSync } from 'node:fs'
 import { copyFile, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { codedError } from '../../../../core/errors'
 import { sha256Of } from '../../../../core/node/updates/package'
 import { readTrusted } from '../../../../core/node/updates/trusted-files'
@@ -18,10 +20,18 @@ async function stage(
   workspace.requireUnlocked()
   const sent = request.files.find(({ field }) => field === 'file')
   if (!sent) throw codedError('UPD_STAGE_MISSING_FILE', 'No uploaded update package was received', { status: 400 })
-  await copyFile(sent.path, workspace.package).catch(() => {
-    const message = 'Cannot move uploaded update package into the update workspace'
-    throw codedError('UPD_STAGE_MOVE_FAIL', message, { status: 500 })
-  })
+  const part = join(workspace.folder, `${basename(sent.path)}.part`)
+  try {
+    await copyFile(sent.path, part).catch(() => {
+      const message = 'Cannot move uploaded update package into the update workspace'
+      throw codedError('UPD_STAGE_MOVE_FAIL', message, { status: 500 })
+    })
+    // An update that has begun meanwhile keeps the package that it found.
+    workspace.requireUnlocked()
+    renameSync(part, workspace.package)
+  } finally {
+    rmSync(part, { force: true })
+  }
   const { size } = await stat(workspace.package)
   if (!size) throw codedError('UPD_STAGE_EMPTY', 'Staged update package is empty', { status: 500 })
   return {

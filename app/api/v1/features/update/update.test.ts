@@ -12,7 +12,10 @@ import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
 const { clone, starter } = await vi.hoisted(async () => {
   const { mkdtempSync } = await import('node:fs')
   const { tmpdir } = await import('node:os')
-  return { clone: mkdtempSync(`${tmpdir()}/marwen-`), starter: { outcome: {} as Outcome, tried: [] as string[] } }
+  return {
+    clone: mkdtempSync(`${tmpdir()}/marwen-`),
+    starter: { outcome: {} as Outcome | Promise<Outcome>, tried: [] as string[] },
+  }
 })
 vi.mock('../../../../core/node/app-folder', () => ({ appFolder: `${clone}/app` }))
 vi.mock('../../../../core/node/starter', () => ({
@@ -140,6 +143,24 @@ test('one update runs at a time, unless its process has died', async () => {
   expect(await stage('owner', packageOf('1'))).toMatchObject({ error: refusal.error })
   expect(readFileSync(join(workspace, 'apply.lock'), 'utf8')).toContain(String(process.ppid))
 
-  writeFileSync(join(workspace, 'apply.lock'), JSON.stringify({ pid: 2 ** 30 }))
-  expect(await apply('owner')).toMatchObject({ ok: true })
+  // In a container, the process after a crash has the same number.
+  for (const pid of [2 ** 30, process.pid]) {
+    writeFileSync(join(workspace, 'apply.lock'), JSON.stringify({ pid, run: 'former' }))
+    expect(await apply('owner')).toMatchObject({ ok: true })
+  }
+})
+
+test('while this server is being updated, nobody begins anew or replaces the package', async () => {
+  let finish = (_outcome: Outcome) => {}
+  starter.outcome = new Promise((resolve) => {
+    finish = resolve
+  })
+  const first = apply('owner')
+  await vi.waitUntil(() => starter.tried.length)
+  expect(await apply('owner')).toMatchObject({ status: 409, error: { code: 'UPD_ALREADY_RUNNING' } })
+  expect(await stage('owner', packageOf('1'))).toMatchObject({ error: { code: 'UPD_ALREADY_RUNNING' } })
+  expect(await progress()).toMatchObject({ step: 'verifying' })
+  finish({})
+  expect(await first).toMatchObject({ data: { latest: '99.0' } })
+  expect(left()).toEqual(['progress.json'])
 })
