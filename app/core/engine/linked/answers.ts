@@ -64,6 +64,10 @@ export const isTold = (change: Pick<RefusedChange, 'args' | 'refusal'>) =>
   (change.refusal.stored !== undefined || change.refusal.field !== undefined || isTaken(change.refusal)) &&
   !meetOthers(change)
 
+/** Whether the web would take a change of this computer without comparing what stands there by then. */
+export const isUncompared = ({ gone, refusal, choice }: RefusedChange) =>
+  choice === 'local' && (gone !== undefined || isTaken(refusal))
+
 /** Less may lie between the clocks of two computers. */
 const CLOCKS_DIFFER_MILLISECONDS = 10_000
 

@@ -1,5 +1,5 @@
 import type { Database } from '../../db/database'
-import { type AskedChange, questionsOf } from '../../engine/linked/answers'
+import { type AskedChange, isUncompared, questionsOf } from '../../engine/linked/answers'
 import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
 import { type Choice, createRefusalsStore, refusalOf } from '../../engine/linked/refusals.store'
 import { operations } from '../../engine/operations/domains'
@@ -96,14 +96,12 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   function status(): SyncStatus {
     const selected = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
     return {
-      ...{
-        linked: selected !== undefined,
-        code: selected?.code ?? '',
-        online: line.online(),
-        busy,
-        lastError,
-        isStopped,
-      },
+      linked: selected !== undefined,
+      code: selected?.code ?? '',
+      online: line.online(),
+      busy,
+      lastError,
+      isStopped,
       pending: sum(({ waiting }) => waiting),
       refused: sum(({ questions }) => questions),
       refreshedAt: (selected && refreshedAt.get(selected.id)) ?? null,
@@ -203,6 +201,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
 
   /** Carries out what was decided about refused changes, and answers how many. */
   async function settle(link: LinkedCompetition): Promise<number> {
+    // Somebody else may have brought an archer back since, or given the place away.
+    if ((await refusals.list(link.id)).some(isUncompared)) await pull(link)
     const changes = await refusals.list(link.id)
     for (const { keys, gone, choice, here } of questionsOf(changes)) {
       if (!gone || choice !== 'local' || !here.archer) continue
