@@ -152,7 +152,7 @@ function renderCeremonies(vm: AwardsViewModel): Html {
             <select class="mw-input" name="available" aria-label="${t('awards.add', 'Add a ceremony')}" data-lock-write>
               ${available.map((item) => html`<option value="${item.key}" ${item.key === vm.chosen.key && html`selected`}>${item.name} — ${kindOf(t, item)}</option>`)}
             </select>
-            <button class="mw-btn mw-btn--secondary" type="button" data-role="add" data-lock-write>${t('awards.addBtn', 'Add')}</button>
+            <button class="mw-btn mw-btn--secondary" type="button" data-role="add" data-once data-lock-write>${t('awards.addBtn', 'Add')}</button>
             ${finals.length > 0 && html`<button class="mw-btn ${ceremonies.length ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="add-finals" data-lock-write>${t('awards.addAll', 'Add every event with finals')}</button>`}
           </div>`
       }

@@ -207,7 +207,11 @@ export function openDevice(vm: DevicesViewModel, id: string) {
     }
   }
   for (const role of ['active', 'personal', 'resend'])
-    on(drawer.element, 'click', `[data-role=${role}]`, () => act(role))
+    on(drawer.element, 'click', `[data-role=${role}]`, async (button) => {
+      button.ariaBusy = 'true'
+      await act(role)
+      button.ariaBusy = null
+    })
   on(drawer.element, 'click', '[data-role=unpair]', async () => {
     const isConfirmed = await openConfirmDialog({
       i18n,
