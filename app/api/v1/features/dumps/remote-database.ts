@@ -1,6 +1,6 @@
 import type { Connection } from 'mysql2'
 import type { Database } from '../../../../core/db/database'
-import { codedError, messageOf } from '../../../../core/errors'
+import { codedError, isCoded, messageOf } from '../../../../core/errors'
 import { changeConfig, type TenantConnection } from '../../config/config'
 import { databaseOf } from '../../config/databases'
 import { textOf } from '../../lib/body'
@@ -174,6 +174,7 @@ export async function restoreRemote(request: ApiRequest) {
     outdateTold(request)
     return { restoredStatements: statements, tenantKey, databaseName: describe(tenantKey, connection).database }
   } catch (error) {
+    if (isCoded(error, 'DISK_FULL')) throw error
     throw refused('REMOTE_DB_RESTORE_FAILED', `Remote DB restore failed: ${messageOf(error)}`, 500)
   }
 }

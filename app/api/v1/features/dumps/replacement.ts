@@ -5,7 +5,8 @@ import { pipeline } from 'node:stream/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from '../../../../core/db/database'
 import { openMariaDb } from '../../../../core/db/drivers/mariadb'
-import { badRequest, messageOf } from '../../../../core/errors'
+import { badRequest, isCoded, messageOf } from '../../../../core/errors'
+import { diskFull } from '../../../../core/node/disk-full'
 import { syncFolder } from '../../../../core/node/sync-folder'
 import type { TenantConnection } from '../../config/config'
 import { type Databases, mariaDbOptions } from '../../config/databases'
@@ -120,7 +121,7 @@ export async function replaceContent(
     } catch (error) {
       await rm(`${safety}.part`, { force: true })
       await rm(safety + UNFINISHED, { force: true })
-      throw error
+      throw isCoded(error, 'ENOSPC') ? diskFull() : error
     }
     try {
       const statements = await runDump(connection, dump, { dropsAll })

@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
 import type { Database } from '../../../../core/db/database'
-import { badRequest, codedError, messageOf } from '../../../../core/errors'
+import { badRequest, codedError, isCoded, messageOf } from '../../../../core/errors'
 import type { TenantConnection } from '../../config/config'
 import { Answer } from '../../lib/answers'
 import type { ApiRequest } from '../../lib/request'
@@ -52,6 +52,6 @@ export async function importDatabase(request: ApiRequest) {
     outdateTold(request)
     return { ok: true, safetyBackup }
   } catch (error) {
-    throw codedError('IMPORT_FAILED', messageOf(error), { status: 500 })
+    throw isCoded(error, 'DISK_FULL') ? error : codedError('IMPORT_FAILED', messageOf(error), { status: 500 })
   }
 }
