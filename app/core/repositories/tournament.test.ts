@@ -113,8 +113,10 @@ inBothEditions((create, db) => {
   describe('an update', () => {
     test('changes what is given and nothing else', async () => {
       const before = await repository().getTournamentById(7)
-      const fields = { name: ' Coupe d’été ', code: 'été', ToCode: 'new7', rule_sub: null, ends: '10', use_hht: 1 }
-      const changed = { ToName: 'Coupe d’été', ToCode: 'NEW7', ToTypeSubRule: '', ToNumEnds: 10, ToUseHHT: 1 }
+      const names = { name: ' Coupe d’été ', code: 'été', ToCode: 'new7', location: 'é'.repeat(300) }
+      const fields = { ...names, rule_sub: null, ends: '10', use_hht: 1 }
+      const stored = { ToName: 'Coupe d’été', ToCode: 'NEW7', ToWhere: 'é'.repeat(255) }
+      const changed = { ...stored, ToTypeSubRule: '', ToNumEnds: 10, ToUseHHT: 1 }
       const after = await repository().updateTournament(7, fields)
       expect(after).toEqual({ ...before, ...changed, ToOptions: expect.stringContaining('s:7:"MenuHHT";b:1;') })
       expect(await repository().updateTournament(7, {})).toEqual(after)

@@ -18,7 +18,16 @@ export type Table = Record<string, Column>
 /** How many characters the column takes. */
 export const widthOf = ({ mysql }: Column) => Number(/VARCHAR\((\d+)\)/.exec(mysql)?.[1] ?? Number.POSITIVE_INFINITY)
 
-/** The same of texts that stand under other names, each with its column. */
+/** A text as MariaDB keeps it in the column: no longer than that takes, and without halves of characters. */
+export function textFor(column: Column, value: unknown): string {
+  const text = String(value ?? '')
+    .trim()
+    .replace(/\p{Surrogate}/gu, '\ufffd')
+  const width = widthOf(column)
+  return text.length > width ? [...text].slice(0, width).join('') : text
+}
+
+/** The width of texts that stand under other names, each with its column. */
 export const lengthsOf = (table: Table, columns: Readonly<Record<string, string>>): Record<string, number> =>
   Object.fromEntries(
     Object.entries(columns).flatMap(([name, column]) => {

@@ -80,6 +80,17 @@ describe.each(DIALECTS)('the licence base on %s', (dialect) => {
     await expect(store.updateArcher({ code: '99' })).rejects.toMatchObject({ status: 404 })
   })
 
+  test('texts are stored as their columns take them, whatever other programs send', async () => {
+    const sent = { code: '\ud800', familyName: '😀'.repeat(70), name: 'x'.repeat(90) }
+    const stored = { LueCode: '\ufffd', LueFamilyName: '😀'.repeat(60), LueName: 'x'.repeat(30) }
+    expect(await store.createArcher(sent)).toMatchObject(stored)
+    expect(await store.updateArcher({ originalCode: sent.code, familyName: '\udfff' })).toMatchObject({
+      LueFamilyName: '\ufffd',
+    })
+    const odd = { originalCode: true as unknown as string, name: 'x' }
+    await expect(store.updateArcher(odd)).rejects.toMatchObject({ status: 404 })
+  })
+
   test('an archer leaves one list or all', async () => {
     await store.deleteArcher({ code: '14', iocCode: 'DEN' })
     expect(await store.byLicence({ code: '14' })).toMatchObject({ LueFamilyName: 'DUPONT' })

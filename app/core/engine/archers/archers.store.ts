@@ -2,6 +2,8 @@ import type { Database } from '../../db/database'
 import { folded } from '../../db/folded'
 import { noneWhereMissing } from '../../db/missing'
 import type { LookUpEntriesRow } from '../../db/schema'
+import { textFor } from '../../db/schema/columns'
+import { LookUpEntries } from '../../db/schema/participants'
 import { deleteRows, insertRow, type RowValues, updateRows } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { requireSeen } from '../operations/seen'
@@ -18,14 +20,11 @@ import { type ArcherQuery, listArchers, writeWords } from './archer-search'
 /** Held by whoever writes the licence base. */
 export const LICENCES_LOCK = 'licences'
 
-/** MariaDB would cut by itself what tells archers apart, and then find nobody by the whole of it. */
-const ROOM: Partial<Record<keyof ArcherInput, number>> = { code: 25, iocCode: 5 }
-
-/** The fields that were sent, without the blanks around them. */
+/** The fields that were sent, as their columns take them: nobody is found by more of a licence than that. */
 function readArcher(input: ArcherInput): ArcherInput {
   const names = Object.keys(ARCHER_COLUMNS) as (keyof ArcherInput)[]
   const given = names.filter((name) => input[name] !== undefined && input[name] !== null)
-  return Object.fromEntries(given.map((name) => [name, String(input[name]).trim().slice(0, ROOM[name])]))
+  return Object.fromEntries(given.map((name) => [name, textFor(LookUpEntries[ARCHER_COLUMNS[name]], input[name])]))
 }
 
 function rowOf(archer: ArcherInput): RowValues {
@@ -118,7 +117,7 @@ export function createArchersStore(db: Database) {
     updateArcher: (change: ArcherChange): Promise<LookUpEntriesRow> =>
       db.exclusive(async (db) => {
         const given = readArcher(change)
-        const code = change.originalCode?.trim() || given.code
+        const code = textFor(LookUpEntries.LueCode, change.originalCode) || given.code
         if (!code) throw new Error('Missing archer code.')
         const rows = await rowsOf(db, code)
         const countries = new Set(rows.map(({ LueIocCode }) => LueIocCode))

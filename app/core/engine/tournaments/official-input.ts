@@ -1,3 +1,5 @@
+import { textFor } from '../../db/schema/columns'
+import { TournamentInvolved } from '../../db/schema/competition'
 import { type Fields, isRecord } from '../../records'
 
 /** Ianseo's types of officials, with the names by which callers know them. */
@@ -74,10 +76,10 @@ export function readOfficial(input: OfficialInput, fallbackType: number, stored:
   const value = (name: Name) => given[NAMES[name].find((alias) => alias in given) ?? name]
   return {
     typeId: typeOf(value('typeId'), fallbackType),
-    license: textOf(value('license')),
-    licenseLocal: textOf(value('licenseLocal')),
-    firstName: textOf(value('firstName')),
-    lastName: textOf(value('lastName')),
+    license: textFor(TournamentInvolved.TiCode, value('license')),
+    licenseLocal: textFor(TournamentInvolved.TiCodeLocal, value('licenseLocal')),
+    firstName: textFor(TournamentInvolved.TiGivenName, value('firstName')),
+    lastName: textFor(TournamentInvolved.TiName, value('lastName')),
     gender: genderOf(value('gender')),
     countryId: Math.trunc(Number(value('countryId'))) || 0,
     countryCode: textOf(value('countryCode')),

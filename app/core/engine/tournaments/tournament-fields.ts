@@ -1,5 +1,5 @@
 import { dayOf, isRealDay } from '../../days'
-import { ZERO_DATE } from '../../db/schema/columns'
+import { textFor, ZERO_DATE } from '../../db/schema/columns'
 import { Tournament, type TournamentRow } from '../../db/schema/competition'
 import type { RowValues } from '../../db/statements'
 import { badRequest } from '../../errors'
@@ -54,7 +54,7 @@ function valueFor(column: (typeof FIELDS)[Field], given: unknown) {
   const { sqlite, mysql } = Tournament[column]
   if (column === 'ToCode') return codeOf(given)
   if (sqlite === 'INTEGER') return Number(given) || 0
-  const text = String(given ?? '').trim()
+  const text = textFor(Tournament[column], given)
   return mysql === 'DATE' ? (dayOf(text) ?? ZERO_DATE) : text
 }
 
