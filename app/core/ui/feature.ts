@@ -31,6 +31,8 @@ export interface FeatureDescriptor {
   iconName?: IconName
   /** Access key that the user's rights must grant. */
   requiredFeature?: FeatureName
+  /** The keys of further parts of the application, without whose data there is nothing to show. */
+  alsoReads?: readonly FeatureName[]
   requiresTournament?: boolean
   runtimeCompatibility?: Runtime[]
   visibleInNav?: boolean
@@ -46,11 +48,15 @@ export interface FeatureDescriptor {
 /** A descriptor with its defaults filled in: what router, menu and palette read. */
 export interface RouteRecord
   extends Required<
-    Omit<FeatureDescriptor, 'navGroup' | 'iconName' | 'requiredFeature' | 'visibleWhen' | 'service' | 'devOnly'>
+    Omit<
+      FeatureDescriptor,
+      'navGroup' | 'iconName' | 'requiredFeature' | 'alsoReads' | 'visibleWhen' | 'service' | 'devOnly'
+    >
   > {
   navGroup: NavGroup | ''
   iconName: string
   requiredFeature: string | null
+  alsoReads?: readonly string[]
   visibleWhen?: (conditions: NavConditions) => boolean
 }
 

@@ -29,7 +29,11 @@ export const grantsAny = (rules: readonly ScopedRule[]) =>
 
 export const NEW_RULE: ScopedRule = { pattern: '*', featureRules: [] }
 
-/** What a suggested profile puts in the place of all rules. */
-export const rulesOfProfile = ({ pattern, features }: { pattern: string; features: string }): ScopedRule[] => [
-  { pattern: pattern || '*', featureRules: readFeatureRules(features) },
-]
+/** What a suggested profile puts in the place of all rules. The competitions that a single one was written for stay. */
+export function rulesOfProfile(
+  { pattern, features }: { pattern: string; features: string },
+  [rule, ...others]: readonly ScopedRule[],
+): ScopedRule[] {
+  const kept = rule && !others.length ? rule.pattern : pattern || '*'
+  return [{ pattern: kept, featureRules: readFeatureRules(features) }]
+}

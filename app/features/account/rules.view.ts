@@ -2,11 +2,20 @@ import type { ScopedRule } from '../../core/engine/access/access-rules'
 import type { I18n } from '../../core/i18n/i18n'
 import type { AclCatalogue } from '../../core/repositories/auth.contract'
 import { foldOut } from '../../core/ui/fold-out'
+import { textField } from '../../core/ui/form/fields'
+import type { Form } from '../../core/ui/form/form'
 import { type Html, html } from '../../core/ui/html'
 import { levelOn } from './acl-rules'
 
 /** One set of Ianseo's rules, for the competitions whose codes fit its pattern. */
-function renderRule(rule: ScopedRule, place: number, { levels, features }: AclCatalogue, { t }: I18n): Html {
+function renderRule(
+  form: Form,
+  rule: ScopedRule,
+  place: number,
+  { levels, features }: AclCatalogue,
+  { t }: I18n,
+): Html {
+  const name = `pattern-${place}`
   const parts = features.flatMap(({ id: feature, label, subfeatures }) =>
     (subfeatures.length ? subfeatures : [{ id: '', label: 'Global' }]).map((part) => ({ feature, label, part })),
   )
@@ -14,9 +23,16 @@ function renderRule(rule: ScopedRule, place: number, { levels, features }: AclCa
   return html`
     <section class="account-rule" data-rule="${place}" data-key="rule-${place}">
       <div class="account-rule__head">
-        <label class="mw-field"><span class="mw-field__label">${t('account.rules.pattern', 'Tournament code pattern')}</span>
-          <input class="mw-input" data-role="pattern" value="${rule.pattern}" autocapitalize="characters" spellcheck="false">
-          <span class="mw-field__hint">${t('account.rules.patternHint', 'Use *, %, or an exact tournament code like CHER26.')}</span></label>
+        ${textField(
+          { ...form, values: { [name]: rule.pattern } },
+          name,
+          t('account.rules.pattern', 'Tournament code pattern'),
+          {
+            required: true,
+            hint: t('account.rules.patternHint', 'Use *, %, or an exact tournament code like CHER26.'),
+            attributes: html`data-role="pattern" autocapitalize="characters" spellcheck="false"`,
+          },
+        )}
         <button class="mw-btn mw-btn--ghost" type="button" data-role="remove-rule" aria-label="${`${remove}: ${rule.pattern}`}">${remove}</button>
       </div>
       <table class="mw-table mw-table--across">
@@ -42,7 +58,13 @@ function renderRule(rule: ScopedRule, place: number, { levels, features }: AclCa
 }
 
 /** Rights written by hand, as Ianseo's own pages know them. */
-export function renderRules(rules: readonly ScopedRule[], catalogue: AclCatalogue, i18n: I18n, isOpen: boolean): Html {
+export function renderRules(
+  form: Form,
+  rules: readonly ScopedRule[],
+  catalogue: AclCatalogue,
+  i18n: I18n,
+  isOpen: boolean,
+): Html {
   const { t } = i18n
   return foldOut(
     { id: 'account-rules', title: t('account.rules.title', 'ACL rules'), isOpen },
@@ -53,7 +75,7 @@ export function renderRules(rules: readonly ScopedRule[], catalogue: AclCatalogu
             <option value="">${t('account.profile.placeholder', 'Apply profile...')}</option>
             ${catalogue.suggestedProfiles.map(({ id, label }) => html`<option value="${id}">${label}</option>`)}
           </select></label>
-        ${rules.map((rule, place) => renderRule(rule, place, catalogue, i18n))}
+        ${rules.map((rule, place) => renderRule(form, rule, place, catalogue, i18n))}
         ${!rules.length && html`<p class="mw-muted">${t('account.rules.empty', 'No ACL rule yet.')}</p>`}
         <div><button class="mw-btn mw-btn--secondary" type="button" data-role="add-rule">${t('account.rules.addPattern', 'Add tournament pattern')}</button></div>
       </div>`,

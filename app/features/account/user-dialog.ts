@@ -63,7 +63,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
             <p class="mw-field__hint">${t('account.roles.onOneHint', 'Each is changed under Team & devices of its competition.')}</p>
           </div>`
       }
-      ${!account.managed && !roles.length && renderRules(rules, catalogue, i18n, false)}`
+      ${!account.managed && !roles.length && renderRules(form, rules, catalogue, i18n, false)}`
   }
 
   function rightsSection(form: Form<Values>): Html {
@@ -71,7 +71,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       return html`<p class="mw-muted">${t('profile.rights.owner', 'Owner: every screen and every competition, users and rights included.')}</p>`
     }
     if (!isByHand) return rolesSection(form)
-    return html`${proposal && renderProposals(proposal, i18n)}${renderRules(rules, catalogue, i18n, true)}`
+    return html`${proposal && renderProposals(proposal, i18n)}${renderRules(form, rules, catalogue, i18n, true)}`
   }
 
   const changedMeanwhile = () =>
@@ -134,7 +134,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
         changeAt(placeOf(select), (rule) => withLevel(rule, part, Number(select.value) as AccessLevel))
       })
       on(dialog, 'change', '[data-role=pattern]', (field) =>
-        changeAt(placeOf(field), (rule) => ({ ...rule, pattern: field.value.trim() || '*' })),
+        changeAt(placeOf(field), (rule) => ({ ...rule, pattern: field.value.trim() })),
       )
       on(dialog, 'click', '[data-role=add-rule]', () => change([...rules, NEW_RULE]))
       on(dialog, 'click', '[data-role=remove-rule]', (button) => {
@@ -143,7 +143,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       })
       on<HTMLSelectElement>(dialog, 'change', '[data-role=profile]', ({ value }) => {
         const profile = catalogue.suggestedProfiles.find(({ id }) => id === value)
-        if (profile) change(rulesOfProfile(profile))
+        if (profile) change(rulesOfProfile(profile, rules))
       })
       on(dialog, 'click', '[data-role=convert]', async () => {
         // The roles stand for rights that a colleague may have taken away since.

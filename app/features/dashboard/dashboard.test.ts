@@ -13,7 +13,7 @@ const [PAST, NEXT, LATER] = [tournament(1, -30), tournament(2, 10), tournament(3
 async function open(
   tournaments: (typeof PAST)[],
   selectedTournamentId: number | '' = '',
-  { scannedMeanwhile }: { scannedMeanwhile?: number } = {},
+  { scannedMeanwhile, canAsk = true }: { scannedMeanwhile?: number; canAsk?: boolean } = {},
 ) {
   let session: ShellSessionState = { selectedTournamentId }
   const save = vi.fn(async (next: ShellSessionState) => {
@@ -27,6 +27,7 @@ async function open(
     tournaments = tournaments.filter(({ ToId }) => ToId !== id)
   }
   const services = {
+    featureAccessService: { canAsk: () => canAsk },
     sessionService: { load: async () => session, save },
     tournamentService: {
       listTournaments: async () => tournaments,
@@ -52,6 +53,14 @@ test.each([
   expect(shown(vm)).toBe(expected)
   expect(save.mock.calls).toEqual(saves)
   expect(getTournamentBundle).toHaveBeenCalledTimes(expected ? 1 : 0)
+})
+
+test('whoever may not read how a competition is prepared works on it nevertheless', async () => {
+  const { vm, save, getTournamentBundle } = await open([PAST, NEXT], '', { canAsk: false })
+  expect(shown(vm)).toBe(2)
+  await vm.selectTournament(1)
+  expect(save).toHaveBeenLastCalledWith(saved(1))
+  expect(getTournamentBundle).not.toHaveBeenCalled()
 })
 
 test('a competition that is opened by a code while this screen loads stays the selected one', async () => {

@@ -21,11 +21,11 @@ export function render(vm: DashboardViewModel): Html {
   if (!selected) {
     return html`<div class="mw-page dashboard">${renderInvitation(vm)}${tournaments.length > 0 && renderOthers(vm)}</div>`
   }
-  const { head, journey } = renderSelected(vm, selected)
+  const { head, next } = renderSelected(vm, selected)
   return html`
     <div class="mw-page dashboard">
       ${head}
-      <div class="dashboard-columns">${journey}${renderOthers(vm)}</div>
+      <div class="dashboard-columns">${next}${renderOthers(vm)}</div>
     </div>`
 }
 

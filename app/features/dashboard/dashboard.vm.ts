@@ -1,6 +1,7 @@
 import { type Day, localDay } from '../../core/days'
 import type { Operation } from '../../core/engine/operations/declare'
 import type { OfficialsStore } from '../../core/engine/tournaments/officials.store'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import type { TournamentBundle, TournamentSummary } from '../../core/engine/tournaments/tournament.store'
 import {
   chooseFocusTournament,
@@ -8,13 +9,18 @@ import {
   type TimedTournament,
 } from '../../core/engine/tournaments/tournament-timing'
 import { selectedTournamentOf } from '../../core/services/session.service'
+import { navConditionsOf } from '../../core/ui/nav-conditions'
+import { offeredRoutes } from '../../core/ui/offered-routes'
 import type { ServiceLocator } from '../../core/ui/services'
 
-/** The competition that the screen is about, read whole. */
+/** The competition that the screen is about. */
 export interface SelectedTournament {
   tournament: TimedTournament
-  bundle: TournamentBundle
-  officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
+  /** All that tells how it is prepared, for those who may read that. */
+  preparation?: {
+    bundle: TournamentBundle
+    officials: Awaited<ReturnType<OfficialsStore['getJudges']>>
+  }
 }
 
 interface DashboardState {
@@ -32,12 +38,17 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
   const sessionService = locator.get('sessionService')
   const state: DashboardState = { today: localDay(), tournaments: [], selected: null, query: '', logos: [] }
 
+  /** Whether the user may ask for this: on a competition, or on none. */
+  const may = (operation: Operation, tournament?: TimedTournament) =>
+    locator.get('featureAccessService').canAsk(operation, tournament?.ToCode)
+
   async function read(tournament: TimedTournament): Promise<SelectedTournament> {
+    if (!may(tournamentOperations.getTournamentBundle, tournament)) return { tournament }
     const [bundle, officials] = await Promise.all([
       tournamentService.getTournamentBundle(tournament.ToId),
       tournamentService.getJudges(tournament.ToId),
     ])
-    return { tournament, bundle, officials }
+    return { tournament, preparation: { bundle, officials } }
   }
 
   const keepSelection = (tournament?: TimedTournament) =>
@@ -73,9 +84,16 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     sessionService,
     state,
 
-    /** Whether the user may ask for this: on a competition, or on none. */
-    may: (operation: Operation, tournament?: TimedTournament) =>
-      locator.get('featureAccessService').canAsk(operation, tournament?.ToCode),
+    may,
+
+    /** The screens about a competition that the user may open, as the menu lists them. */
+    screens() {
+      const services = { authService: locator.get('authService'), sessionService }
+      const conditions = { runtime: locator.get('runtime'), ...navConditionsOf(services) }
+      return offeredRoutes(locator.get('router').routes, locator.get('featureAccessService'), conditions)
+        .filter(({ requiresTournament, visibleInNav }) => requiresTournament && visibleInNav)
+        .sort((a, b) => a.navOrder - b.navOrder)
+    },
 
     /** The copies of the selected competition, else of all. One that is restored brings its settings along, and this screen opens anew. */
     backups() {
@@ -99,7 +117,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       const selected = await read(state.tournaments.find(({ ToId }) => ToId === tournamentId)!)
       if (choice !== latestChoice) return
       // Somebody else has deleted it since it was listed.
-      if (!selected.bundle.tournament) return loadTournaments()
+      if (selected.preparation && !selected.preparation.bundle.tournament) return loadTournaments()
       state.selected = selected
       state.query = ''
       await keepSelection(selected.tournament)
@@ -125,6 +143,9 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
 
     /** How many changes of a competition the Marwen web does not have yet; nothing where it did not come from there. */
     countWaiting: async (tournamentId: number) => locator.get('syncCoordinator')?.countWaitingOf(tournamentId),
+
+    /** Whether a copy is made before a competition is deleted. */
+    keepsCopy: async () => (await locator.get('backupService').getBackupSettings()).beforeDangerousActions,
 
     async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {
       await tournamentService.deleteTournament(ToId, { code: ToCode })

@@ -5,7 +5,7 @@ import type { DashboardViewModel, SelectedTournament } from './dashboard.vm'
 import { formatTournamentTitle } from './tournament-texts'
 
 /** Asks before a competition is lost, and names what stays of it elsewhere. */
-export async function confirmDeletion(vm: DashboardViewModel, { tournament, bundle }: SelectedTournament) {
+export async function confirmDeletion(vm: DashboardViewModel, { tournament, preparation }: SelectedTournament) {
   const { i18n, toastService } = vm
   const { t } = i18n
   const { ToId, ToCode } = tournament
@@ -32,15 +32,22 @@ export async function confirmDeletion(vm: DashboardViewModel, { tournament, bund
     return openConfirmDialog({ ...question, message: waiting ? `${kept} ${lost}` : kept })
   }
   const liveService = liveServiceOf(vm)
+  const lost = { name, archers: preparation!.bundle.entries.length }
   return confirmLeaving(
     { tournamentId: ToId, code: ToCode.trim(), link: await liveService.read(ToId), liveService, toastService },
     {
       ...question,
-      message: t(
-        'dashboard.confirmDeleteTournament',
-        { name, archers: bundle.entries.length },
-        'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
-      ),
+      message: (await vm.keepsCopy())
+        ? t(
+            'dashboard.confirmDeleteKept',
+            lost,
+            'Delete {name} with its {archers} archers, their scores and all else that belongs to it? A copy made just before stays among the backups.',
+          )
+        : t(
+            'dashboard.confirmDeleteTournament',
+            lost,
+            'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
+          ),
     },
   )
 }

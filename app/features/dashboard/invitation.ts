@@ -5,8 +5,10 @@ import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import configurationIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import fieldIcon from 'lucide-static/icons/target.svg?raw'
 import { backupOperations } from '../../core/backup/backup.operations'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
+import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { pageHeader } from '../../core/ui/page-header'
 import type { DashboardViewModel } from './dashboard.vm'
 import { importButton } from './files'
@@ -42,7 +44,24 @@ function textsOf({ state, i18n: { t } }: DashboardViewModel) {
   }
 }
 
+/** Whoever creates none has others to ask, or past ones to choose from. */
+function renderNone({ state, i18n: { t } }: DashboardViewModel): Html {
+  if (!state.tournaments.length) {
+    return emptyState({
+      icon: renderIcon('tournaments'),
+      level: 1,
+      title: t('dashboard.none.title', 'No tournament is open to you yet'),
+      text: t('dashboard.none.text', 'Ask whoever runs this installation to open yours to your account.'),
+    })
+  }
+  return pageHeader({
+    title: t('dashboard.emptyHistory.title', 'No upcoming tournament'),
+    lead: t('dashboard.emptyHistory.hint', 'Past tournaments are listed below.'),
+  })
+}
+
 export function renderInvitation(vm: DashboardViewModel): Html {
+  if (!vm.may(tournamentOperations.createFromRulePack)) return renderNone(vm)
   const { title, subtitle, trail, heading, text, create, hint } = textsOf(vm)
   return html`
     ${pageHeader({ title, lead: subtitle })}

@@ -52,10 +52,11 @@ function renderList({ state, i18n }: DashboardViewModel, others: readonly TimedT
 }
 
 /** The competitions besides the one that the page is about, for the user to select from. */
-export function renderOthers(vm: DashboardViewModel): Html {
+export function renderOthers(vm: DashboardViewModel): Html | false {
   const { tournaments, selected, query } = vm.state
   const { t } = vm.i18n
   const others = tournaments.filter(({ ToId }) => ToId !== selected?.tournament.ToId)
+  if (!others.length && !vm.may(tournamentOperations.createFromRulePack)) return false
   const title = t('dashboard.drawer.title', 'Other tournaments')
   return html`
     <section class="mw-card mw-card--flush dashboard-others" aria-label="${title}">

@@ -7,12 +7,14 @@ import archersIcon from 'lucide-static/icons/users.svg?raw'
 import { getProgress, getSimpleSteps, type JourneyStep } from '../../core/engine/tournaments/journey'
 import { computeDayProgress } from '../../core/engine/tournaments/tournament-timing'
 import { type Html, html } from '../../core/ui/html'
-import { icon } from '../../core/ui/icons/icons'
+import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { pageHeader } from '../../core/ui/page-header'
 import type { DashboardViewModel, SelectedTournament } from './dashboard.vm'
 import { comingSoon, leadsTo } from './screen-link'
 import { displayOf, getStepStateLabel } from './steps'
 import { formatDates, formatTournamentTitle, timingLabel, WITH_WEEKDAYS } from './tournament-texts'
+
+type Preparation = NonNullable<SelectedTournament['preparation']>
 
 function renderHead({ i18n, state }: DashboardViewModel, { tournament }: SelectedTournament): Html {
   const { ToWhere, timing } = tournament
@@ -38,18 +40,23 @@ function dayFigure({ state, i18n: { t } }: DashboardViewModel, { tournament }: S
   }
 }
 
-function renderStats(vm: DashboardViewModel, selected: SelectedTournament, steps: readonly JourneyStep[]): Html {
+function renderStats(
+  vm: DashboardViewModel,
+  selected: SelectedTournament,
+  { bundle }: Preparation,
+  steps: readonly JourneyStep[],
+): Html {
   const { t } = vm.i18n
   const alerts = steps.filter(({ state }) => state === 'alert').length
   const stats = [
     {
       icon: archersIcon,
-      value: selected.bundle.entries.length,
+      value: bundle.entries.length,
       label: t('dashboard.stats.archers', 'Registered archers'),
     },
     {
       icon: sessionsIcon,
-      value: selected.bundle.sessions.filter(({ SesType }) => SesType === 'Q').length,
+      value: bundle.sessions.filter(({ SesType }) => SesType === 'Q').length,
       label: t('dashboard.stats.sessions', 'Planned sessions'),
     },
     { icon: clockIcon, ...dayFigure(vm, selected) },
@@ -118,11 +125,28 @@ function renderJourney(vm: DashboardViewModel, steps: readonly JourneyStep[]): H
     </section>`
 }
 
+/** For those who only help on the day: the ways to their screens. */
+function renderScreens(vm: DashboardViewModel): Html {
+  const { t } = vm.i18n
+  return html`
+    <section class="mw-card mw-card--flush">
+      <header class="mw-card__header"><h2 class="mw-card__title">${t('dashboard.screens', 'Your screens')}</h2></header>
+      <ul class="mw-list">
+        ${vm.screens().map(
+          ({ path, iconName, navLabel, navLabelFallback }) => html`
+            <li><a class="mw-list__item" href="#${path}">${renderIcon(iconName)}<span class="mw-list__title">${t(navLabel, navLabelFallback)}</span></a></li>`,
+        )}
+      </ul>
+    </section>`
+}
+
 /** The selected competition: what it is, how it stands, and what is to be done next. */
 export function renderSelected(vm: DashboardViewModel, selected: SelectedTournament) {
-  const steps = getSimpleSteps(selected.bundle, selected.officials.responsibleJudge, selected.tournament.timing)
+  const { tournament, preparation } = selected
+  if (!preparation) return { head: renderHead(vm, selected), next: renderScreens(vm) }
+  const steps = getSimpleSteps(preparation.bundle, preparation.officials.responsibleJudge, tournament.timing)
   return {
-    head: html`${renderHead(vm, selected)}${renderStats(vm, selected, steps)}`,
-    journey: renderJourney(vm, steps),
+    head: html`${renderHead(vm, selected)}${renderStats(vm, selected, preparation, steps)}`,
+    next: renderJourney(vm, steps),
   }
 }

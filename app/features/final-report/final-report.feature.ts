@@ -11,6 +11,7 @@ export const finalReportFeature: FeatureDescriptor = {
   navOrder: 90,
   iconName: 'final-report',
   requiredFeature: 'results',
+  alsoReads: ['tournaments'],
   requiresTournament: true,
   visibleInNav: false,
   load: () => import('./final-report.view'),

@@ -11,6 +11,7 @@ export const printsFeature: FeatureDescriptor = {
   navOrder: 62,
   iconName: 'prints',
   requiredFeature: 'results',
+  alsoReads: ['tournaments', 'finals'],
   requiresTournament: true,
   load: () => import('./prints.view'),
 }

@@ -10,6 +10,7 @@ export const recordsFeature: FeatureDescriptor = {
   navOrder: 65,
   iconName: 'records',
   requiredFeature: 'results',
+  alsoReads: ['tournaments'],
   requiresTournament: true,
   load: () => import('./records.view'),
 }

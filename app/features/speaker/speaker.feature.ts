@@ -10,6 +10,7 @@ export const speakerFeature: FeatureDescriptor = {
   navOrder: 64,
   iconName: 'speaker',
   requiredFeature: 'results',
+  alsoReads: ['tournaments'],
   requiresTournament: true,
   load: () => import('./speaker.view'),
 }

@@ -6,7 +6,7 @@ import {
   type AccessLevel,
   type ScopedRule,
 } from '../../../core/engine/access/access-rules'
-import type { Area } from '../../../core/engine/access/areas'
+import type { ANY_AREA, Area } from '../../../core/engine/access/areas'
 import { moduleLevel } from '../../../core/engine/access/roles'
 import { LOCAL_LOGIN } from '../../../core/engine/access/sign-in-state'
 import { tournamentCode } from '../../../core/engine/tournaments/tournament-code'
@@ -70,7 +70,7 @@ export async function requireOwner(request: ApiRequest): Promise<Caller> {
 export async function openOnes<Row extends { ToCode: string }>(
   request: ApiRequest,
   rows: readonly Row[],
-  area: Area = 'marwen.tournaments',
+  area: Area | typeof ANY_AREA = 'marwen.tournaments',
 ) {
   const caller = await callerOf(request)
   return rows.filter(({ ToCode }) => levelOf(caller, area, ToCode) >= ACL_READ_ONLY)

@@ -3,9 +3,10 @@ import { expect, test } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { type Person, useTeam, useTeamServer } from '../../../../tests/support/team'
 import { configWith } from '../../../../tests/support/web-server'
-import { ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
+import { ACL_MODULES, ACL_READ_ONLY, ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
 import { del, get, type Operation, post, put } from '../../../core/engine/operations/declare'
 import { record, whole } from '../../../core/engine/operations/fields'
+import { createAccountsStore } from '../features/auth/accounts.store'
 import { createRolesStore } from '../features/roles/roles.store'
 import { route } from '../lib/routes'
 import { competitionsOf } from './competitions'
@@ -20,6 +21,7 @@ const { server, headersOf, ask } = useTeamServer(db, {
   databases: { tenant: (_config, id) => (id === 'club' ? club : db), offline: () => db },
   routes: [
     get('/tournaments/#tournamentId', { summary, right: 'marwen.tournaments' }),
+    get('/sessions/tournament/#tournamentId', { summary, right: 'marwen.tournaments', everyScreen: true }),
     post('/tournaments', { summary, right: 'marwen.tournaments', takes: record() }),
     put('/tournaments/#tournamentId/participants/#entryId', { summary, right: 'marwen.registrations' }),
     put('/tournaments/#tournamentId/final-report', {
@@ -124,6 +126,17 @@ test('whose rules were written by hand needs the right to write in place of an a
   for (const person of ['scorer', 'referee']) await createRolesStore(db).forget(person)
   expect(await outcomeOf('scorer', 'PUT /results/1')).toEqual([1])
   expect(await outcomeOf('referee', 'PUT /results/1')).toBe('APP_FORBIDDEN')
+})
+
+test('whoever may open one screen of a competition reads what all of them need, and nothing else', async () => {
+  const featureRules = [{ feature: ACL_MODULES, subFeature: 'marwen.results', level: ACL_READ_ONLY }] as const
+  await createAccountsStore(db).replaceRulesForRoles('reader', [{ pattern: 'TEST1', featureRules }])
+  const outcomes = ['GET /sessions/tournament/1', 'GET /sessions/tournament/2', 'GET /tournaments/1']
+  expect(await Promise.all(outcomes.map((request) => outcomeOf('reader', request)))).toEqual([
+    [1],
+    'APP_FORBIDDEN',
+    'APP_FORBIDDEN',
+  ])
 })
 
 const form = (content: string) => {

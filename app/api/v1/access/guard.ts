@@ -1,11 +1,11 @@
 import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from '../../../core/engine/access/access-rules'
-import { type Area, isArea } from '../../../core/engine/access/areas'
+import { ANY_AREA, type Area, isArea } from '../../../core/engine/access/areas'
 import { levelOf } from '../../../core/engine/operations/declare'
 import { bearerUser } from '../features/auth/session'
 import { hasRoles, mayDo } from '../features/roles/permissions'
 import { deviceTokenOf } from '../lib/device-token'
 import type { ApiRequest } from '../lib/request'
-import { forbidden, ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
+import { forbidden, isAllowed, ownerRequired, requireCaller, requireModule, requireOwner } from './caller'
 import { competitionsInAddress, competitionsOf } from './competitions'
 
 const isFirstSetUp = ({ config, operation }: ApiRequest) => config.isFirstRun && operation.right === 'setUp'
@@ -26,13 +26,16 @@ async function levelTaken(request: ApiRequest, tournamentId: number): Promise<Ac
 
 /** Refuses whoever lacks the level on a part of the application, on one of the competitions that are concerned. */
 async function requireArea(request: ApiRequest, module: Area, competitions: readonly number[]) {
-  if (!competitions.length && levelOf(request.operation) === ACL_READ_ONLY) {
-    return requireModule(request, { module, level: ACL_READ_ONLY })
+  const { operation } = request
+  async function requireLevel(level: AccessLevel, tournamentId?: number) {
+    const opening = operation.everyScreen ? ANY_AREA : module
+    if (!(await isAllowed(request, { module: opening, level, tournamentId }))) throw forbidden({ module, level })
   }
+  if (!competitions.length && levelOf(operation) === ACL_READ_ONLY) return requireLevel(ACL_READ_ONLY)
   for (const tournamentId of competitions.length ? competitions : [0]) {
     const level = await levelTaken(request, tournamentId)
     if (level === undefined) throw forbidden({ module, level: ACL_READ_WRITE })
-    await requireModule(request, { module, level, tournamentId })
+    await requireLevel(level, tournamentId)
   }
 }
 

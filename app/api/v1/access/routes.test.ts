@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useDatabase } from '../../../../tests/support/databases'
 import { everybody, type Person, useTeamServer } from '../../../../tests/support/team'
+import { ACL_MODULES, ACL_READ_WRITE } from '../../../core/engine/access/access-rules'
 import { isPermitted } from '../../../core/engine/access/permission'
 import type { Operation } from '../../../core/engine/operations/declare'
 import { operations } from '../../../core/engine/operations/domains'
 import { routes } from '../features'
+import { createAccountsStore } from '../features/auth/accounts.store'
 
 const without = (...people: Person[]) => everybody.filter((person) => !people.includes(person))
 
@@ -493,4 +495,14 @@ test.each(names)('%s lets in whom it should', async (name) => {
     if (!REFUSALS.includes(code) && !REFUSALS.includes(message)) admitted.push(person)
   }
   expect(admitted).toEqual(ACCESS[name])
+})
+
+test('whose rules open the results alone reads what is shot, and nothing of the people', async () => {
+  const featureRules = [{ feature: ACL_MODULES, subFeature: 'marwen.results', level: ACL_READ_WRITE }] as const
+  await createAccountsStore(db).replaceRulesForRoles('scorer', [{ pattern: 'TEST1', featureRules }])
+  const listsOf = async (names: string) => Object.keys(await ask('scorer', `GET /tournaments/1/lists/${names}`))
+  expect(await listsOf('sessions,events')).toEqual(['tournament', 'sessions', 'events'])
+  for (const names of ['entries', 'sessions,entries', 'modules_parameters'])
+    expect(await listsOf(names)).toContain('code')
+  expect(await ask('scorer', 'GET /tournaments')).toMatchObject([{ ToCode: 'TEST1' }])
 })

@@ -13,4 +13,7 @@ export const AREAS = [
 ] as const
 export type Area = (typeof AREAS)[number]
 
+/** Stands for whichever of them somebody may open. */
+export const ANY_AREA = 'marwen.*'
+
 export const isArea = (name?: string): name is Area => AREAS.some((area) => area === name)

@@ -1,7 +1,7 @@
 import { levelOf, type Operation, type Right } from '../operations/declare'
 import { namesCompetitions } from '../operations/subjects'
 import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from './access-rules'
-import { isArea } from './areas'
+import { ANY_AREA, isArea } from './areas'
 import { isActionAllowed, moduleLevel } from './roles'
 import type { SignIn } from './sign-in-state'
 
@@ -26,7 +26,7 @@ export function isPermitted(who: Who, operation: Operation, code?: string): bool
   if (level === undefined) return false
   // What concerns the installation is read with a right to any competition, and changed with one to all.
   const scope = namesCompetitions(operation) ? code : level === ACL_READ_ONLY ? undefined : ''
-  return moduleLevel(rules, right, scope) >= level
+  return moduleLevel(rules, operation.everyScreen ? ANY_AREA : right, scope) >= level
 }
 
 const changing = (right: Right): Operation => ({ method: 'POST', path: '', summary: '', right })

@@ -7,6 +7,7 @@ import {
   levelFor,
   type ScopedRule,
 } from './access-rules'
+import { ANY_AREA, AREAS } from './areas'
 import shipped from './roles.matrix.json'
 import type { AccessMap, RoleAssignment, SignIn } from './sign-in-state'
 
@@ -119,9 +120,11 @@ export const rulesOfPerson = (
       return pattern && roles.length ? [{ pattern, featureRules: aclRulesForRoles(matrix, roles) }] : []
     })
 
-/** The level on one part of the application. A competition's code limits the rules as in `levelFor`. */
-export const moduleLevel = (rules: readonly ScopedRule[], module: string, code?: string) =>
-  Math.max(levelFor(rules, ACL_MODULES, module, code), levelFor(rules, ACL_MODULES, 'marwen', code)) as AccessLevel
+/** The level on one part of the application, or the highest on any. A competition's code limits the rules as in `levelFor`. */
+export function moduleLevel(rules: readonly ScopedRule[], module: string, code?: string) {
+  const modules = ['marwen', ...(module === ANY_AREA ? AREAS : [module])]
+  return Math.max(...modules.map((each) => levelFor(rules, ACL_MODULES, each, code))) as AccessLevel
+}
 
 const accessWhere = (
   { features, actions }: RolesMatrix,
@@ -153,11 +156,10 @@ export function accessOfPerson(
   const granted = assignments.flatMap((assignment) => actionsForRoles(matrix, assignment))
   // Rules written by hand can make somebody the users' administrator too.
   if (levelFor(rules, ACL_MODULES, 'marwen.users') === ACL_READ_WRITE) granted.push('users.manage')
-  return accessWhere(
-    matrix,
-    (module) => moduleLevel(rules, module) >= ACL_READ_ONLY,
-    (action) => granted.includes(action),
-  )
+  const opens = (module: string) => moduleLevel(rules, module) >= ACL_READ_ONLY
+  const { features, actions } = accessWhere(matrix, opens, (action) => granted.includes(action))
+  // Everybody finds there what is open to him.
+  return { features: { ...features, dashboard: opens(ANY_AREA) }, actions }
 }
 
 /** A screen that the map does not know, such as one of an add-on, goes by `modules`. */

@@ -36,6 +36,8 @@ interface Declaration<Takes extends Taken> {
   level?: AccessLevel
   /** Whoever is permitted to do this on the competition needs no right to write there. */
   action?: string
+  /** Every screen about a competition reads it: whoever may open any of them may do so, whatever the right says. */
+  everyScreen?: true
   /**
    * Whoever has roles must be permitted to do this on the competition, and needs no right to write there; whose rules
    * were written by hand needs just that.

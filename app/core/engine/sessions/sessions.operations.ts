@@ -15,6 +15,7 @@ export const sessionOperations = operationsOf<SessionsStore>()({
   listSessions: get('/sessions/tournament/#tournamentId', {
     summary: 'List the shooting sessions of a competition',
     right,
+    everyScreen: true,
     log: 'list',
   }),
 

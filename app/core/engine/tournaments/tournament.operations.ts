@@ -38,6 +38,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
   listTournaments: get('/tournaments', {
     summary: 'List the competitions that who asks may open, the latest first',
     right,
+    everyScreen: true,
   }),
 
   checkCode: get('/tournaments/check-code', {
@@ -71,6 +72,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     summary: 'Read a competition without its logos',
     refusal: 'Invalid id',
     right,
+    everyScreen: true,
     optional: true,
     aliases: ['GET /tournaments/#tournamentId/config'],
   }),
@@ -112,6 +114,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     summary: 'Read a competition with some of the lists of its bundle',
     description: 'The names stand one after the other: `sessions,scheduler`.',
     right,
+    everyScreen: true,
   }),
 
   getRuleTables: get('/tournaments/#tournamentId/rule-tables', {
@@ -122,6 +125,7 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
   getLocks: get('/tournaments/#tournamentId/locks', {
     summary: 'Tell which phases of a competition are locked',
     right,
+    everyScreen: true,
   }),
 
   setLock: put('/tournaments/#tournamentId/locks', {

@@ -6,6 +6,7 @@ import { onPageEvent } from '../../page-events'
 import { selectedTournamentOf } from '../../services/session.service'
 import type { FeatureModule, RouteRecord } from '../feature'
 import type { RouteState } from '../layout/route-state'
+import { missingFeature } from '../offered-routes'
 import { playerAt } from '../player-address'
 import type { ServiceLocator, Services } from '../services'
 
@@ -84,13 +85,12 @@ export function createRouter({
   }
 
   /** Why the route stays closed here and to this user, or nothing. */
-  function refusalOf({ runtimeCompatibility, requiredFeature }: RouteRecord): string | undefined {
-    if (!runtimeCompatibility.includes(runtime)) {
+  function refusalOf(route: RouteRecord): string | undefined {
+    if (!route.runtimeCompatibility.includes(runtime)) {
       return i18n.t('errors.featureRuntimeUnavailable', { runtime }, 'Feature not available in runtime: {runtime}')
     }
-    if (requiredFeature && !featureAccessService.canAccessFeature(requiredFeature)) {
-      return i18n.t('errors.featureAccessDenied', { feature: requiredFeature }, 'Access denied for feature: {feature}')
-    }
+    const feature = missingFeature(route, featureAccessService)
+    if (feature) return i18n.t('errors.featureAccessDenied', { feature }, 'Access denied for feature: {feature}')
   }
 
   /** Says that something is loading, unless it is there before anybody could read that. */
@@ -188,6 +188,7 @@ export function createRouter({
   }
 
   return {
+    routes,
     navigate,
     refreshCurrentRoute,
     accessTo,

@@ -1,13 +1,16 @@
+import { ACL_READ_ONLY } from '../../../../core/engine/access/access-rules'
+import { ANY_AREA } from '../../../../core/engine/access/areas'
 import { LOCK_BITS } from '../../../../core/engine/locks/lock-bits'
 import { get, post } from '../../../../core/engine/operations/declare'
 import { record } from '../../../../core/engine/operations/fields'
 import { createRulesStore } from '../../../../core/engine/rules/rules.store'
 import { type CreationFields, createTournament } from '../../../../core/engine/tournaments/creation'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
+import type { ListName } from '../../../../core/engine/tournaments/tournament-bundle'
 import { readTournament } from '../../../../core/engine/tournaments/tournament-details'
 import { messageOf } from '../../../../core/errors'
 import type { Fields } from '../../../../core/records'
-import { openOnes } from '../../access/caller'
+import { openOnes, requireModule } from '../../access/caller'
 import type { Answering } from '../../lib/domains'
 import { normalizeRow } from '../../lib/name-casing'
 import { route } from '../../lib/routes'
@@ -18,6 +21,18 @@ import { templateForCreation, templateIn } from './creation'
 import { currentTournament, markCurrent } from './current-tournament'
 
 const right = 'marwen.tournaments'
+
+/** The lists that say what is shot, which every screen may read. Others tell of people and of how all is prepared. */
+const COURSE: readonly string[] = [
+  'sessions',
+  'distance_info',
+  'tournament_distances',
+  'divisions',
+  'classes',
+  'events',
+  'target_faces',
+  'targets',
+] satisfies ListName[]
 
 /** On the web people see the competitions that they may open, and their rights follow a competition's code. */
 export const answerTournaments: Answering<'tournament'> = (request) => {
@@ -33,7 +48,13 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
   }
   return {
     ...store,
-    listTournaments: async () => openOnes(request, await store.listTournaments()),
+    listTournaments: async () => openOnes(request, await store.listTournaments(), ANY_AREA),
+    async getTournamentLists(tournamentId, names) {
+      if (!names.split(',').every((name) => COURSE.includes(name))) {
+        await requireModule(request, { module: right, level: ACL_READ_ONLY, tournamentId })
+      }
+      return store.getTournamentLists(tournamentId, names)
+    },
     createFromRulePack: (fields) => store.createFromRulePack({ ...fields, ruleTemplate: templateForCreation(fields) }),
     updateTournament: (id, fields) =>
       changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, fields)),
