@@ -1,5 +1,5 @@
 import { integer } from '../numbers'
-import { type Fields, isRecord } from '../records'
+import { type Fields, isRecord, recordOf } from '../records'
 
 // What modules read of a competition. Each host names the fields of its rows in its own way.
 
@@ -39,12 +39,21 @@ export async function askHost({ request }: CompetitionData, action: string, modu
   return isRecord(answer) ? answer : undefined
 }
 
+/** What somebody's role keeps from him counts as nothing; while nobody answers, nothing can be said. */
+export async function readAllowed(reading?: Promise<unknown>) {
+  try {
+    return await reading
+  } catch (error) {
+    if (recordOf(error).status !== 403) throw error
+  }
+}
+
 /** The selected competition and who shoots in it. */
 export async function readCompetition(data: CompetitionData, moduleId: string) {
   const options = { moduleId }
-  const tournament = await data.tournament?.getCurrent?.(options)
-  const entries = await data.entries?.list?.({}, options)
-  const scores = await data.scores?.readQualificationScores?.({}, options)
+  const tournament = await readAllowed(data.tournament?.getCurrent?.(options))
+  const entries = await readAllowed(data.entries?.list?.({}, options))
+  const scores = await readAllowed(data.scores?.readQualificationScores?.({}, options))
   return {
     tournament: isRecord(tournament) ? tournament : null,
     entries: listOf(entries).filter(shoots),

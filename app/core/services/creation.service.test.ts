@@ -3,7 +3,10 @@ import { DEFAULT_SETTINGS } from '../engine/settings/settings'
 import { createCreationService, normalizeCreateCode } from './creation.service'
 
 const LOGO = 'data:image/png;base64,iVBORw0KGgo='
-const SET = { Tournament: { ToType: 3, ToTypeName: 'Type_70m Round' }, Sessions: [{ SesTar4Session: 12 }] }
+const SET = {
+  Tournament: { ToType: 3, ToTypeName: 'Type_70m Round', ToIocCode: 'ITA' },
+  Sessions: [{ SesTar4Session: 12 }],
+}
 
 function setUp(settings = {}) {
   const steps: unknown[][] = []
@@ -47,6 +50,7 @@ test('a competition starts with what its organiser has chosen for all of them, a
         location: 'Orléans',
         organizer_descr: 'Arc Club',
         organizer_code: '1345678',
+        country: 'ITA',
         targets_per_session: 12,
         archers_per_target: 4,
         ruleTemplate: { tables: { Sessions: { length: 1 } } },

@@ -101,11 +101,12 @@ export function createCreationService(collaborators: Collaborators) {
     /** Creates a competition with the rules of a set. */
     createFromRawSet(rawSet: RawSet, competition: NewCompetition = {}) {
       const { templateId, label, code, name, location, organizerCode, organizerName } = competition
-      const { timezone, country, currency, printLang, sessionName } = competition
+      const { timezone, currency, printLang, sessionName } = competition
       const weekend = getNextWeekendDates()
       const startDate = competition.startDate || weekend.startDate
       const endDate = competition.endDate || (competition.startDate ? startDate : weekend.endDate)
       const { targets, athletes } = getSetSessionDefaults(rawSet)
+      const country = competition.country || rawSet.Tournament?.ToIocCode
       return saveCreate({
         ...getCreateDefaults(startDate),
         ...(code && { code }),

@@ -52,6 +52,9 @@ test('reads the selected competition without its coaches, and the number of all'
     totalEntryCount: 7,
     maxEntriesInTournament: 7,
   })
+  const refused = () => Promise.reject(Object.assign(new Error(), { status: 403 }))
+  const withoutScores = { ...data, scores: { readQualificationScores: refused } }
+  expect(await scanAchievementMetrics({ data: withoutScores })).toMatchObject({ ...counted, scoredEntryCount: 0 })
   const offline = () => Promise.reject(new Error('offline'))
   await expect(scanAchievementMetrics({ data: { ...data, entries: { list: offline } } })).rejects.toThrow('offline')
 })

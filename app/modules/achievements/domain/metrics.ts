@@ -8,6 +8,7 @@ import {
   isRanked,
   isScored,
   listOf,
+  readAllowed,
   readCompetition,
   textIn,
 } from '../../../core/modules/competition-rows'
@@ -100,6 +101,6 @@ export async function scanAchievementMetrics({ data }: { data: CompetitionData }
   const counted = await askHost(data, 'scanOrganizerAchievements', MODULE_ID)
   if (counted) return normalizeMetrics(counted)
   const { tournament, entries, scores } = await readCompetition(data, MODULE_ID)
-  const tournaments = (await data.tournament?.list?.({}, { moduleId: MODULE_ID })) ?? undefined
+  const tournaments = (await readAllowed(data.tournament?.list?.({}, { moduleId: MODULE_ID }))) ?? undefined
   return buildMetrics({ tournaments, tournament, entries, scores })
 }

@@ -6,6 +6,7 @@ import {
   isRanked,
   isScored,
   listOf,
+  readAllowed,
   readCompetition,
   textIn,
 } from '../../../core/modules/competition-rows'
@@ -62,6 +63,6 @@ export async function scanAssistantMetrics({ data }: { data: CompetitionData }):
   const counted = await askHost(data, 'scanTournamentAssistant', MODULE_ID)
   if (counted) return normalizeMetrics(counted)
   const competition = await readCompetition(data, MODULE_ID)
-  const officials = await data.officials?.list?.({}, { moduleId: MODULE_ID })
+  const officials = await readAllowed(data.officials?.list?.({}, { moduleId: MODULE_ID }))
   return buildMetrics({ ...competition, officials })
 }

@@ -40,6 +40,7 @@ function renderItem(item: EvaluatedItem, { state }: AssistantViewModel, { t }: M
             <button class="mw-btn mw-btn--ghost" type="button" data-skip="${id}" aria-pressed="${String(isSkipped)}" ${!state.competition && html`disabled`}>${isSkipped ? t('assistant.actions.todo', 'Needed after all') : t('assistant.actions.na', 'Not needed here')}</button>
           </div>`,
       )}
+      ${warningKey && html`<p class="mw-alert mw-alert--warning assistant-item__printed">${t(`assistant.${warningKey}`)}</p>`}
     </li>`
 }
 
