@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { useDatabase } from '../../../../tests/support/databases'
 import { createBracketStore } from '../finals/bracket.store'
-import { archerCard, boardChanges, finalsBoard, qualificationBoards, searchArchers } from './announcer'
+import { archerCard, boardChanges, finalsBoard, qualificationBoards, readingsToMark, searchArchers } from './announcer'
 import { readDay } from './day'
 import type { ParticipantRow } from './participants'
 
@@ -42,6 +42,17 @@ test('what moved is told by archer, corrections downwards and new ranks aside', 
     [1, { up: 3, scored: 9 }],
     [2, { down: 3 }],
   ])
+})
+
+test.each([
+  [[0, 20], 40, [20]],
+  // Whoever comes back to the window reads early, and keeps the marks.
+  [[0, 20, 35], 38, [0, 20, 35]],
+  [[0, 20, 35], 55, [35]],
+  [[], 0, []],
+])('of the readings after %j seconds, those that marks compare with at %d are %j', (seconds, now, left) => {
+  const at = (second: number) => ({ readAt: new Date(1000 * second) })
+  expect(readingsToMark(seconds.map(at), new Date(1000 * now))).toEqual(left.map(at))
 })
 
 test('archers are found from two letters on, by club and licence, too', () => {

@@ -112,6 +112,15 @@ export function boardChanges(previous: readonly Board[], next: readonly Board[])
   )
 }
 
+/** How long what moved stays marked, however often the boards are read meanwhile. */
+export const MARKED_MILLISECONDS = 20_000
+
+/** Of all readings, the oldest first, those that still matter: what moved since the first of them is marked. */
+export function readingsToMark<Reading extends { readAt: Date }>(readings: readonly Reading[], now: Date): Reading[] {
+  const isOver = ({ readAt }: Reading) => now.getTime() - readAt.getTime() >= MARKED_MILLISECONDS
+  return readings.slice(Math.max(0, readings.findLastIndex(isOver)))
+}
+
 type Event = Pick<BracketEvent, 'code' | 'name' | 'team' | 'detail'>
 
 /** A match with the event it belongs to. */
