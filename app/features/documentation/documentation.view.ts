@@ -34,7 +34,7 @@ const guideList = (vm: DocumentationViewModel): Html => {
         (page) => html`
           <li data-key="${page.id}">
             <a class="mw-list__item" href="${guideAddress(page.id)}" ${page.id === vm.pageId && html`aria-current="page"`}>
-              ${iconOf(page)}<span class="mw-list__title">${page.title}</span>
+              ${iconOf(page)}<span class="mw-list__text"><span class="mw-list__title">${page.title}</span><span class="mw-list__note">${page.summary}</span></span>
             </a>
           </li>`,
       )}

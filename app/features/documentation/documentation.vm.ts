@@ -36,6 +36,8 @@ export async function createDocumentationViewModel(locator: ServiceLocator) {
     },
   }
 
+  const setSearch = (text: string) => Object.assign(state, { search: text, found: undefined })
+
   return {
     i18n,
     pages,
@@ -51,14 +53,14 @@ export async function createDocumentationViewModel(locator: ServiceLocator) {
       const index = pages.findIndex(({ id }) => id === pageId)
       return index < 0 ? {} : { prev: pages[index - 1], next: pages[index + 1] }
     },
-    setSearch(text: string) {
-      Object.assign(state, { search: text, found: undefined })
-    },
+    setSearch,
 
     async askQuestion(asked: string) {
       const question = asked.trim()
       const ask = { question, loading: Boolean(question), result: null, attempted: true, feedbackSent: false }
-      Object.assign(state, { ask, found: undefined })
+      // The question before it has nothing to say any more.
+      if (state.found) setSearch('')
+      Object.assign(state, { ask })
       if (!question) return
       const { assistantShareQuestions: logConsent } = settingsService.getSettings()
       const route = location.hash
@@ -66,7 +68,8 @@ export async function createDocumentationViewModel(locator: ServiceLocator) {
       // A newer question has taken its place.
       if (state.ask !== ask) return
       Object.assign(ask, { result: result?.answer ? result : null, loading: false })
-      if (!ask.result) state.found = guidesFor(pages, question)
+      // In the search field it says why other guides are gone, and can be cleared.
+      if (!ask.result) Object.assign(state, { search: question, found: guidesFor(pages, question) })
     },
     async sendFeedback(vote: Vote) {
       const { ask } = state

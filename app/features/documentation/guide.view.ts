@@ -42,7 +42,7 @@ const renderSection = (
   i18n: I18n,
 ): Html => html`
   <section class="guides-section" id="${sectionId(index)}">
-    <h2>${title}</h2>
+    <h2><span class="guides-section__number mw-muted">${index + 1}</span> ${title}</h2>
     <p>${content}</p>
     ${
       image?.src &&

@@ -1,7 +1,6 @@
 import { GLOBAL_CODE } from '../../backup/backup.constants'
 import './backups.css'
 import copyIcon from 'lucide-static/icons/archive.svg?raw'
-import doneIcon from 'lucide-static/icons/circle-check.svg?raw'
 import restoreIcon from 'lucide-static/icons/history.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { on } from '../dom'
@@ -79,7 +78,6 @@ function copies({ items, loading, error, holdsAll, loadedFor, work }: BackupReco
         ${items.slice(0, isOfAll ? items.length : MOST_SHOWN).map(
           ({ id, label, reason, sizeLabel, tournamentCode }) => html`
             <li class="mw-list__item">
-              ${icon(doneIcon, { className: 'mw-icon backups__ok' })}
               <span class="mw-list__text">
                 <span class="mw-list__title">${label}</span>
                 <span class="mw-list__note">${[reason, isOfAll && tournamentCode !== GLOBAL_CODE && tournamentCode, sizeLabel].filter(Boolean).join(' · ')}</span>
