@@ -11,6 +11,8 @@ export const run = (program, args, options = {}) =>
 
 /** Who has something to start with waits this long for a registry that does not answer, and tries once more. */
 const IMPATIENT = ['--fetch-timeout=20000', '--fetch-retries=1', '--fetch-retry-mintimeout=1000']
+/** Nobody waits a minute to hear that there is no network. */
+const PATIENT = ['--fetch-retries=3', '--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000']
 
 /** Installs what the lock file names and `node_modules` lacks. */
 export function installPackages() {
@@ -23,7 +25,10 @@ export function installPackages() {
  */
 export function bringUpToDate(...names) {
   const isBuilt = names.every((name) => existsSync(`${root}/dist/${name}`))
-  const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : [])
+  const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : PATIENT)
+  if (!isBuilt && !existsSync(`${root}/node_modules/vite`)) {
+    fail('What Marwen is built with could not be fetched; the lines above say why. The first start needs the internet.')
+  }
   // The packages that are there may do, and nothing else would start.
   if ((isComplete || !isBuilt) && runBuild(names)) return
   if (!isBuilt) fail('Marwen could not be built; the lines above say why.')
@@ -57,7 +62,7 @@ function requireNode() {
   fail(`Marwen needs Node.js 20.19 or newer, or 22.12 or newer; this is ${process.versions.node}.`)
 }
 
-function install(options = []) {
+function install(options = PATIENT) {
   console.log('Installing packages …')
   // On Windows npm is a shell script; npm itself names the file that Node can run.
   const npm = process.env.npm_execpath

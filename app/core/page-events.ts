@@ -15,7 +15,7 @@ interface PageEvents {
   'marwen:shell-meta-changed': { newVersion: string } | undefined
   'marwen:open-command-palette': undefined
   /** The browser has got a file to keep: its name, and what to say of it first. */
-  'marwen:file-saved': { name: string; title?: string }
+  'marwen:file-saved': { name: string; title?: string; isAgain: boolean }
   /** The computer's link to a web edition has changed. */
   'marwen:remote-sync-changed': undefined
   /** A screen has been read again, or could not be. */

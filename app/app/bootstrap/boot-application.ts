@@ -102,10 +102,16 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     sendPageEvent('marwen:auth-changed', await services.authService.refresh()),
   )
   onPageEvent('marwen:database-replaced', services.saveService.giveUp)
-  onPageEvent('marwen:file-saved', ({ name, title }) =>
+  onPageEvent('marwen:file-saved', ({ name, title, isAgain }) =>
     services.toastService.success({
       title,
-      message: i18n.t('toast.fileSaved', { name }, '{name} is in your downloads.'),
+      message: isAgain
+        ? i18n.t(
+            'toast.fileSavedAgain',
+            { name },
+            '{name} is in your downloads once more. The newest one is the right one.',
+          )
+        : i18n.t('toast.fileSaved', { name }, '{name} is in your downloads.'),
     }),
   )
   await initialized
