@@ -49,6 +49,12 @@ test('the host and the web server import nothing of the page', () => {
   ).toEqual([])
 })
 
+test('the lists of the domains leave out no operations, and nothing that a linked computer has to know of them', () => {
+  const listed = new Set(imports.map(({ to }) => `${to}.ts`))
+  const declared = Object.keys(sources).filter((file) => /\.(operations|linked)\.ts$/.test(file))
+  expect(declared.filter((file) => !listed.has(file))).toEqual([])
+})
+
 /** What every operations file is made with. */
 const DECLARING = /^app\/core\/engine\/(operations\/|access\/access-rules)/
 const MOST_LINES = 40

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { questionsOf } from './answers'
-import type { RefusedChange } from './refusals.store'
+import type { RefusedChange } from './refused-changes'
 
 const AT = Date.parse('2027-05-01T12:00:00Z')
 const after = (seconds: number) => new Date(AT + 1000 * seconds).toISOString()

@@ -3,10 +3,10 @@ import type { FieldChange } from '../field/board'
 import { movesOver } from '../field/moves'
 import { splitArguments } from '../operations/arguments'
 import { isDeletion, overStored } from '../operations/changes'
-import { type Args, operationOf } from './journal'
+import { type Args, type Call, isCallOf, operationOf } from './journal'
 import { provisionalIn } from './provisional-ids'
-import type { Choice, Refusal, RefusedChange } from './refusals.store'
-import type { Subject } from './subjects'
+import type { Choice, Refusal, RefusedChange } from './refused-changes'
+import type { Subject } from './subject'
 
 // What can become of a change that the web has refused, and what is chosen beforehand.
 
@@ -32,6 +32,10 @@ const meetOthers = ({ args, refusal }: Pick<RefusedChange, 'args' | 'refusal'>) 
     ),
   )
 
+/** Whether a change enters the result of a match of a bracket. */
+export const isOfMatch = (call: Call) =>
+  isCallOf(call, 'brackets', 'enterMatch') || isCallOf(call, 'teamBrackets', 'enterMatch')
+
 /** Whether those of one match of a bracket may come into the other. */
 function leadsTo(from: number, to: number): boolean {
   const isSame = (one: number, other: number) => one >> 1 === other >> 1
@@ -55,7 +59,7 @@ function restsOn(later: RefusedChange, earlier: RefusedChange): boolean {
   const added = Object.values(earlier.created)
   if (provisionalIn(later.args).some((id) => added.includes(id))) return true
   if (!eventOf(later) || eventOf(later) !== eventOf(earlier)) return false
-  const areMatches = [later, earlier].every(({ name }) => name === 'enterMatch')
+  const areMatches = [later, earlier].every(isOfMatch)
   return !areMatches || leadsTo(Number(earlier.args[2]), Number(later.args[2]))
 }
 
@@ -146,10 +150,11 @@ function withOwnSides(stored: Fields, args: Args): Fields {
 
 /** The same change, made in sight of what the web has told. */
 export function insisting(change: RefusedChange): Args {
-  const { name, args, refusal } = change
+  const { args, refusal } = change
   const { stored, field } = refusal
   const [sent, place] = [args.at(-1) as Fields, args.slice(0, -1)]
   if (field) return [...place, movesOver(args.at(-1) as FieldChange, field)]
-  if (name === 'updateTargetAssignment' && isTaken(refusal)) return [...place, { ...sent, replaceExisting: true }]
+  if (isCallOf(change, 'registration', 'updateTargetAssignment') && isTaken(refusal))
+    return [...place, { ...sent, replaceExisting: true }]
   return stored ? overStored(args, meetOthers(change) ? withOwnSides(stored, args) : stored) : args
 }

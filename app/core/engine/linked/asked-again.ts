@@ -7,12 +7,14 @@ import { handedOver } from '../finals/shown-brackets'
 import type { Api } from '../operations/domains'
 import { stores } from '../operations/stores'
 import { subOf, teamOf } from '../ranking/team-key'
-import { isOfData, isTold } from './answers'
+import { isOfData, isOfMatch, isTold } from './answers'
 import { type Call, operationOf } from './journal'
 import { archersNamed, teamNamed } from './named'
 import { pairsFor } from './pairs.store'
-import { createRefusalsStore, type RefusedChange, refusalOf, type Seen } from './refusals.store'
-import { type Subject, subjectOf } from './subjects'
+import { subjectOf } from './read-subject'
+import { createRefusalsStore } from './refusals.store'
+import { type RefusedChange, refusalOf, type Seen } from './refused-changes'
+import type { Subject } from './subject'
 
 /** What the clocks of the web showed when it handed out its copy; an older one does not say. */
 export type Clocks = Partial<Record<NonNullable<Subject['stamp']>['clock'], string>>
@@ -64,10 +66,10 @@ function isScoreAlone(here: RowValues = {}, there: RowValues = {}) {
 }
 
 /** Who would take over which later matches of the web if a result of this computer came into its bracket. */
-async function handOvers(db: Database, { domain, name, args }: Call): Promise<string[]> {
-  if (name !== 'enterMatch') return []
-  const [tournamentId, code, matchNo, entry] = args as [number, string, number, MatchEntry]
-  const isTeam = domain === 'teamBrackets'
+async function handOvers(db: Database, call: Call): Promise<string[]> {
+  if (!isOfMatch(call)) return []
+  const [tournamentId, code, matchNo, entry] = call.args as [number, string, number, MatchEntry]
+  const isTeam = call.domain === 'teamBrackets'
   const { state } = await loadState(db, tournamentId, isTeam, code)
   const named = async (id: number) =>
     (isTeam ? await teamNamed(db, teamOf(id), subOf(id)) : await archersNamed(db, [id])).join()

@@ -5,7 +5,7 @@ import { irmMark } from '../ranking/irm'
 import { entrantOf } from '../run-archery/race-rows'
 import { formatTime } from '../run-archery/times'
 import { archersNamed, teamNamed } from './named'
-import type { Asked, Subject } from './subjects'
+import type { Asked, Subject } from './subject'
 
 // Matches of brackets and pools, and races, as changes are about them.
 

@@ -2,7 +2,7 @@ import type { MwSyncJournalRow } from '../../db/schema'
 import { deleteRows } from '../../db/statements'
 import { parseRecord } from '../../records'
 import type { Operation } from '../operations/declare'
-import { operations } from '../operations/domains'
+import { type Api, operations } from '../operations/domains'
 
 export type Args = readonly unknown[]
 
@@ -12,6 +12,22 @@ export interface Call {
   name: string
   args: Args
 }
+
+type ArgsOf<Domain extends keyof Api, Name extends keyof Api[Domain]> = Api[Domain][Name] extends (
+  ...args: infer Args
+) => unknown
+  ? Args
+  : never
+
+/** A call as the operation takes it. */
+export const callOf = <Domain extends keyof Api, Name extends keyof Api[Domain] & string>(
+  domain: Domain,
+  name: Name,
+  ...args: ArgsOf<Domain, Name>
+) => ({ domain, name, args })
+
+export const isCallOf = <Domain extends keyof Api>(call: Call, domain: Domain, name: keyof Api[Domain] & string) =>
+  call.domain === domain && call.name === name
 
 /** Nothing where another version has made the call, and this one cannot. */
 export const operationOf = ({ domain, name }: Pick<Call, 'domain' | 'name'>): Operation | undefined =>

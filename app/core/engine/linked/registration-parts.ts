@@ -1,13 +1,13 @@
 import { recordOf } from '../../records'
 import { NO_LICENCE } from '../names'
 import type { RegistrationChange } from '../registrations/registration'
-import type { Call, JournalEntry } from './journal'
+import { type Call, callOf, isCallOf, type JournalEntry } from './journal'
 
 // Somebody may have been registered on both sides, and on the web, another one may have got his place. The registration
 // goes there without place and club, so that his scores find him in any case. What the web has otherwise is then asked by
 // itself.
 
-const isRegistration = ({ domain, name }: Call) => domain === 'registration' && name === 'upsertRegistration'
+const isRegistration = (call: Call) => isCallOf(call, 'registration', 'upsertRegistration')
 
 /** Whether a change registers somebody of whom only his name can tell whether the web has him already. */
 export function isUnlicensed(call: Call): boolean {
@@ -32,9 +32,7 @@ export function partsOf(entry: JournalEntry): Call[] {
   const details = { club, clubName, was: { club: '' } }
   return [
     { ...entry, args: [{ ...registration, ...(was && { was: seen }) }] },
-    ...(club && isNew ? [{ domain: 'participants', name: 'saveDetails', args: [tournamentId, id, details] }] : []),
-    ...(targetNo === undefined
-      ? []
-      : [{ domain: 'registration', name: 'updateTargetAssignment', args: [tournamentId, id, place] }]),
+    ...(club && isNew ? [callOf('participants', 'saveDetails', tournamentId, id, details)] : []),
+    ...(targetNo === undefined ? [] : [callOf('registration', 'updateTargetAssignment', tournamentId, id, place)]),
   ]
 }

@@ -1,14 +1,16 @@
 import type { Database } from '../../db/database'
-import type { RowValues } from '../../db/statements'
+import type { EntriesRow, QualificationsRow } from '../../db/schema'
 import { tableColumns } from '../../db/table-columns'
+import { callOf } from '../../engine/linked/journal'
 import type { LinkedCompetition } from '../../engine/linked/links.store'
 import { pairsFor } from '../../engine/linked/pairs.store'
 import { renewProvisional } from '../../engine/linked/provisional-ids'
-import type { Subject } from '../../engine/linked/subjects'
+import type { Subject } from '../../engine/linked/subject'
+import type { Api } from '../../engine/operations/domains'
 import { NO_PLACE } from '../../engine/registrations/placing'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { dataOf } from './remote-answer'
-import { isRefused, type WebLine } from './web-line'
+import { type Call, isRefused, type WebLine } from './web-line'
 
 interface Collaborators {
   db: Database
@@ -17,7 +19,13 @@ interface Collaborators {
 }
 
 /** All that changes of these domains say of an archer stands in his own rows. */
-export const IN_ROWS = ['results', 'beursault', 'zedazire', 'registration', 'participants']
+export const IN_ROWS: readonly string[] = [
+  'results',
+  'beursault',
+  'zedazire',
+  'registration',
+  'participants',
+] satisfies (keyof Api)[]
 
 /**
  * Has the web register an archer again whom it has deleted, under his id and with all that he had shot here. He gets his
@@ -42,12 +50,17 @@ export async function bringBack(
   }
   const path = `/app/sync/tournaments/${encodeURIComponent(code)}/rows`
   await dataOf(remote.request({ method: 'POST', path, body: { rows }, competition }))
-  const ask = (name: string, ...args: unknown[]) =>
-    line.call({ domain: 'registration', name, args: [competition, ...args] }, { competition })
-  if (opposed) await ask('setPublicationOptOut', tables.Entries![0]!.EnCode, { publicationOptOut: true })
-  const { QuId, QuSession, QuTarget, QuLetter } = tables.Qualifications?.[0] ?? ({} as RowValues)
-  if (!QuTarget) return
-  await ask('updateTargetAssignment', QuId, { QuSession, QuTarget, QuLetter }).catch((error) => {
+  const ask = (call: Call) => line.call(call, { competition })
+  if (opposed) {
+    const [{ EnCode }] = tables.Entries as [EntriesRow]
+    await ask(callOf('registration', 'setPublicationOptOut', competition, EnCode, { publicationOptOut: true }))
+  }
+  const [start] = (tables.Qualifications ?? []) as QualificationsRow[]
+  if (!start?.QuTarget) return
+  const { QuId, QuSession, QuTarget, QuLetter } = start
+  await ask(
+    callOf('registration', 'updateTargetAssignment', competition, QuId, { QuSession, QuTarget, QuLetter }),
+  ).catch((error) => {
     if (!isRefused(error)) throw error
   })
 }

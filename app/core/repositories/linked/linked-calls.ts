@@ -1,9 +1,8 @@
 import type { Database } from '../../db/database'
 import { lastProvisionalId, numberedProvisionally } from '../../db/ids'
-import { operationOf } from '../../engine/linked/journal'
+import { isCallOf, operationOf } from '../../engine/linked/journal'
 import { createLinksStore, type LinkedCompetition, type LinksStore } from '../../engine/linked/links.store'
 import { isOpenEnded, settleAfter, settleBefore } from '../../engine/linked/outcomes'
-import { withOwnNumber } from '../../engine/linked/own-numbers'
 import { idsByPlace, pairsIn, provisionalIn, renewProvisional } from '../../engine/linked/provisional-ids'
 import type { RefusalsStore } from '../../engine/linked/refusals.store'
 import { splitArguments } from '../../engine/operations/arguments'
@@ -96,7 +95,7 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
   async function keep(local: Local, link: LinkedCompetition, call: Call, wasSent = false) {
     const answer = await db.exclusive(async (inner) => {
       const marked = numberedProvisionally(inner)
-      const meant = (await settleBefore(marked, call)) as Call
+      const meant = await settleBefore(marked, call)
       const before = await lastProvisionalId(marked)
       const answer = await run(local.over(marked), meant)
       const kept = await settleAfter(marked, meant)
@@ -109,12 +108,11 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
 
   async function write(local: Local, link: LinkedCompetition, asked: Call, operation: Operation) {
     if (asked.args.some(holdsFile)) throw uploadRefused()
-    const numbered = await withOwnNumber(db, asked)
     // Behind what waits, so that the web gets everything in its order; and where this computer goes on from its own copy,
     // the web would compare with what nobody here can see.
-    if (!link.isRenewable || line.online() !== true) return keep(local, link, numbered)
+    if (!link.isRenewable || line.online() !== true) return keep(local, link, asked)
     // What is seen here may be as old as the last copy.
-    const call = (await settleBefore(db, numbered)) as Call
+    const call = await settleBefore(db, asked)
     const { pairs, unknown } = await links.pairsFor(call.args)
     if (unknown.length) return keep(local, link, call)
     const canGoAgain = isRepeatable(operation)
@@ -162,7 +160,7 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
     if (place === 'later') return keep(local, link, own)
     if (place !== 'here') return write(local, link, own, operation)
     const answer = await run(local.repository, own)
-    if (call.domain === 'tournament' && call.name === 'deleteTournament') {
+    if (isCallOf(call, 'tournament', 'deleteTournament')) {
       await links.forget(link.id)
       await onKept()
     }

@@ -1,4 +1,4 @@
-import type { Choice } from '../../engine/linked/refusals.store'
+import type { Choice } from '../../engine/linked/refused-changes'
 import { languageOf } from '../../i18n/days'
 import { failureText } from '../../i18n/failures'
 import { find, on, redraw } from '../dom'

@@ -1,0 +1,30 @@
+import type { Database } from '../../db/database'
+import type { Api } from '../operations/domains'
+import type { Call } from './journal'
+
+type Last<List extends readonly unknown[]> = Required<List> extends readonly [...unknown[], infer Item] ? Item : never
+type Seen<Sent> = Sent extends { was?: infer Was } ? NonNullable<Was> : never
+
+/**
+ * What a change comes to may depend on what stands there, and the web may hold something else by then: it goes there with
+ * what it came to here. A score that is corrected on the web would seed a bracket otherwise that is shot already.
+ */
+interface LinkedChange<Args extends readonly unknown[]> {
+  /** What stood there before, unless the screen has said so: the web refuses where somebody has decided otherwise. */
+  was?(db: Database, ...args: Args): Promise<Seen<Last<Args>>>
+  /** What it would choose by itself, such as a number or the time. */
+  chosen?(db: Database, ...args: Args): Promise<Partial<Last<Args>>>
+  /** What has come of it, read once it is made here. */
+  outcome?(db: Database, ...args: Args): Promise<Partial<Last<Args>>>
+  /** The change that brings about the same on the web, where it is another one. */
+  instead?(db: Database, ...args: Args): Promise<Call>
+  /** It may come to something else on the web nevertheless. */
+  isOpenEnded?: true
+}
+
+/** What a linked computer has to know of the changes of a domain, by the names of their operations. */
+export type LinkedChanges<Domain extends keyof Api> = {
+  readonly [Name in keyof Api[Domain]]?: Api[Domain][Name] extends (...args: infer Args) => unknown
+    ? LinkedChange<Args>
+    : never
+}
