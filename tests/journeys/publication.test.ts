@@ -10,6 +10,7 @@ import { publicationChoice } from '../../app/core/engine/registrations/entry-pri
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { startOnlineServices } from '../support/online-services'
+import { textsOf } from '../support/pdf-text'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { openScreen } from './support/screens'
@@ -145,6 +146,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     online.failBy(() => undefined)
     await documents.getByRole('listitem').filter({ hasText: 'Former version' }).getByRole('button').click()
     await documents.getByText('Former version').waitFor({ state: 'detached' })
+    const [book, ...others] = online.catalogue.get(`the-token-${edition}`)!.documents
+    const texts = (await textsOf(online.files.get(book!.id)!)).flat().join(' ').toUpperCase()
+    expect([others.length, texts.includes('CLUBLESS'), texts.includes(`ARCHER #`)]).toEqual([0, false, true])
     await documents.getByRole('button', { name: 'Close', exact: true }).first().click()
     await page.getByText('Results book: still named there').waitFor({ state: 'detached' })
     await page.getByText('Online results: still named there').waitFor()

@@ -46,6 +46,8 @@ const HEADERS = {
 export async function startOnlineServices(port = 0) {
   const catalogue = new Map<string, Catalogued>()
   const pages = new Map<string, LivePage>()
+  /** What was sent of each document, by its id. */
+  const files = new Map<string, Uint8Array>()
   let address = ''
   /** Decides about each request by its method and path. */
   let failureOf: (request: string) => Failure | undefined = () => undefined
@@ -61,8 +63,10 @@ export async function startOnlineServices(port = 0) {
     if (method === 'DELETE') known.documents = known.documents.filter(({ id }) => id !== rest[1])
     if (method === 'POST') {
       const { title, url, fileName, contentBase64 } = sent as Record<string, string | undefined>
-      const file = { kind: 'file', fileName, sizeBytes: Buffer.from(contentBase64 ?? '', 'base64').length }
-      known.documents.push({ id: randomUUID(), title: title!, ...(url ? { kind: 'link', url } : file) })
+      const [id, bytes] = [randomUUID(), Buffer.from(contentBase64 ?? '', 'base64')]
+      files.set(id, Uint8Array.from(bytes))
+      const file = { kind: 'file', fileName, sizeBytes: bytes.length }
+      known.documents.push({ id, title: title!, ...(url ? { kind: 'link', url } : file) })
     }
     return { ok: true, documents: known.documents }
   }
@@ -112,6 +116,7 @@ export async function startOnlineServices(port = 0) {
     address,
     catalogue,
     pages,
+    files,
     failBy(decide: typeof failureOf) {
       failureOf = decide
     },

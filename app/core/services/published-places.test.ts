@@ -46,6 +46,11 @@ test('all that is online is known to name somebody against his will, or to be ol
   }
   const stateOf = (named: string[], isOutdated = true) => ({ named, isOutdated })
   const everybody = competition.Entries.map(({ EnId }) => EnId!)
+  // Something may be there, though nobody has said so.
+  online.failBy(() => 'lost')
+  await expect(publishLive()).rejects.toThrow()
+  expect((await publication.readOnline(1)).live).toEqual(stateOf([]))
+  online.failBy(() => undefined)
   await Promise.all([publishLive(), publishResults(), publishBook(everybody)])
   const current = { live: stateOf([], false), results: stateOf([], false), book: stateOf([], false) }
   expect(await publication.readOnline(1)).toEqual(current)
@@ -65,6 +70,9 @@ test('all that is online is known to name somebody against his will, or to be ol
   expect([kept.documents.length, kept.former.length]).toEqual([2, 1])
   expect(await publication.readOnline(1)).toEqual({ ...current, book: old })
 
+  // The sign-in of a network lists no former books.
+  online.failBy((request) => (request.startsWith('GET') ? 'sign-in' : undefined))
+  await expect(publishBook(named)).rejects.toThrow('tournaments.results.unreachable')
   online.failBy(() => undefined)
   expect(await publishBook(named)).toMatchObject({ documents: [{}], former: [] })
   expect(await publication.readOnline(1)).toEqual(current)

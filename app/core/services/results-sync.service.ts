@@ -124,9 +124,16 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
   /** By competition, the books that have stayed beside the one that was sent last. */
   const unremoved = new Map<number, { former: readonly string[]; sent: Omit<Published, 'isSure'> }>()
 
+  /** Fails where something else has answered, such as the sign-in of a network: no list is not an empty one. */
+  async function requireDocuments(token: string) {
+    const { documents } = await ask(token, '/documents')
+    if (!Array.isArray(documents)) throw codedError('unreachable', 'tournaments.results.unreachable')
+    return documents as OnlineDocument[]
+  }
+
   /** Puts a new book online, and takes the former ones away. */
   async function replaceBook(token: string, book: DocumentFile) {
-    const former = (await listDocuments(token)).filter(isBook).map(({ id }) => String(id))
+    const former = (await requireDocuments(token)).filter(isBook).map(({ id }) => String(id))
     let documents = await addFile(token, book)
     let problem: unknown
     for (const id of former) {
@@ -137,7 +144,7 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
       }
     }
     // Somebody else may have been quicker.
-    if (problem) documents = await listDocuments(token).catch(() => documents)
+    if (problem) documents = await requireDocuments(token).catch(() => documents)
     return { documents, former: documents.map(({ id }) => String(id)).filter((id) => former.includes(id)), problem }
   }
 

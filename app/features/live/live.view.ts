@@ -65,7 +65,7 @@ function renderState(vm: LiveViewModel): Html {
                 { time: momentText(link.LastPublishAt, i18n.getLocale()) },
                 'Last published: {time}',
               )
-            : t('live.neverPublished', 'Nothing published yet')
+            : !vm.state.online.live.isOutdated && t('live.neverPublished', 'Nothing published yet')
         }</p>
         ${onlineNotice('live', vm.state.online.live, i18n)}
         ${

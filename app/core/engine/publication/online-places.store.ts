@@ -14,6 +14,9 @@ interface Note {
   version: number
 }
 
+/** Something may be there that nobody has confirmed. */
+const UNKNOWN = 1
+
 const notesOf = (db: Database, tournamentId: number) =>
   parametersOf(db, 'MarwenPublished', tournamentId, JSON.stringify)
 
@@ -58,7 +61,7 @@ export async function notePublished(db: Database, tournamentId: number, publishe
   const licences = named.map(({ EnCode }) => folded(EnCode))
   const note: Note = isSure
     ? { licences, version }
-    : { licences: [...new Set([...(before.licences ?? []), ...licences])], version: before.version ?? 0 }
+    : { licences: [...new Set([...(before.licences ?? []), ...licences])], version: before.version || UNKNOWN }
   await db.transaction([notes.set(place, note)])
 }
 
