@@ -76,9 +76,15 @@ export function render(vm: ViewModel): Html {
 /** What somebody may do, in a few words. */
 function rightsOf({ authAdmin, roles, rules, managed }: ManagedAccount, { i18n: { t } }: AccountViewModel): string {
   if (authAdmin) return t('team.roles.owner', 'Owner')
-  if (!managed && grantsAny(rules)) return t('account.admin.byHand', 'Written by hand')
+  const everywhere = t('profile.rights.allCompetitions', 'All competitions')
+  if (!managed && grantsAny(rules)) {
+    const patterns = rules
+      .filter((rule) => grantsAny([rule]))
+      .map(({ pattern }) => pattern.replace(/^[*%]$/, everywhere))
+    return `${t('account.admin.byHand', 'Written by hand')} (${patterns.join(', ')})`
+  }
   const held = roles.map(({ name, code, roles: given, chief, tournamentId }) => {
-    const where = tournamentId ? name || code : t('profile.rights.allCompetitions', 'All competitions')
+    const where = tournamentId ? name || code : everywhere
     return `${given.map((role) => roleName(role, t, chief)).join(', ')} (${where})`
   })
   return held.join(' · ') || t('account.roles.none', 'None')
@@ -125,6 +131,7 @@ function bindAccounts(container: HTMLElement, vm: AccountViewModel) {
           id: 'rights',
           label: t('account.admin.rights', 'Rights'),
           value: (account) => rightsOf(account, vm),
+          searched: (account) => vm.codesOf(account).join(' '),
           width: 20,
           grows: true,
         },

@@ -1,3 +1,4 @@
+import { grantsOn } from '../../core/engine/access/access-rules'
 import type { Area } from '../../core/engine/access/areas'
 import { type RoleGrid, type RoleSettings, rightsOperations } from '../../core/engine/access/rights.operations'
 import { changedSince } from '../../core/engine/access/role-settings'
@@ -5,6 +6,7 @@ import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { sendPageEvent } from '../../core/page-events'
 import { askingFor } from '../../core/repositories/api/operations'
+import type { ManagedAccount } from '../../core/repositories/auth.contract'
 import { canManageUsers } from '../../core/services/auth.service'
 import type { ServiceLocator } from '../../core/ui/services'
 import { createTableState } from '../../core/ui/table/rows'
@@ -22,7 +24,8 @@ export async function createAccountViewModel(locator: ServiceLocator) {
   if (closed.isSignInOff || !canManageUsers(authState)) return closed
 
   const service = askingFor(locator.get('apiClient'), rightsOperations)
-  const [users, catalogue, grid] = await Promise.all([
+  const [tournaments, users, catalogue, grid] = await Promise.all([
+    locator.get('tournamentService').listTournaments(),
     authService.listUsers(),
     authService.getAclOptions(),
     service.getGrid(),
@@ -60,6 +63,10 @@ export async function createAccountViewModel(locator: ServiceLocator) {
     catalogue,
     state,
     table: createTableState(),
+
+    /** The codes of the competitions that somebody can open, by which the list finds him. */
+    codesOf: ({ authAdmin, rules }: ManagedAccount) =>
+      tournaments.map(({ ToCode }) => ToCode).filter((code) => authAdmin || grantsOn(rules, code)),
 
     async read() {
       // Whoever has just taken that right from himself is shown what is left to him.

@@ -99,7 +99,7 @@ export function renderAdd(vm: TeamViewModel, isOpen: boolean): Html {
           <input class="mw-input" type="search" name="query" value="${view.query}" autocomplete="off" autocapitalize="characters" spellcheck="false">
         </label>
         <ul class="mw-list team-found">
-          ${view.results.map(
+          ${view.found?.map(
             ({ license, displayName, countryName }) => html`
               <li class="mw-list__item" data-key="${license}">
                 <span class="mw-list__text"><span class="mw-list__title">${displayName}</span><span class="mw-list__note">${[license, countryName].filter(Boolean).join(' · ')}</span></span>
@@ -107,6 +107,11 @@ export function renderAdd(vm: TeamViewModel, isOpen: boolean): Html {
               </li>`,
           )}
         </ul>
+        ${
+          view.found?.length === 0 &&
+          !licence &&
+          html`<p role="status">${t('team.add.nobody', 'Nobody found. A whole licence number adds anybody.')}</p>`
+        }
         ${licence && html`<button class="mw-btn mw-btn--secondary">${t('team.add.byLicence', { licence }, 'Add licence {licence}')}</button>`}
         ${vm.canInvite && html`<p class="mw-muted">${t('team.add.hint', 'The person signs in with the Marwen account that carries this licence.')}</p>`}
       </form>`,

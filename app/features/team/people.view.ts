@@ -74,6 +74,12 @@ function renderMember(vm: TeamViewModel, member: TeamMember): Html {
     </tr>`
 }
 
+/** Those whom the list lacks: an organiser learns how many they are, and the owner alone who. */
+function renderOthers({ state: { others }, isOwner, i18n: { t } }: TeamViewModel) {
+  if (!others) return false
+  return html`<p class="mw-muted">${t('team.others', { count: others }, 'Accounts with rights written by hand that can work here, too: {count}.')} ${isOwner && html`<a href="#/account">${t('nav.userAdmin', 'Users and rights')}</a>`}</p>`
+}
+
 /** Everybody with his roles and phones: a row, or a card on a phone. */
 export function renderPeople(vm: TeamViewModel): Html {
   const { t } = vm.i18n
@@ -94,9 +100,12 @@ export function renderPeople(vm: TeamViewModel): Html {
             </table>`
           : emptyState({
               icon: renderIcon('account'),
-              title: t('team.empty', 'Nobody yet. Invite your team with a QR code or a licence number.'),
+              title: vm.state.others
+                ? t('team.emptyOfRoles', 'Nobody has a role yet. Invite your team with a QR code or a licence number.')
+                : t('team.empty', 'Nobody yet. Invite your team with a QR code or a licence number.'),
             })
       }
     </section>
+    ${renderOthers(vm)}
     ${people.some((member) => !ownRoles(member)) && html`<p class="mw-muted">${t('team.allCompetitions', 'Roles on every competition: change them from the users screen.')} ${vm.isOwner && html`<a href="#/account">${t('nav.userAdmin', 'Users and rights')}</a>`}</p>`}`
 }

@@ -157,7 +157,7 @@ function bindTeam(container: HTMLElement, vm: TeamViewModel) {
     field().focus()
   }
   on<HTMLElement>(container, 'click', '[data-add]', ({ dataset }) => {
-    const { license, firstName, lastName } = view.results.find((person) => person.license === dataset.add)!
+    const { license, firstName, lastName } = view.found!.find((person) => person.license === dataset.add)!
     return add(license, `${firstName} ${lastName}`)
   })
   on(container, 'submit', '[data-role=add]', async (_form, event) => {

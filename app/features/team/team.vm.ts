@@ -52,11 +52,11 @@ export async function createTeamViewModel(locator: ServiceLocator) {
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [tournament, { items }] = await Promise.all([
+      const [tournament, { items, others }] = await Promise.all([
         tournamentService.getTournamentById(tournamentId),
         service.listTeam(tournamentId),
       ])
-      return { tournament, items }
+      return { tournament, items, others }
     },
     { pauseMilliseconds: PAUSE_MILLISECONDS },
   )
@@ -71,7 +71,8 @@ export async function createTeamViewModel(locator: ServiceLocator) {
     /** A code has ended while it was shown. */
     hasEnded: false,
     query: '',
-    results: [] as Awaited<ReturnType<typeof tournamentService.searchJudges>>,
+    /** Whom the search has found; nothing where too little is typed to look for anybody. */
+    found: undefined as Awaited<ReturnType<typeof tournamentService.searchJudges>> | undefined,
     addRole: 'scoring',
   }
   /** The ticks of roles that are not stored yet, by person. */
@@ -183,17 +184,17 @@ export async function createTeamViewModel(locator: ServiceLocator) {
     async search(typed: string) {
       view.query = typed
       const text = typed.trim()
-      const results =
-        text.length < LEAST_SEARCHED ? [] : await tournamentService.searchJudges(tournamentId, { q: text })
+      const found =
+        text.length < LEAST_SEARCHED ? undefined : await tournamentService.searchJudges(tournamentId, { q: text })
       // Somebody typed on meanwhile.
       if (view.query !== typed) return
-      view.results = results.filter(({ license }) => license)
+      view.found = found?.filter(({ license }) => license)
       draw()
     },
     /** The licence number that was typed, where the search finds nobody. */
     typedLicence() {
       const licence = view.query.trim().toUpperCase()
-      return !view.results.length && LICENCE.test(licence) ? licence : undefined
+      return !view.found?.length && LICENCE.test(licence) ? licence : undefined
     },
     /** Adds a role to those that the person may have already. */
     async add(licence: string, name = '') {
@@ -204,7 +205,7 @@ export async function createTeamViewModel(locator: ServiceLocator) {
         give(user, { roles, chief: own?.chief ?? false }, name || memberNamed(user)?.name || ''),
       )
       if (!isAdded) return false
-      Object.assign(view, { query: '', results: [] })
+      Object.assign(view, { query: '', found: undefined })
       draw()
       return true
     },

@@ -56,7 +56,12 @@ export type Assigned = Pick<RoleAssignment, 'tournamentId' | 'roles'> & { user: 
 
 /** Who works on a competition, and how people join. */
 export interface TeamApi {
-  listTeam(tournamentId: number): Promise<{ items: TeamMember[]; roles: RoleId[] }>
+  listTeam(tournamentId: number): Promise<{
+    items: TeamMember[]
+    roles: RoleId[]
+    /** How many more accounts work there by rights written by hand. */
+    others: number
+  }>
   giveRoles(tournamentId: number, user: string, given: GivenRoles): Promise<Assigned>
   removeRoles(tournamentId: number, user: string): Promise<Assigned>
   invite(tournamentId: number, asked: Partial<Held> & { licence?: string }): Promise<Invitation>

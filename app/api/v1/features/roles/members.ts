@@ -1,6 +1,8 @@
+import { grantsOn } from '../../../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES } from '../../../../core/engine/access/roles'
 import type { Account } from '../../../../core/engine/access/sign-in-state'
 import type { TeamMember } from '../../../../core/engine/access/team.operations'
+import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { ownerRequired, requireCaller } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore, deviceNotFound } from '../app/app-tokens.store'
@@ -33,6 +35,11 @@ export async function listTeam(request: ApiRequest, tournamentId: number) {
   const devices = await createAppTokensStore(tenantDb).listTokens()
   const accounts = await createAccountsStore(tenantDb).listUsers()
   const judges = await judgesOf(tenantDb, tournamentId)
+  const code = (await tournamentCode(tenantDb, tournamentId)) ?? ''
+  const isInTeam = ({ user }: Account) => people.some((person) => person.user === user)
+  const others = accounts.filter(
+    (account) => account.enabled && !account.authAdmin && !isInTeam(account) && grantsOn(account.rules, code),
+  )
   const mayUnpair = await createUnpairing(request)
   const members = people.map(async (person): Promise<TeamMember> => {
     const account = accounts.find(({ user }) => user === person.user)
@@ -44,7 +51,7 @@ export async function listTeam(request: ApiRequest, tournamentId: number) {
       mayUnpair: account !== undefined && (await mayUnpair(account)),
     }
   })
-  return { items: await Promise.all(members), roles: ASSIGNABLE_ROLES }
+  return { items: await Promise.all(members), roles: ASSIGNABLE_ROLES, others: others.length }
 }
 
 /** Ends the pairing of a device that somebody on the competition's team works with. */

@@ -101,7 +101,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     })
 
     test('sees who works on the competition, and from which devices', async () => {
-      const { items } = await ask('organizer', 'GET /tournaments/1/team')
+      const byHand = { '*': 2, 'TEST%': 1, test1: 2, TEST2: 2, test11: 2, TEST1: 0 }
+      for (const [index, [pattern, level]] of Object.entries(byHand).entries()) {
+        await accounts.create(`club${index}`, {}, [{ pattern, featureRules: readFeatureRules(`5||${level}`) }])
+      }
+      await accounts.setUserEnabled('club0', false)
+      const { items, others } = await ask('organizer', 'GET /tournaments/1/team')
+      // Two by name: the others have roles, rights elsewhere, none at all, or no way in any more.
+      expect(others).toBe(2)
       const people = items.map(({ user, roles, devices }: { user: string; roles: string[]; devices: object[] }) => [
         user,
         roles.join(),
