@@ -47,6 +47,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     }
     expect(await modulesFor('organizer')).toEqual([['ISK-NG', 'MarwenField', 'MarwenGreffe', 'MarwenLive'], []])
     expect(await modulesFor('referee')).toEqual([['MarwenField', 'MarwenGreffe'], ['ISK-NG']])
+    expect(await modulesFor('desk')).toEqual([
+      ['MarwenField', 'MarwenGreffe'],
+      ['ISK-NG', 'MarwenLive'],
+    ])
     expect(await ask('elsewhere', 'GET /app/sync/tournaments/TEST1')).toMatchObject({ code: 'FORBIDDEN' })
     expect(await ask('owner', 'GET /app/sync/tournaments/GONE')).toMatchObject({ code: 'TOURNAMENT_NOT_FOUND' })
 

@@ -25,6 +25,7 @@ export const RIGHTS = ['ACL', 'AclDetails', 'AclTemplates']
 const CONFIDENTIAL: Readonly<Record<string, Area>> = {
   MarwenGreffe: 'marwen.registrations',
   'ISK-NG': 'marwen.devices',
+  [LIVE_MODULE]: 'marwen.live',
 }
 
 /** The competition with that code. */
