@@ -20,6 +20,8 @@ interface PageEvents {
   'marwen:remote-sync-changed': undefined
   /** A screen has been read again, or could not be. */
   'marwen:read': undefined
+  /** Somebody has taken a competition back to its state of the moment `to`. */
+  'marwen:competition-restored': { tournamentId: number; to: string }
   /** A write met a lock: the padlocks of the competition read their state again. */
   'mw:lock-refused': { bit?: number }
   /** Other phases of a competition are locked now than this page knew: its mask `ToBlock`. */

@@ -1,5 +1,6 @@
 import { once } from '../../core/once'
 import { onPageEvent } from '../../core/page-events'
+import { tellRestored } from '../../core/ui/backups/tell-restored'
 import { createCommandPalette } from '../../core/ui/command-palette/command-palette'
 import type { RouteRecord } from '../../core/ui/feature'
 import { initLockToggles } from '../../core/ui/lock/lock-toggle'
@@ -22,6 +23,7 @@ export function startScreens(
   keepLanguage(services)
   followUpdates({ ...services, updateService: locator.get('updateService') })
   initLockToggles(services)
+  tellRestored(services)
   const commandPalette = createCommandPalette({ routes, router: locator.get('router'), ...services })
   locator.register('commandPalette', commandPalette).mount()
 

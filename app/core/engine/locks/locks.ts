@@ -70,7 +70,17 @@ export const describeLocks = (toBlock: number) => ({
   toBlock,
   phases: LOCK_PHASES.map(({ id, key, bit }) => ({ id, key, bit, locked: isBlocked(toBlock, bit) })),
 })
-export type LockDescription = ReturnType<typeof describeLocks>
+
+/** A return of a competition to a copy: when it was, and to the state of which moment. */
+export interface Restored {
+  at: string
+  to: string
+}
+
+export interface LockDescription extends ReturnType<typeof describeLocks> {
+  /** On the web, where others may have done that; all screens of a competition ask for its locks again and again. */
+  restored?: Restored
+}
 
 /** Whether each phase is locked, by its name. */
 export type LockedPhases = Partial<Record<LockKey, boolean>>

@@ -3,12 +3,12 @@ import type { Translator } from '../../i18n/i18n'
 import type { Locale } from '../../i18n/locales'
 import { writeNumber } from '../../i18n/typed'
 
-/** A copy's moment as people read it; a text that is none stays as it is. */
+/** A copy's moment as people read it, with the seconds: each restore makes one. A text that is none stays as it is. */
 export function formatBackupDate(value: unknown, locale: string): string {
   const date = new Date(String(value ?? ''))
   if (Number.isNaN(date.getTime())) return String(value ?? '')
   try {
-    return date.toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' })
+    return date.toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'medium' })
   } catch {
     return date.toISOString().slice(0, 16).replace('T', ' ')
   }

@@ -8,8 +8,8 @@ const STALE_MS = 15_000
 
 type LocksReader = Pick<Repositories['tournament'], 'getLocks'>
 
-/** By competition: its mask `ToBlock`, and when it was read. */
-const known = new Map<number, { toBlock: number; readAt: number }>()
+/** By competition: its mask `ToBlock`, when it was read, and when somebody had last taken the competition back. */
+const known = new Map<number, { toBlock: number; readAt: number; restoredAt?: string }>()
 const reads = new Map<number, Promise<number>>()
 let reader: LocksReader | undefined
 
@@ -18,12 +18,21 @@ export function readLocksFrom(tournamentService: LocksReader) {
 }
 
 /** Takes over what a read or a change of the locks has answered, and tells the page what is new. */
-export function rememberLocks(tournamentId: number, { toBlock }: Pick<LockDescription, 'toBlock'>): number {
-  const isNew = known.get(tournamentId)?.toBlock !== toBlock
-  known.set(tournamentId, { toBlock, readAt: Date.now() })
-  if (isNew) sendPageEvent('mw:locks-changed', { tournamentId, toBlock })
+export function rememberLocks(
+  tournamentId: number,
+  { toBlock, restored }: Pick<LockDescription, 'toBlock' | 'restored'>,
+): number {
+  const before = known.get(tournamentId)
+  known.set(tournamentId, { toBlock, readAt: Date.now(), restoredAt: restored?.at ?? before?.restoredAt })
+  if (before?.toBlock !== toBlock) sendPageEvent('mw:locks-changed', { tournamentId, toBlock })
+  if (before && restored && restored.at !== before.restoredAt) {
+    sendPageEvent('marwen:competition-restored', { tournamentId, to: restored.to })
+  }
   return toBlock
 }
+
+/** Whoever has restored competitions himself is not told so: what is read next counts as known. */
+export const forgetLocks = () => known.clear()
 
 async function read(tournamentId: number): Promise<number> {
   const before = known.get(tournamentId)

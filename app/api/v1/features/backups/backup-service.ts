@@ -22,6 +22,7 @@ import { outdateTold } from '../companion/told-cards'
 import { syncOfficials } from '../roles/officials'
 import { writeCopy } from './copied-rows'
 import { restoreMirror } from './restore'
+import { noteRestored } from './restored-competitions'
 
 /** What is copied by itself is so at most this often. */
 export const HOUR = 60 * 60 * 1000
@@ -127,6 +128,7 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
     })
     for (const id of ids) await syncOfficials(db, id)
     outdateTold(request)
+    noteRestored(db, ids, entry.createdAt)
   })
   return { ok: true, restoredFrom: entry.id }
 }

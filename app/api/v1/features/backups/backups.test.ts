@@ -48,6 +48,11 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
 
     expect(await restore(id)).toMatchObject({ data: { ok: true, restoredFrom: id } })
     expect(await state()).toEqual(before)
+    const restored = async (id: number) => (await server.send('GET', `/tournaments/${id}/locks`)).data.restored
+    expect([await restored(1), await restored(2)]).toEqual([
+      { at: expect.any(String), to: expect.any(String) },
+      undefined,
+    ])
     expect(await readTournamentState(db, 2)).toMatchObject({
       Entries: other.Entries,
       Qualifications: [{ QuScore: 2 }, {}],

@@ -15,6 +15,7 @@ import type { Answering } from '../../lib/domains'
 import { normalizeRow } from '../../lib/name-casing'
 import { route } from '../../lib/routes'
 import { copyBeforeDeletion } from '../backups/backup-service'
+import { restoredOf } from '../backups/restored-competitions'
 import { changeWithRights, deleteWithRights } from '../roles/competition-rights'
 import { syncOfficials } from '../roles/officials'
 import { templateForCreation, templateIn } from './creation'
@@ -55,6 +56,7 @@ export const answerTournaments: Answering<'tournament'> = (request) => {
       }
       return store.getTournamentLists(tournamentId, names)
     },
+    getLocks: async (id) => ({ ...(await store.getLocks(id)), restored: restoredOf(db, id) }),
     createFromRulePack: (fields) => store.createFromRulePack({ ...fields, ruleTemplate: templateForCreation(fields) }),
     updateTournament: (id, fields) =>
       changeWithRights(db, id, (db) => createTournamentStore(db).updateTournament(id, fields)),
