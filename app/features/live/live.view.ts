@@ -68,19 +68,24 @@ function renderState(vm: LiveViewModel): Html {
             : !vm.state.online.live.isOutdated && t('live.neverPublished', 'Nothing published yet')
         }</p>
         ${onlineNotice('live', vm.state.online.live, i18n)}
-        ${
-          sent &&
-          html`<p class="mw-muted">${t(
-            'live.sent',
-            {
-              entries: sent.entries.length,
-              qualifications: sent.qualifications.length,
-              distances: sent.distanceInformation.length,
-              targets: sent.availableTargets.length,
-            },
-            'Sent: {entries} entries, {qualifications} qualifications, {distances} distances, {targets} available targets',
-          )}</p>`
-        }
+        <p class="mw-muted">${
+          sent
+            ? t(
+                'live.sent',
+                {
+                  entries: sent.entries.length,
+                  qualifications: sent.qualifications.length,
+                  distances: sent.distanceInformation.length,
+                  targets: sent.availableTargets.length,
+                },
+                'Sent: {entries} entries, {qualifications} qualifications, {distances} distances, {targets} available targets',
+              )
+            : t(
+                'live.toSend',
+                vm.state.counts,
+                'To publish: {entries} entries, {distances} distances, {targets} available targets',
+              )
+        }</p>
       </div>
       ${
         mayWrite &&

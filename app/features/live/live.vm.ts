@@ -16,17 +16,32 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   const liveService = locator.get('liveService')
   const tournamentService = locator.get('tournamentService')
   const publication = locator.get('repositoryFactory').create('publication')
+  async function readPage(tournamentId: number) {
+    const [tournament, link, online] = await Promise.all([
+      tournamentService.getTournamentById(tournamentId),
+      liveService.read(tournamentId),
+      publication.readOnline(tournamentId),
+    ])
+    return { tournament, link, online }
+  }
+  /** How much there is to publish. */
+  async function readCounts(tournamentId: number) {
+    const lists = await tournamentService.getTournamentLists(tournamentId, 'entries,distance_info,available_targets')
+    const { entries = [], distance_info = [], available_targets = [] } = lists
+    return {
+      entries: entries.filter(({ EnAthlete }) => EnAthlete !== 0).length,
+      distances: distance_info.length,
+      targets: available_targets.length,
+    }
+  }
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [tournament, link, online] = await Promise.all([
-        tournamentService.getTournamentById(tournamentId),
-        liveService.read(tournamentId),
-        publication.readOnline(tournamentId),
-      ])
-      return { tournament, link, online }
+      const [page, counts] = await Promise.all([readPage(tournamentId), readCounts(tournamentId)])
+      return { ...page, counts }
     },
     {
+      readAgain: readPage,
       unsaved: {
         settings: {
           saveParameters: ({ link }, { module, values }) =>

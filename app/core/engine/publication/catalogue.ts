@@ -25,7 +25,7 @@ export type PublishedEntry = Pick<
 > &
   Pick<
     QualificationsRow,
-    'QuSession' | 'QuTarget' | 'QuLetter' | 'QuScore' | `QuD${Distance}${'Score' | 'Arrowstring'}`
+    'QuSession' | 'QuTarget' | 'QuLetter' | 'QuScore' | 'QuClRank' | `QuD${Distance}${'Score' | 'Arrowstring'}`
   >
 
 export interface PublishedTables {
@@ -190,7 +190,7 @@ export function buildResultsPublishPayload(tables: PublishedTables): ResultsPayl
   const layout = layoutOf(distance_info)
 
   function participantOf(entry: PublishedEntry, event?: EventsRow): Participant {
-    const { EnId, EnFirstName, EnName, EnCode, QuTarget, QuLetter, QuScore } = entry
+    const { EnId, EnFirstName, EnName, EnCode, QuTarget, QuLetter, QuScore, QuClRank } = entry
     const isOpposed = optedOut.has(EnId)
     const licence = licenceOf(EnCode)
     const distances = layout.distancesOf(entry)
@@ -201,7 +201,8 @@ export function buildResultsPublishPayload(tables: PublishedTables): ResultsPayl
       fftaLicence: (!isOpposed && licence) || null,
       club: clubs.get(entry.EnCountry) || null,
       targetNumber: QuLetter?.trim() ? writePlace(QuTarget, QuLetter, 2) || null : null,
-      rank: placeIn(EnId, event) || null,
+      // Where only teams have events, his category's ranking has him.
+      rank: (event ? placeIn(EnId, event) : QuClRank) || null,
       score: QuScore || null,
       isFinal: entry.EnIndFEvent === 1,
       sourceParticipantId: String(EnId),

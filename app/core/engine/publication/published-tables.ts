@@ -10,9 +10,13 @@ import type { PublishedEntry, PublishedTables } from './catalogue'
 import type { SnapshotTables } from './live-snapshot'
 import { readStandings } from './standings'
 
-const NUMBERS = ['QuSession', 'QuTarget', 'QuScore', ...DISTANCES.map((distance) => `QuD${distance}Score`)].map(
-  (name) => `COALESCE(${name}, 0) AS ${name}`,
-)
+const NUMBERS = [
+  'QuSession',
+  'QuTarget',
+  'QuScore',
+  'QuClRank',
+  ...DISTANCES.map((distance) => `QuD${distance}Score`),
+].map((name) => `COALESCE(${name}, 0) AS ${name}`)
 const TEXTS = ['QuLetter', ...DISTANCES.map((distance) => `QuD${distance}Arrowstring`)].map(
   (name) => `COALESCE(${name}, '') AS ${name}`,
 )

@@ -74,6 +74,15 @@ describe.each(DIALECTS)('what goes online from %s', (dialect) => {
     expect(qualifications.slice(0, 4).map(({ rank }) => rank)).toEqual([1, null, 2, 1])
   })
 
+  test('archers of a competition for teams alone have their places by category', async () => {
+    await store(({ Events, EventClass }) => {
+      Events.length = 0
+      EventClass.length = 0
+    })
+    const { events } = await readPublished(1)
+    for (const { participants } of events) expect(participants.map(({ rank }) => rank).slice(0, 2)).toEqual([1, 2])
+  })
+
   test('golds part who would shoot off for a bracket that nobody draws', async () => {
     await store(({ Events, Qualifications }) => {
       Object.assign(Events[0]!, { EvFinalFirstPhase: 2, EvNumQualified: 4 })
