@@ -1,6 +1,7 @@
 import { DIRECTIVE_LISTS, type DirectiveList, FLAG_FIELDS } from '../../core/engine/registration-import/import-fields'
 import type { ImportMessage } from '../../core/engine/registration-import/import-messages'
 import { isMan } from '../../core/engine/registration-import/sexes'
+import { SIMPLE_FACTS } from '../../core/engine/registration-import/simple-facts'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
@@ -21,7 +22,6 @@ interface Column {
 }
 
 interface PreviewTable {
-  list: 'rows' | DirectiveList
   title: string
   lead?: string
   columns: Column[]
@@ -36,17 +36,18 @@ const choice = (options: readonly (readonly [value: string, label: string])[]) =
       ${options.map(([value, label]) => html`<option value="${value}" ${value === chosen && html`selected`}>${label}</option>`)}
     </select>`
 
-/** What a file can hold, in the order in which it is shown. */
-function tablesOf(i18n: Translator): PreviewTable[] {
+type List = 'rows' | DirectiveList
+
+/** What a file can hold. */
+function tablesOf(i18n: Translator): Record<List, PreviewTable> {
   const { t } = i18n
   const licence = { name: 'licenseNumber', label: t('registrations.import.col.license', 'Licence'), width: 9 }
   const session = { name: 'sessionOrder', label: t('registrations.import.col.session', 'Session'), width: 5.5 }
   const division = { name: 'divisionCode', label: t('registrations.import.col.division', 'Division'), width: 6 }
   const archerClass = { name: 'classCode', label: t('registrations.import.col.class', 'Class'), width: 7 }
   const flags = flagLabels(i18n)
-  return [
-    {
-      list: 'rows',
+  return {
+    rows: {
       title: t('registrations.import.blocking.rows', 'Archers'),
       columns: [
         licence,
@@ -90,8 +91,7 @@ function tablesOf(i18n: Translator): PreviewTable[] {
         { name: 'subClassCode', label: t('registrations.import.col.subClass', 'Subclass'), width: 5 },
       ],
     },
-    {
-      list: 'sessionDirectives',
+    sessionDirectives: {
       title: t('registrations.import.sessionDirectives.title', 'Sessions to create/update'),
       columns: [
         session,
@@ -99,8 +99,7 @@ function tablesOf(i18n: Translator): PreviewTable[] {
         { name: 'targetsCount', label: t('registrations.import.sessionDirectives.targets', 'Targets'), width: 5 },
       ],
     },
-    {
-      list: 'teamDirectives',
+    teamDirectives: {
       title: t('registrations.import.teamDirectives.title', 'Team assignments (##TEAM2##/##TEAM3##)'),
       columns: [
         {
@@ -122,8 +121,7 @@ function tablesOf(i18n: Translator): PreviewTable[] {
         { name: 'teamName', label: t('registrations.import.teamDirectives.teamName', 'Team name'), width: 16 },
       ],
     },
-    {
-      list: 'targetDirectives',
+    targetDirectives: {
       title: t('registrations.import.targetDirectives.title', 'Target face assignments (##TARGET##)'),
       lead: t(
         'registrations.import.targetDirectives.lead',
@@ -137,8 +135,7 @@ function tablesOf(i18n: Translator): PreviewTable[] {
         { ...session, label: t('registrations.import.targetDirectives.session', 'Session (optional)'), width: 8 },
       ],
     },
-    {
-      list: 'addressDirectives',
+    addressDirectives: {
       title: t('registrations.import.addressDirectives.title', 'Addresses (##ADDRESS##)'),
       columns: [
         licence,
@@ -154,42 +151,30 @@ function tablesOf(i18n: Translator): PreviewTable[] {
         },
       ],
     },
-    {
-      list: 'simpleDirectives',
+    simpleDirectives: {
       title: t('registrations.import.simpleDirectives.title', 'Other single-fact lines'),
       columns: [
         licence,
         { name: 'value', label: t('registrations.import.simpleDirectives.value', 'Value'), width: 16 },
       ],
     },
-  ]
+  }
 }
+
+const LISTS = ['rows', ...DIRECTIVE_LISTS] as const
 
 /** The tables with an error, and how many rows are concerned. */
 export function computeBlockingImportBlocks(preview: ImportPreview, i18n: Translator) {
-  const errorsIn = (list: PreviewTable['list']) =>
-    (list === 'rows' ? preview.summary : preview[`${list}Summary`]).errors
-  return tablesOf(i18n)
-    .map(({ list, title }) => ({ list, title, errors: errorsIn(list) }))
-    .filter(({ errors }) => errors)
+  const tables = tablesOf(i18n)
+  const errorsIn = (list: List) => (list === 'rows' ? preview.summary : preview[`${list}Summary`]).errors
+  return LISTS.map((list) => ({ list, title: tables[list].title, errors: errorsIn(list) })).filter(
+    ({ errors }) => errors,
+  )
 }
-
-/** A fact's line by its marker, in words. */
-const kindLabels = ({ t }: Translator): Record<string, string> => ({
-  DOB: t('registrations.import.simpleDirectives.kind.DOB', 'DOB'),
-  SUBCLASS: t('registrations.import.simpleDirectives.kind.SUBCLASS', 'Subclass'),
-  WHEELCHAIR: t('registrations.import.simpleDirectives.kind.WHEELCHAIR', 'Wheelchair'),
-  NOC: t('registrations.import.simpleDirectives.kind.NOC', 'Club/NOC'),
-  EMAIL: t('registrations.import.simpleDirectives.kind.EMAIL', 'Email'),
-  CAPTION: t('registrations.import.simpleDirectives.kind.CAPTION', 'Caption'),
-  PHOTONAME: t('registrations.import.simpleDirectives.kind.PHOTONAME', 'Photo name'),
-  EXTRAS: t('registrations.import.simpleDirectives.kind.EXTRAS', 'Extras'),
-  'ID-OC': t('registrations.import.simpleDirectives.kind.ID-OC', 'Local federation id'),
-})
 
 /** What a row is about: the person who will be registered, or the fact. */
 function nameOf(item: PreviewItem, i18n: I18n) {
-  if ('kind' in item) return kindLabels(i18n)[item.kind] ?? item.kind
+  if ('kind' in item) return SIMPLE_FACTS[item.kind].label(i18n)
   if (!('resolution' in item)) return ''
   const { lookupLastName, lookupFirstName, usingFileIdentity } = item.resolution
   const name = `${lookupLastName} ${lookupFirstName}`.trim()
@@ -270,30 +255,34 @@ function fillTable(frame: HTMLElement, items: readonly PreviewItem[], columns: r
 export function drawPreview(place: HTMLElement, preview: ImportPreview, i18n: I18n) {
   const { t } = i18n
   const { lines, ...counts } = computeOverallImportCounts(preview)
-  const filled = tablesOf(i18n).filter(({ list }) => preview[list].length)
+  const tables = tablesOf(i18n)
+  const filled = LISTS.filter((list) => preview[list].length)
   const hasFaultyLines = DIRECTIVE_LISTS.some((list) => preview[`${list}Summary`].errors)
 
-  const renderTable = ({ list, title, lead, columns }: PreviewTable) => html`
-    <section class="mw-stack" id="registrations-import-${list}" tabindex="-1">
-      ${list !== 'rows' && html`<h3>${title}</h3>`}
-      ${lead && html`<p class="mw-muted">${lead}</p>`}
-      <div class="mw-frame registrations-import__frame" data-role="${list}">
-        <table class="mw-table" aria-label="${title}">
-          <thead><tr>
-            <th scope="col" style="min-width: 16em">${t('registrations.import.col.status', 'Status')}</th>
-            <th scope="col" style="min-width: 26em">${t('registrations.import.col.messages', 'Messages')}</th>
-            ${columns.map(({ label, short, width }) => html`<th scope="col" style="min-width: ${width}em" ${short && html`title="${label}" aria-label="${label}"`}>${short ?? label}</th>`)}
-          </tr></thead>
-        </table>
-      </div>
-    </section>`
+  function renderTable(list: List) {
+    const { title, lead, columns } = tables[list]
+    return html`
+      <section class="mw-stack" id="registrations-import-${list}" tabindex="-1">
+        ${list !== 'rows' && html`<h3>${title}</h3>`}
+        ${lead && html`<p class="mw-muted">${lead}</p>`}
+        <div class="mw-frame registrations-import__frame" data-role="${list}">
+          <table class="mw-table" aria-label="${title}">
+            <thead><tr>
+              <th scope="col" style="min-width: 16em">${t('registrations.import.col.status', 'Status')}</th>
+              <th scope="col" style="min-width: 26em">${t('registrations.import.col.messages', 'Messages')}</th>
+              ${columns.map(({ label, short, width }) => html`<th scope="col" style="min-width: ${width}em" ${short && html`title="${label}" aria-label="${label}"`}>${short ?? label}</th>`)}
+            </tr></thead>
+          </table>
+        </div>
+      </section>`
+  }
 
   place.innerHTML = html`
     <p role="status">
       ${t('registrations.import.summary', counts, '{ready} ready • {warnings} warnings • {errors} errors')}
       ${lines > 0 && html`<span class="mw-muted">${t('registrations.import.directivesCount', { total: lines }, '({total} configuration line(s))')}</span>`}
     </p>
-    ${filled.filter(({ list }) => list === 'rows').map(renderTable)}
+    ${filled.filter((list) => list === 'rows').map(renderTable)}
     ${
       lines > 0 &&
       foldOut(
@@ -306,20 +295,20 @@ export function drawPreview(place: HTMLElement, preview: ImportPreview, i18n: I1
           ),
           isOpen: hasFaultyLines,
         },
-        html`${filled.filter(({ list }) => list !== 'rows').map(renderTable)}`,
+        html`${filled.filter((list) => list !== 'rows').map(renderTable)}`,
       )
     }`.toString()
 
-  for (const { list, columns } of filled) {
+  for (const list of filled) {
     const items: readonly PreviewItem[] = preview[list]
     const urgent = items.toSorted(compareUrgency)
-    fillTable(find(place, list), urgent, columns, i18n)
+    fillTable(find(place, list), urgent, tables[list].columns, i18n)
   }
 }
 
 /** The row or line that a field of the preview belongs to. */
 export function itemAt(preview: ImportPreview, field: HTMLElement): PreviewItem | undefined {
-  const list = field.closest<HTMLElement>('.registrations-import__frame')!.dataset.role as PreviewTable['list']
+  const list = field.closest<HTMLElement>('.registrations-import__frame')!.dataset.role as List
   const index = Number(field.closest('tr')!.dataset.index)
   const items: readonly PreviewItem[] = preview[list]
   return items.find((item) => ('rowIndex' in item ? item.rowIndex : item.directiveIndex) === index)

@@ -1,5 +1,6 @@
 import { inTurns } from '../../turns'
 import { numberedTargetFaces } from '../registrations/eligibility'
+import type { ExtraChange } from '../registrations/extra-facts'
 import { PARTICIPATION_COLUMNS } from '../registrations/participation-columns'
 import { place } from '../registrations/placing'
 import { register } from '../registrations/registering'
@@ -14,7 +15,8 @@ import { normalizeClubCode, normalizeDisplayText } from '../registrations/stored
 import { isSameCode } from '../rules/codes'
 import type { validateDirectives } from './check-directives'
 import type { CheckedRow } from './check-rows'
-import { EXTRA_TYPES, type ExtraChange, serializedAddress } from './extra-facts'
+import { serializedAddress } from './serialized-address'
+import { SIMPLE_FACTS } from './simple-facts'
 
 /** Registers the archers of a file, or changes their registrations: a change writes only what its row gives. */
 export function applyRows(book: RegistrationBook, rows: readonly CheckedRow[]) {
@@ -148,17 +150,12 @@ export async function applyDirectives(book: RegistrationBook, checked: CheckedDi
         (!sessionOrder || QuSession === sessionOrder),
     ),
     addressDirectives: await applied(checked.addressDirectives, (entry, address) => {
-      extras.push({ entry, type: EXTRA_TYPES.EMAIL, values: { EdExtra: serializedAddress(address) } })
+      extras.push({ entry, facts: { address: serializedAddress(address) } })
     }),
-    simpleDirectives: await applied(checked.simpleDirectives, (registration, { kind, value }) => {
-      if (kind === 'DOB') registration.EnDob = value
-      else if (kind === 'SUBCLASS') registration.EnSubClass = value
-      else if (kind === 'WHEELCHAIR') registration.EnWChair = Number(value)
-      else if (kind === 'NOC') registration.EnCountry = findOrAddClub(book, value, {})
-      else {
-        const values = kind === 'EMAIL' ? { EdEmail: value } : value ? { EdExtra: value } : null
-        extras.push({ entry: registration, type: EXTRA_TYPES[kind as keyof typeof EXTRA_TYPES], values })
-      }
+    simpleDirectives: await applied(checked.simpleDirectives, (entry, { kind, value }) => {
+      const { stored } = SIMPLE_FACTS[kind]
+      if (typeof stored === 'string') extras.push({ entry, facts: { [stored]: value } })
+      else stored.write(entry, value, (code) => findOrAddClub(book, code, {}))
     }),
     extras,
   }

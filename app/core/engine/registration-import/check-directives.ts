@@ -1,4 +1,3 @@
-import { isRealDay } from '../../days'
 import { folded } from '../../db/folded'
 import { positive } from '../../numbers'
 import { inTurns } from '../../turns'
@@ -7,9 +6,9 @@ import type { RegistrationBook } from '../registrations/registration-book'
 import { LAST_TARGET } from '../sessions/session-places'
 import { MOST_SESSIONS } from '../sessions/session-references'
 import { classFor, divisionFor } from './check-rows'
-import type { DirectiveList, SimpleKind } from './import-fields'
-import type { Directive, ParsedImportFile } from './import-file'
+import type { Directive, ParsedImportFile, SimpleDirective } from './import-file'
 import { createFindings, type Findings } from './import-messages'
+import { SIMPLE_FACTS } from './simple-facts'
 
 /** A whole number from 1 on, written in digits alone; else 0. */
 const numberIn = (text: string) => (/^\d+$/.test(text) ? (positive(text) ?? 0) : 0)
@@ -26,8 +25,8 @@ function createMemory() {
 }
 
 /** The fields of a line as they are applied: numbers where it has them. */
-function withNumbers<List extends DirectiveList, Name extends string = never>(
-  directive: Directive<List>,
+function withNumbers<Line extends { directiveIndex: number }, Name extends string = never>(
+  directive: Line,
   numbers: Record<Name, number>,
 ) {
   const { directiveIndex, ...raw } = directive
@@ -134,34 +133,20 @@ const validateAddressDirectives = (directives: readonly Directive<'addressDirect
     return { ...withNumbers(directive, {}), ...findings.result() }
   })
 
-const like = (pattern: RegExp) => (text: string) => pattern.test(text)
-const CODE = [like(/^[\w.-]+$/), 'simple_directive_invalid_value'] as const
-/** What the value of each kind must look like. */
-const VALUES = {
-  DOB: [isRealDay, 'simple_directive_invalid_date'],
-  SUBCLASS: CODE,
-  WHEELCHAIR: [like(/^[01]$/), 'simple_directive_invalid_bool'],
-  EMAIL: [like(/^[\w.#+-]+@[\w.-]+$/), 'simple_directive_invalid_email'],
-  EXTRAS: CODE,
-  'ID-OC': CODE,
-} as const satisfies Partial<Record<SimpleKind, readonly [(text: string) => boolean, string]>>
-
 function validateSimpleDirectives(
   { clubs }: RegistrationBook,
-  directives: readonly Directive<'simpleDirectives'>[],
+  directives: readonly SimpleDirective[],
   checkArcher: CheckArcher,
 ) {
   const clubCodes = new Set(clubs.map(({ CoCode }) => folded(CoCode)))
   return inTurns(directives, (directive) => {
     const findings = createFindings()
-    const { say } = findings
-    const { licenseNumber, value } = directive
-    const kind = directive.kind as SimpleKind
+    const { kind, licenseNumber, value } = directive
+    const { isOptional, refusal } = SIMPLE_FACTS[kind]
     checkArcher('simple', licenseNumber, findings)
-    if (!value && kind !== 'ID-OC') say('simple_directive_value_required')
-    if (value && kind === 'NOC' && !clubCodes.has(folded(value))) say('simple_directive_noc_not_found')
-    const [isValid, refusal] = VALUES[kind as keyof typeof VALUES] ?? []
-    if (value && refusal && !isValid(value)) say(refusal)
+    if (!value && !isOptional) findings.say('simple_directive_value_required')
+    const refused = value && refusal?.(value, clubCodes)
+    if (refused) findings.say(refused)
     return { kind, ...withNumbers(directive, {}), ...findings.result() }
   })
 }

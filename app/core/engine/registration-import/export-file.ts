@@ -1,14 +1,16 @@
 import { groupBy } from '../../collections'
 import { csvOf } from '../../csv'
 import { dayOf } from '../../days'
+import type { ExtraDataRow } from '../../db/schema'
 import type { FileContent } from '../../files'
 import { placeLabel } from '../names'
 import { numberedTargetFaces } from '../registrations/eligibility'
+import { extrasIn } from '../registrations/extra-facts'
 import { getParticipationFlags } from '../registrations/participation-flags'
 import type { Registration } from '../registrations/registration'
 import type { RegistrationBook } from '../registrations/registration-book'
-import { EXTRA_TYPES, type readExtraFacts } from './extra-facts'
 import { FLAG_FIELDS } from './import-fields'
+import { FIRST, SECOND, SIMPLE_FACTS, SIMPLE_KINDS, THIRD } from './simple-facts'
 
 const HEADER = [
   ...['Licence', 'Session', 'Division', 'Class', 'Target'],
@@ -22,10 +24,6 @@ const fileOf = (name: string, rows: readonly (readonly string[])[]): FileContent
   bytes: new TextEncoder().encode(csvOf([HEADER, ...rows])),
 })
 
-const FIRST = '0123456A'
-const SECOND = '0234567B'
-const THIRD = '0345678C'
-
 export const buildTemplate = () =>
   fileOf('marwen-import-template.csv', [
     [FIRST, '1', 'CL', 'S1H', '', '1', '1', '1', '1', '1', 'MARTEL', 'Luc', 'M', 'ABC', '', '1990-05-14', ''],
@@ -37,15 +35,7 @@ export const buildTemplate = () =>
     ['##TARGET##', SECOND, 'CL', 'S2F', '1'],
     ['##TARGET##', FIRST, 'CL', 'S1H', '0', '1'],
     ['##ADDRESS##', FIRST, '12 rue des Cibles', '45000', 'Orléans', '', 'FRA'],
-    ['##DOB##', FIRST, '1990-05-14'],
-    ['##SUBCLASS##', THIRD, 'ADAPTED'],
-    ['##WHEELCHAIR##', THIRD, '1'],
-    ['##NOC##', FIRST, 'ABC'],
-    ['##EMAIL##', FIRST, 'luc.martel@example.org'],
-    ['##CAPTION##', FIRST, 'C1'],
-    ['##PHOTONAME##', FIRST, `${FIRST}.jpg`],
-    ['##EXTRAS##', FIRST, 'VIP'],
-    ['##ID-OC##', FIRST, 'CVL-0042'],
+    ...SIMPLE_KINDS.map((kind) => [`##${kind}##`, ...SIMPLE_FACTS[kind].example]),
   ])
 
 const { compare } = new Intl.Collator('fr', { numeric: true })
@@ -72,11 +62,11 @@ function faceLines({ targetFaces }: RegistrationBook, shoots: readonly Registrat
 /** A competition's registrations, with the lines that say what an archer's row cannot. */
 export function buildExport(
   book: RegistrationBook,
-  extras: Awaited<ReturnType<typeof readExtraFacts>>,
+  extras: readonly ExtraDataRow[],
   tournamentCode: string,
 ): FileContent {
   const clubs = new Map(book.clubs.map((club) => [club.CoId, club]))
-  const facts = new Map(extras.map((row) => [`${row.EdId}|${row.EdType}`, row]))
+  const extraOf = extrasIn(extras)
   const registrations = book.registrations.toSorted(byPlace)
   const teams = new Set<string>()
 
@@ -88,10 +78,11 @@ export function buildExport(
       teams.add(key)
       return [[`##TEAM${slot}##`, registration.EnCode, team.CoCode, team.CoName || team.CoCode]]
     })
-  const factLines = ({ EnId, EnCode }: Registration) =>
-    Object.entries(EXTRA_TYPES).flatMap(([kind, type]) => {
-      const value = facts.get(`${EnId}|${type}`)?.[kind === 'EMAIL' ? 'EdEmail' : 'EdExtra'].trim()
-      return value ? [[`##${kind}##`, EnCode, value]] : []
+  const factLines = (registration: Registration) =>
+    SIMPLE_KINDS.flatMap((kind) => {
+      const { stored } = SIMPLE_FACTS[kind]
+      const value = typeof stored === 'string' ? extraOf(registration.EnId, stored) : stored.read?.(registration)
+      return value ? [[`##${kind}##`, registration.EnCode, value]] : []
     })
   const linesOf = (registration: Registration) => {
     const flags = getParticipationFlags(registration)
@@ -112,7 +103,6 @@ export function buildExport(
         registration.EnSubClass,
       ],
       ...teamLines(registration),
-      ...(registration.EnWChair ? [['##WHEELCHAIR##', registration.EnCode, '1']] : []),
       ...factLines(registration),
     ]
   }

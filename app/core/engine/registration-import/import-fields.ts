@@ -18,13 +18,6 @@ export const ROW_FIELDS = [
 ]
 export type RowField = (typeof ROW_FIELDS)[number]
 
-/** Facts about an archer that have no column, in the order in which a workbook's sheets are read. */
-export const SIMPLE_KINDS = [
-  ...(['DOB', 'SUBCLASS', 'WHEELCHAIR', 'NOC', 'EMAIL'] as const),
-  ...(['CAPTION', 'PHOTONAME', 'EXTRAS', 'ID-OC'] as const),
-]
-export type SimpleKind = (typeof SIMPLE_KINDS)[number]
-
 /** What a file may set up besides archers, with the cells of such a line. */
 export const DIRECTIVE_FIELDS = {
   sessionDirectives: ['sessionOrder', 'name', 'targetsCount'],

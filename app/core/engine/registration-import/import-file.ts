@@ -1,13 +1,7 @@
 import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
-import {
-  DIRECTIVE_FIELDS,
-  DIRECTIVE_LISTS,
-  type DirectiveList,
-  ROW_FIELDS,
-  type RowField,
-  SIMPLE_KINDS,
-} from './import-fields'
+import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS, type RowField } from './import-fields'
+import { SIMPLE_KINDS, type SimpleKind } from './simple-facts'
 
 /** An archer in one session, as texts; an empty one says nothing. */
 export type ParticipantImportRow = Record<RowField, string> & { rowIndex: number }
@@ -23,8 +17,18 @@ export type Directive<List extends DirectiveList = DirectiveList> = Record<
   string
 > & { directiveIndex: number }
 
+/** A fact of a kind that is known. */
+export type SimpleDirective = Directive<'simpleDirectives'> & { kind: SimpleKind }
+
 /** All that an import file says. */
-export type ParsedImportFile = { rows: ParticipantImportRow[] } & { [List in DirectiveList]: Directive<List>[] }
+export interface ParsedImportFile {
+  rows: ParticipantImportRow[]
+  sessionDirectives: Directive<'sessionDirectives'>[]
+  teamDirectives: Directive<'teamDirectives'>[]
+  targetDirectives: Directive<'targetDirectives'>[]
+  addressDirectives: Directive<'addressDirectives'>[]
+  simpleDirectives: SimpleDirective[]
+}
 
 /** No competition has as many: whoever sends more has picked the federation's list of all licences. */
 const MOST_LINES = 20_000
@@ -44,20 +48,25 @@ export const rowOfCells = (given: Fields, place: number): ParticipantImportRow =
   ...fieldsOf(ROW_FIELDS, given),
 })
 
-export const directiveOfCells = <List extends DirectiveList>(list: List, given: Fields, place: number) =>
-  ({
-    directiveIndex: Number(given.directiveIndex) || place + 1,
-    ...fieldsOf(DIRECTIVE_FIELDS[list], given),
-  }) as Directive<List>
+const isKnown = (fact: Directive<'simpleDirectives'>): fact is SimpleDirective =>
+  SIMPLE_KINDS.some((kind) => kind === fact.kind)
 
 /** What is sent in place of a file: the rows of an earlier check with their corrections, or those of another program. */
 export function parsedFrom(given: { [List in DirectiveList | 'rows']?: readonly Fields[] }): ParsedImportFile {
   for (const list of ['rows', ...DIRECTIVE_LISTS] as const) requireLines(given[list]?.length ?? 0)
-  const directives = DIRECTIVE_LISTS.map((list) => [
-    list,
-    (given[list] ?? []).map((fields, place) => directiveOfCells(list, fields, place)),
-  ])
-  const parsed = { rows: (given.rows ?? []).map(rowOfCells), ...Object.fromEntries(directives) } as ParsedImportFile
-  const simple = parsed.simpleDirectives.map((fact) => ({ ...fact, kind: fact.kind.toUpperCase() }))
-  return { ...parsed, simpleDirectives: simple.filter(({ kind }) => SIMPLE_KINDS.some((known) => known === kind)) }
+  const linesOf = <List extends DirectiveList>(list: List): Directive<List>[] =>
+    (given[list] ?? []).map((fields, place) => ({
+      directiveIndex: Number(fields.directiveIndex) || place + 1,
+      ...fieldsOf<(typeof DIRECTIVE_FIELDS)[List][number]>(DIRECTIVE_FIELDS[list], fields),
+    }))
+  return {
+    rows: (given.rows ?? []).map(rowOfCells),
+    sessionDirectives: linesOf('sessionDirectives'),
+    teamDirectives: linesOf('teamDirectives'),
+    targetDirectives: linesOf('targetDirectives'),
+    addressDirectives: linesOf('addressDirectives'),
+    simpleDirectives: linesOf('simpleDirectives')
+      .map((fact) => ({ ...fact, kind: fact.kind.toUpperCase() }))
+      .filter(isKnown),
+  }
 }

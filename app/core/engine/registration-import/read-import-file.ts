@@ -1,38 +1,37 @@
 import { cellsIn, MOST_COLUMNS, plainText } from '../../csv'
 import type { FileContent } from '../../files'
-import { recordOf } from '../../records'
+import { type Fields, recordOf } from '../../records'
 import { textIn } from '../../text-files'
 import { inTurns } from '../../turns'
-import { type DirectiveList, SIMPLE_KINDS } from './import-fields'
-import { directiveOfCells, isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
+import type { DirectiveList } from './import-fields'
+import { isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
+import { SIMPLE_FACTS, SIMPLE_KINDS } from './simple-facts'
 import { readWorkbook, type Sheet } from './workbook'
 
-/** The list of each kind of line that is no archer, and the cells that its marker stands for. */
-const MARKERS: Record<string, readonly [list: DirectiveList, ...cells: string[]]> = {
-  SESSION: ['sessionDirectives'],
-  TEAM2: ['teamDirectives', '2'],
-  TEAM3: ['teamDirectives', '3'],
-  TARGET: ['targetDirectives'],
-  ADDRESS: ['addressDirectives'],
-  ...Object.fromEntries(SIMPLE_KINDS.map((kind) => [kind, ['simpleDirectives', kind] as const])),
+interface Line {
+  list: DirectiveList
+  /** The cells that its marker stands for. */
+  cells?: readonly string[]
+  /** What people call the sheet that holds such lines in a workbook. */
+  sheets: readonly string[]
 }
 
-/** What people call the sheets that hold such lines in a workbook. */
-const SHEETS: Record<keyof typeof MARKERS, string[]> = {
-  SESSION: ['sessions', 'session', 'departs', 'départs', 'seances', 'séances'],
-  TEAM2: ['team2', 'équipe2', 'equipe2', 'équipe 2', 'equipe 2'],
-  TEAM3: ['team3', 'équipe3', 'equipe3', 'équipe 3', 'equipe 3'],
-  TARGET: ['target', 'targetface', 'target face', 'blason', 'blasons'],
-  ADDRESS: ['address', 'adresse'],
-  DOB: ['dob', 'birthdate', 'birth date', 'date de naissance', 'naissance'],
-  SUBCLASS: ['subclass', 'sub class', 'sousclasse', 'sous-classe', 'sous classe'],
-  WHEELCHAIR: ['wheelchair', 'fauteuil'],
-  NOC: ['noc', 'club'],
-  EMAIL: ['email', 'e-mail', 'mail', 'courriel'],
-  CAPTION: ['caption', 'dossard'],
-  PHOTONAME: ['photoname', 'photo name', 'photo'],
-  EXTRAS: ['extras', 'extra'],
-  'ID-OC': ['idoc', 'id-oc', 'localid', 'local id', 'id local'],
+/** Each kind of line that is no archer, by its marker. */
+const LINES: Readonly<Record<string, Line>> = {
+  SESSION: {
+    list: 'sessionDirectives',
+    sheets: ['sessions', 'session', 'departs', 'départs', 'seances', 'séances'],
+  },
+  TEAM2: { list: 'teamDirectives', cells: ['2'], sheets: ['team2', 'équipe2', 'equipe2', 'équipe 2', 'equipe 2'] },
+  TEAM3: { list: 'teamDirectives', cells: ['3'], sheets: ['team3', 'équipe3', 'equipe3', 'équipe 3', 'equipe 3'] },
+  TARGET: { list: 'targetDirectives', sheets: ['target', 'targetface', 'target face', 'blason', 'blasons'] },
+  ADDRESS: { list: 'addressDirectives', sheets: ['address', 'adresse'] },
+  ...Object.fromEntries(
+    SIMPLE_KINDS.map((kind) => [
+      kind,
+      { list: 'simpleDirectives', cells: [kind], sheets: SIMPLE_FACTS[kind].sheets } as const,
+    ]),
+  ),
 }
 const ARCHER_SHEETS = ['participants', 'archers', 'inscriptions', 'registrations', 'archives']
 const LICENCE_HEADERS = ['code', 'licence', 'license', 'archer', 'archercode']
@@ -56,12 +55,13 @@ async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> 
   const [first] = written
   const isHeader = first?.licenseNumber && first.sessionOrder && !isNumber(first.sessionOrder)
   const rows = written.slice(isHeader ? 1 : 0).filter((row) => !isExample(row))
-  const parsed = parsedFrom({})
+  const lines: Partial<Record<DirectiveList, Fields[]>> = {}
   for (const { marker, cells } of directives) {
-    const [list, ...lead] = MARKERS[marker]!
-    const directive = directiveOfCells(list, recordOf([...lead, ...cells.map(plainText)]), parsed[list].length)
-    ;(parsed[list] as object[]).push(directive)
+    const { list, cells: lead = [] } = LINES[marker]!
+    lines[list] ??= []
+    lines[list].push(recordOf([...lead, ...cells.map(plainText)]))
   }
+  const parsed = parsedFrom(lines)
   return {
     ...parsed,
     rows: rows.map((row, place) => ({
@@ -77,7 +77,7 @@ async function parse({ archers, directives }: Lines): Promise<ParsedImportFile> 
 
 const markerIn = (text: string) => {
   const [, marker = ''] = /^\s*(?:"\s*)?##([\w-]+)##/.exec(text) ?? []
-  return Object.hasOwn(MARKERS, marker.toUpperCase()) ? marker.toUpperCase() : undefined
+  return Object.hasOwn(LINES, marker.toUpperCase()) ? marker.toUpperCase() : undefined
 }
 
 const SEPARATORS = [';', '\t', ','] as const
@@ -119,8 +119,8 @@ const BIRTH_DATE = 15
 export async function parseRegistrationsXlsx(bytes: Uint8Array): Promise<ParsedImportFile> {
   const { sheets, epoch } = await readWorkbook(bytes)
   const named = (names: readonly string[]) => sheets.find(({ name }) => names.includes(name.trim().toLowerCase()))
-  const found = Object.entries(SHEETS).flatMap(([marker, names]) => {
-    const sheet = named(names)
+  const found = Object.entries(LINES).flatMap(([marker, line]) => {
+    const sheet = named(line.sheets)
     return sheet ? [{ marker, sheet }] : []
   })
   const archers = named(ARCHER_SHEETS) ?? sheets.find((sheet) => !found.some((other) => other.sheet === sheet))

@@ -5,6 +5,7 @@ import { positive } from '../../numbers'
 import type { Fields } from '../../records'
 import { flag } from '../operations/fields'
 import { rankingLock } from '../ranking/qualification-ranking.store'
+import { extraStatements, readExtras } from '../registrations/extra-facts'
 import type { RegistrationBook } from '../registrations/registration-book'
 import { changeRegistrations, readRegistrationBook, readSessionPlaces } from '../registrations/registration-book.store'
 import type { SeenArchers } from '../registrations/seen-archers'
@@ -14,7 +15,6 @@ import { type AppliedRow, applyDirectives, applyRows, countChanges, normalizeFla
 import { validateDirectives, validateSessions } from './check-directives'
 import { availableSessions, type ExistingMode, validateImportRows } from './check-rows'
 import { buildExport, buildTemplate } from './export-file'
-import { extraStatements, readExtraFacts } from './extra-facts'
 import { DIRECTIVE_LISTS, type DirectiveList } from './import-fields'
 import { type ParsedImportFile, parsedFrom } from './import-file'
 import { countChecked } from './import-messages'
@@ -128,7 +128,7 @@ export function createRegistrationImportStore(db: Database) {
           { archerCodes: archersIn(parsed), was },
         )
         // Whoever is new has an id by now.
-        await db.transaction(extraStatements(await readExtraFacts(db, tournamentId), extras))
+        await db.transaction(extraStatements(await readExtras(db, tournamentId), extras))
         return summarize(answer)
       }, rankingLock(tournamentId))
     },
@@ -141,7 +141,7 @@ export function createRegistrationImportStore(db: Database) {
       db.exclusive(async (db) => {
         const { ToCode } = await requireTournament(db, tournamentId)
         const book = await readRegistrationBook(db, tournamentId)
-        return buildExport(book, await readExtraFacts(db, tournamentId), ToCode)
+        return buildExport(book, await readExtras(db, tournamentId), ToCode)
       }),
   }
 }

@@ -14,7 +14,7 @@ import { isSameCode } from '../rules/codes'
 import { requireTournament } from '../tournaments/tournament-details'
 import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { entryDetails } from './entry-details'
-import { EXTRA_FACTS, extraIn, extraStatement, readExtras } from './extra-facts'
+import { extraStatements, extrasIn, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
 import { type DetailsChange, isRefusal, type ParticipantClub, refusal, requireStatus } from './participants'
 import type { Registration } from './registration'
@@ -39,7 +39,7 @@ async function readDetails(db: Database, tournamentId: number, enId: number) {
     [enId, tournamentId],
   )
   if (!entry) throw notFound('Entry not found')
-  const extras = await readExtras(db, enId)
+  const extraOf = extrasIn(await readExtras(db, tournamentId, enId))
   return {
     enId,
     ...entryDetails.valuesOf(entry),
@@ -47,8 +47,8 @@ async function readDetails(db: Database, tournamentId: number, enId: number) {
     club: entry.club?.trim() ?? '',
     club2: entry.club2?.trim() ?? '',
     club3: entry.club3?.trim() ?? '',
-    email: extraIn(extras, 'email'),
-    localBib: extraIn(extras, 'localBib'),
+    email: extraOf(enId, 'email'),
+    localBib: extraOf(enId, 'localBib'),
   }
 }
 
@@ -171,9 +171,8 @@ export function createParticipantsStore(db: Database) {
         const registration = book.registrations.find(({ EnId }) => EnId === enId)
         if (!registration) throw notFound('Entry not found')
         Object.assign(registration, entryChanges(book, change))
-        const extras = await readExtras(db, enId)
-        const facts = EXTRA_FACTS.filter((fact) => change[fact] !== undefined)
-        await db.transaction(facts.map((fact) => extraStatement(db, enId, extras, fact, change[fact]!)))
+        const extras = await readExtras(db, tournamentId, enId)
+        await db.transaction(extraStatements(extras, [{ entry: registration, facts: change }]))
       }
       await changeRegistrations(db, tournamentId, save, { takenBack })
       return readDetails(db, tournamentId, enId)
