@@ -1,5 +1,6 @@
 import { sessionList } from '../../core/engine/day/participants'
 import { cleanColors, type PageEntry, type ScreenView } from '../../core/engine/display/screens'
+import { numberedName } from '../../core/engine/display/texts'
 import { tvOperations } from '../../core/engine/display/tv.operations'
 import type { ChannelInput, DisplayState, PageInput, ScreenPatch } from '../../core/engine/display/tv.store'
 import { followCompetition } from '../../core/ui/competition-screen'
@@ -49,7 +50,8 @@ export async function createDisplayViewModel(locator: ServiceLocator) {
       saveService.save('tv', 'updateRule', [tournamentId, id, { ...patch, was }], { label: name, onStored }),
 
     async addScreen(typed: string) {
-      const name = typed.trim() || i18n.t('tv.screen', { n: state.tv.rules.length + 1 }, 'Screen {n}')
+      const names = state.tv.rules.map(({ name }) => name)
+      const name = typed.trim() || numberedName(names, (n) => i18n.t('tv.screen', { n }, 'Screen {n}'))
       onStored(await service.addRule(tournamentId, { name }))
     },
     deleteScreen: async (id: number) => onStored(await service.deleteRule(tournamentId, id)),

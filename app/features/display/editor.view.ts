@@ -64,7 +64,8 @@ function renderStyle({ id, font, colors }: ScreenView, { i18n: { t }, mayWrite }
     html`
       <div class="display-style">
         <label class="mw-field"><span class="mw-field__label">${t('tv.font', 'Text size')}</span>
-          <input class="mw-input" type="number" name="font" min="10" max="80" value="${font}" ${disabled}></label>
+          <input class="mw-input" type="number" name="font" min="10" max="80" value="${font}" aria-describedby="display-font-${id}" ${disabled}></label>
+        <p class="mw-field__hint display-font" id="display-font-${id}">${t('tv.fontHint', 'On a 55-inch TV, 45 can be read from 20 metres.')}</p>
         ${colorFields(t).map(
           ([column, label]) => html`
             <label class="mw-field"><span class="mw-field__label">${label}</span>

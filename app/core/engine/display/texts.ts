@@ -39,3 +39,10 @@ export function numberIn(value: unknown, otherwise = 0): number {
   const number = Number.parseInt(String(value ?? ''), 10)
   return Number.isNaN(number) ? otherwise : number
 }
+
+/** What a new one is called by itself: by the first number that no other has. */
+export function numberedName(taken: readonly string[], nameOf: (number: number) => string): string {
+  let number = 1
+  while (taken.includes(nameOf(number))) number++
+  return nameOf(number)
+}

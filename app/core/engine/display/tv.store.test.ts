@@ -35,7 +35,10 @@ describe.each(DIALECTS)('the screens in the hall on %s', (dialect) => {
       },
     ])
 
+    await tv.addRule(1, {})
     await tv.deleteRule(1, 1)
+    expect((await tv.addRule(1, {})).rules.map(({ name }) => name)).toEqual(['Écran 2', 'Écran 1'])
+    for (const { id } of (await tv.state(1)).rules) await tv.deleteRule(1, id)
     const left = await db.query<{ n: number }>('SELECT COUNT(*) AS n FROM TVContents')
     expect([(await tv.state(1)).rules, left[0]!.n]).toEqual([[], 0])
     await expect(addText('D')).rejects.toMatchObject({ code: 'NOT_FOUND', message: 'Unknown screen' })

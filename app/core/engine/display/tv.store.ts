@@ -31,7 +31,7 @@ import {
   type ScreenView,
   timeIn,
 } from './screens'
-import { numberIn, textToHtml } from './texts'
+import { numberedName, numberIn, textToHtml } from './texts'
 
 export interface DisplayState {
   /** The competition's code. */
@@ -210,7 +210,9 @@ export function createTvStore(db: Database) {
         const stored = await db.query<TVRulesRow>('SELECT * FROM TVRules WHERE TVRTournament = ?', [tournamentId])
         if (stored.some(({ TVRId }) => TVRId === id)) return []
         const TVRId = ownNumber(id) || (await nextId(db, 'TVRules', 'TVRId', 'TVRTournament', tournamentId))
-        const row = { TVRId, TVRTournament: tournamentId, TVRName: nameIn(name, `Écran ${stored.length + 1}`) }
+        const names = stored.map(({ TVRName }) => TVRName)
+        const unnamed = numberedName(names, (n) => `Écran ${n}`)
+        const row = { TVRId, TVRTournament: tournamentId, TVRName: nameIn(name, unnamed) }
         return [insertRow('TVRules', rowOf(TVRules, { ...row, ...DEFAULT_COLORS, TV_Carattere: DEFAULT_FONT }))]
       }),
 
