@@ -15,7 +15,9 @@ export function codedError(code: string, message: string, fields: Record<string,
 }
 
 export const notFound = (message: string) => codedError('NOT_FOUND', message, { status: 404 })
-export const badRequest = (message: string) => codedError('BAD_REQUEST', message, { status: 400 })
+/** What people can cause themselves has a reason, whose text they read. */
+export const badRequest = (message: string, reason?: string) =>
+  codedError('BAD_REQUEST', message, { status: 400, ...(reason && { reason }) })
 
 export const isCoded = (error: unknown, code?: string): error is CodedError =>
   error instanceof Error && 'code' in error && (code === undefined || error.code === code)

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { codedError } from '../errors'
+import { codedError, notFound } from '../errors'
 import { failureText } from './failures'
 import { createI18n } from './i18n'
 
@@ -9,6 +9,12 @@ test.each([
   [codedError('SETUP_FAILED', 'In use', { reason: 'LOGIN_TAKEN' }), 'This login is already used. Choose another one.'],
   [codedError('SETUP_FAILED', 'In use', { reason: 'UNHEARD_OF' }), 'In use'],
   [codedError('LOCKED', 'common.cancel'), 'Cancel'],
+  [notFound('Tournament 1 was not found.'), 'This no longer exists. Somebody else may have deleted it.'],
+  [notFound('common.cancel'), 'Cancel'],
+  [
+    codedError('ALREADY_SHOT', 'errors.ALREADY_SHOT', { stored: { shot: ['A', 'B'] } }),
+    'Archers have already shot there: A, B.',
+  ],
   [new TypeError('Failed to fetch'), 'Marwen does not answer. Check the network, then try again.'],
   [new Error('Unable to preload CSS for /a.css'), 'Marwen does not answer. Check the network, then try again.'],
 ])('of the failure %s the user reads %j', async (failure, text) => {

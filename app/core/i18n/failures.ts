@@ -14,13 +14,16 @@ const toldOf = (stored: object | undefined) =>
     Object.entries(recordOf(stored)).map(([name, value]) => [name, Array.isArray(value) ? value.join(', ') : value]),
   )
 
-/** What to tell the user of a failure: the text for its reason or its code, else its own message. */
+/** What to tell the user of a failure: the text for its reason, of its message or for its code, else its own message. */
 export function failureText(error: unknown, i18n: Translator): string {
   if (isUnanswered(error))
     return i18n.t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.')
-  const message = translated(messageOf(error), i18n)
-  if (!isCoded(error)) return message
-  return i18n.t(`errors.${error.reason}`, i18n.t(`errors.${error.code}`, toldOf(error.stored), message))
+  const message = messageOf(error)
+  if (!isCoded(error)) return translated(message, i18n)
+  const told = toldOf(error.stored)
+  // Many failures share a code: where the message itself names a text, that says more.
+  const byCode = i18n.t(`errors.${error.code}`, told, message)
+  return i18n.t(`errors.${error.reason}`, told, KEY.test(message) ? i18n.t(message, told, byCode) : byCode)
 }
 
 /** Says below a field what somebody else has stored there since it was opened. */

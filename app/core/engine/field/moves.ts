@@ -14,7 +14,7 @@ const NOWHERE = '0'
 const keyOf = (place: Place) => `${Number(place.QuTarget) || 0}${letterOf(place)}`
 export const isSamePlace = (one: Place, other: Place) => keyOf(one) === keyOf(other)
 
-const invalidPlace = () => badRequest('Invalid place')
+const invalidPlace = () => badRequest('Invalid place', 'placeGone')
 
 /** The place that a move leads to; having none is one way to stand. */
 function destinationOf(session: SessionPlaces, move: Move): StoredPlace {

@@ -112,7 +112,7 @@ export function createFinalsGroupsStore(db: Database) {
       }
       if (!linksOf(group, rules.links).length) {
         const event = isOfTeams(group) ? 'team event' : 'event'
-        throw badRequest(`No source divisions/classes configured for ${event} ${EvCode}`)
+        throw badRequest(`No source divisions/classes configured for ${event} ${EvCode}`, 'noCategories')
       }
       const order = await readOrder(db, tournamentId, EvCode)
       const { main, levels } = await drawBrackets(db, tournamentId, isOfTeams(group), EvCode, {

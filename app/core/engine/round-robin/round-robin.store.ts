@@ -257,7 +257,7 @@ export function createRoundRobinStore(db: Database) {
         const rows = await readTeams(db, tournamentId)
         const teamEvent = rows.events.find((event) => event.EvCode === EvCode)
         if (!teamEvent || !rows.eventClasses.some(({ EcCode }) => EcCode === EvCode)) {
-          throw badRequest(`No source divisions/classes configured for team event ${EvCode}`)
+          throw badRequest(`No source divisions/classes configured for team event ${EvCode}`, 'noCategories')
         }
         const teams = fieldedTeams(teamEvent, rows)
         const seeded = teams.map(({ clubId }, index) => ({ clubId, seed: index + 1 }))
@@ -267,7 +267,8 @@ export function createRoundRobinStore(db: Database) {
         const rankedCount = groups.flat().length
         const groupSize = Math.max(0, ...groups.map((teams) => teams.length))
         if (rankedCount < 2) throw badRequest('At least 2 teams are required to generate a Round Robin')
-        if (groupSize < 2) throw badRequest('Each group needs at least 2 teams - reduce the number of groups')
+        if (groupSize < 2)
+          throw badRequest('Each group needs at least 2 teams - reduce the number of groups', 'groupTooSmall')
 
         const { legs } = await readOptions(db, tournamentId, EvCode)
         const now = await readNow(db)

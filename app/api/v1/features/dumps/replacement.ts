@@ -107,7 +107,8 @@ export async function replaceContent(
   dump: string,
   { dropsAll = false, keep = async () => {} }: Replacement = {},
 ) {
-  if (isCutOff(...(await edgesOf(dump)))) throw badRequest('This dump is not complete: its end is missing')
+  if (isCutOff(...(await edgesOf(dump))))
+    throw badRequest('This dump is not complete: its end is missing', 'dumpCutOff')
   return databases.alone(connection, async () => {
     const folder = join(databases.folder, FOLDER)
     await mkdir(folder, { recursive: true, mode: 0o770 })
