@@ -130,7 +130,11 @@ test('a lock refuses a thing once, however often it is changed, until somebody s
   trouble = codedError('LOCKED', 'locks.errors.tournamentData', { status: 423 })
   await expect(rename(page, 'Old', 'One')).rejects.toBe(trouble)
   const onStored = vi.fn()
-  const later = [rename(page, 'One', 'Two', { ...LABEL, onStored }), rename(page, 'Two', 'Three')]
+  const onLastStored = vi.fn()
+  const later = [
+    rename(page, 'One', 'Two', { ...LABEL, onStored }),
+    rename(page, 'Two', 'Three', { ...LABEL, onStored: onLastStored }),
+  ]
   await expect(Promise.all(later)).rejects.toBe(trouble)
   await page.whenIdle()
   expect(page.list()).toMatchObject([
@@ -144,6 +148,8 @@ test('a lock refuses a thing once, however often it is changed, until somebody s
   await page.whenIdle()
   expect([stored.name, page.list()]).toEqual(['Three', []])
   expect(onStored).toHaveBeenCalledExactlyOnceWith({ id: 7, name: 'Three' })
+  // A screen goes on to show what it was told last.
+  expect(onLastStored).toHaveBeenCalledAfter(onStored)
 })
 
 test('a colleague’s newer value is overwritten only by who has seen it', async () => {

@@ -129,7 +129,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
       return false
     }
     remove(refused)
-    later.outcomes.push(...refused.outcomes)
+    later.outcomes.unshift(...refused.outcomes)
     return true
   }
 

@@ -1,4 +1,5 @@
 import { hasDistanceScores } from '../../core/engine/results/score-card'
+import type { ArrowsChange, ScoreChange } from '../../core/engine/results/score-change'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { encodeLetterFromPrint, resolveTargetFaceLetters } from '../../core/engine/scoring/arrows'
 import { cardLayout } from '../../core/engine/scoring/distance-rules'
@@ -46,11 +47,12 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
     const typed = numbers[column]
     const limit = vm.typing.limitOf(archer, column)
     const isWrong = vm.typing.isWrong(archer, column)
-    const refused = save?.state === 'refused' && (save.args[1] as Partial<ScoreRow>)[column]
+    // Taken back or 0, it stands there, too.
+    const refused = save?.state === 'refused' ? String((save.args[1] as ScoreChange)[column] ?? '') : undefined
     return {
       row: 0,
       column: index,
-      value: typed?.text ?? String(refused || vm.typing.shownText(archer, column)),
+      value: typed?.text ?? refused ?? vm.typing.shownText(archer, column),
       label: columnLabel(column, vm),
       disabled,
       state: isWrong ? 'wrong' : typed ? 'unsaved' : save && stateOf(save),
@@ -76,11 +78,11 @@ function arrowGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
   const cells = Array.from({ length: ends * arrows }, (_, index): ScoreCell => {
     const [row, column, place] = [Math.floor(index / arrows), index % arrows, index + 1]
     const save = saves.find(({ args: [, change] }) => isOfArrows(change) && place in change.arrows!)
-    const refused = save?.state === 'refused' && (save.args[1] as { arrows: Record<number, string> }).arrows[place]
+    const refused = save?.state === 'refused' ? (save.args[1] as ArrowsChange).arrows![place] : undefined
     return {
       row,
       column,
-      value: printOf(refused || (shot[index] ?? '')),
+      value: printOf(refused ?? shot[index] ?? ''),
       label: t('results.grid.arrow', { end: row + 1, arrow: column + 1 }, 'End {end}, arrow {arrow}'),
       disabled,
       state: save && stateOf(save),

@@ -75,13 +75,13 @@ export function createScoreTyping(context: Typing) {
     answer.catch(refresh).catch(() => {})
   }
 
-  /** Nothing where nobody has shot. */
+  /** Nothing where nobody has shot. Golds may have been typed before their score. */
   function shownText(archer: ScoreRow, column: ScoreColumn): string {
     const distance = distanceOf(column)
     const isShot = distance
       ? archer[`QuD${distance}Status`] || archer[`QuD${distance}Score`]
       : archer.QuScore || hasDistanceScores(archer)
-    return isShot ? String(archer[column]) : ''
+    return archer[column] || isShot ? String(archer[column]) : ''
   }
 
   /** What stands in a field. */

@@ -30,9 +30,9 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
   const cells = Array.from({ length: own.ends * own.arrowsPerEnd }, (_, index): ScoreCell => {
     const [row, column] = [Math.floor(index / own.arrowsPerEnd), index % own.arrowsPerEnd]
     const save = saves.find(({ args: [change] }) => index + 1 in arrowsIn(change))
-    const refused = save?.state === 'refused' && arrowsIn(save.args[0])[index + 1]
+    const refused = save?.state === 'refused' ? arrowsIn(save.args[0])[index + 1] : undefined
     return {
-      ...{ row, column, value: printOf(refused || (own.arrowString[index] ?? '')) },
+      ...{ row, column, value: printOf(refused ?? own.arrowString[index] ?? '') },
       label: t('results.grid.arrow', { end: row + 1, arrow: column + 1 }, 'End {end}, arrow {arrow}'),
       disabled,
       state: save && stateOf(save),
