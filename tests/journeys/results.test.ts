@@ -140,13 +140,30 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     }
     const lines = page.getByRole('row')
     await lines.nth(1).getByText('Saved').waitFor()
-    expect(await lines.nth(1).locator('.beursault-sum').allTextContents()).toEqual(['14', '5', '31'])
+    const sums = (row: number) => lines.nth(row).locator('.beursault-sum').allTextContents()
+    expect(await sums(1)).toEqual(['14', '5', '31'])
 
     // More honours than arrows wait for their user to say that they are right.
     await page.reload()
     await lines.nth(2).getByRole('button', { name: 'Save anyway' }).click()
     await lines.nth(2).getByText('Saved').waitFor()
+    // The keyboard goes on with the next archer.
+    await page.keyboard.type('7')
+    await page.keyboard.press('Escape')
     await expectAccessible(page)
-    await expect.poll(async () => (await stored()).slice(0, 2)).toEqual(['31/2/3/0', '164/41/0/0'])
+    await expect.poll(async () => (await stored()).slice(0, 3)).toEqual(['31/2/3/0', '164/41/0/0', '0/0/0/0'])
+
+    // A card that is typed again stays in its line, and Escape leaves what stood there.
+    await lines.nth(1).getByRole('gridcell').first().click()
+    for (const count of ['3', '3', '5', '4']) {
+      await page.keyboard.type(count)
+      await page.keyboard.press('Enter')
+    }
+    await expect.poll(() => sums(1)).toEqual(['15', '6', '35'])
+    await lines.nth(1).getByRole('gridcell').first().click()
+    await page.keyboard.type('9')
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('ArrowDown')
+    await expect.poll(async () => (await stored()).slice(0, 3)).toEqual(['35/3/3/0', '164/41/0/0', '0/0/0/0'])
   })
 })

@@ -7,7 +7,7 @@ import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw, whileShown } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { createItems, setChildren } from '../../core/ui/items'
-import { confirm, type ScoreCell, startEntry } from '../../core/ui/scores/entry'
+import { type ScoreCell, select, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
@@ -121,9 +121,8 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
       disabled: vm.isReadOnly(),
     }))
   }
-  const type = ({ row, column }: ScoreCell, text: string | null) => {
-    if (text !== null) vm.type(shown[row]!, zones[column]!, text)
-  }
+  const type = ({ row, column }: ScoreCell, text: string | null) =>
+    text === null ? vm.takeBack() : vm.type(shown[row]!, zones[column]!, text)
   const grid = () => ({ i18n, entry, keys: DIGITS, cells: shown.flatMap(cellsOf), enter: type })
 
   /** The line in which somebody types: it is saved once he is elsewhere. */
@@ -184,20 +183,24 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     line = next
   }
 
-  /** Goes on to the next archer; in a line that was begun, through its empty zones first, which would be saved as 0. */
+  /** To the first zone of the next archer; behind the last one nowhere, so that a further number replaces none. */
+  function nextLine(row: number) {
+    if (shown[row + 1]) select(grid(), { row: row + 1, column: 0 })
+    else entry.at = null
+  }
+  /** Goes on zone by zone: whoever types a card again follows it to its end, as on a line that was empty. */
   function goOn() {
-    const { cells } = grid()
     const { at } = entry
-    const isBegun = at && vm.isTyped(shown[at.row]!)
-    const empty = cells.find(({ row, column, value }) => row === at?.row && column > at.column && !value)
-    if (isBegun && empty) entry.at = { row: empty.row, column: empty.column }
-    else confirm(grid())
+    if (!at) return
+    if (at.column + 1 < zones.length) select(grid(), { row: at.row, column: at.column + 1 })
+    else nextLine(at.row)
   }
   const scores = bindScores(container, () => ({
     ...grid(),
     typing: type,
     confirm: goOn,
     redraw(rows) {
+      if (entry.typed === null) vm.settle()
       leaveLine(entry.at ? shown[entry.at.row] : undefined)
       for (const row of rows) {
         const archer = row === undefined ? undefined : shown[row]
@@ -223,8 +226,14 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     link.href = vm.cardsAddress()!
   })
   on(container, 'click', '[data-force]', ({ dataset }) => {
-    const archer = shown.find(({ id }) => id === Number(dataset.force))
-    if (archer) vm.save(archer, true)
+    const row = shown.findIndex(({ id }) => id === Number(dataset.force))
+    if (row < 0) return
+    vm.save(shown[row]!, true)
+    // The button goes with what it asked, and the keyboard goes on behind it.
+    nextLine(row)
+    line = entry.at ? shown[entry.at.row] : undefined
+    draw()
+    scores.focus()
   })
   on(container, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
   on(container, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))

@@ -75,6 +75,8 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
   // Places repeat from session to session.
   if (!state.sessions.some(({ SesOrder }) => SesOrder === kept.session)) kept.session = state.sessions[0]?.SesOrder ?? 0
   const drafts = keptDrafts<Draft>('typed-zones', tournamentId, user)
+  /** The line as it was before the number that is being typed. */
+  let before: { id: number; draft: Draft | undefined } | undefined
   /** Whose line was stored since the screen was opened. */
   const stored = new Set<number>()
   const saves = () =>
@@ -116,9 +118,19 @@ export async function createBeursaultViewModel(locator: ServiceLocator) {
 
     /** Keeps a count while its line is being typed. */
     type(archer: BeursaultArcher, zone: number, count: string) {
+      before ??= { id: archer.id, draft: drafts.get(archer.id) }
       const was = drafts.get(archer.id)?.was ?? archer.zones ?? {}
       drafts.set(archer.id, { zones: { ...zonesOf(archer), [zone]: Number(count) || 0 }, was })
       stored.delete(archer.id)
+    },
+
+    /** Gives up the number that is being typed. */
+    takeBack() {
+      if (before) drafts.set(before.id, before.draft)
+    },
+    /** The number is entered: what comes is another one. */
+    settle() {
+      before = undefined
     },
 
     /** Saves a line once its user has left it. One with more honours than arrows waits until he says that it is right. */
