@@ -30,7 +30,7 @@ interface Interface {
 
 /** In any language: German closes with the sign that opens an English one. */
 const QUOTATION = /[“„«"]([^“”„«»"]*)[“”»"]/g
-const PLACEHOLDER = /\{\w+\}/
+const PLACEHOLDER = /\{\w+(?:\|[^{}]*)?\}/
 
 /** Without what cannot be told apart when it is read: French binds its signs by spaces of another kind. */
 const plain = (text: string) => text.replaceAll(/\s+/g, ' ').replaceAll("'", '’').trim()

@@ -1,15 +1,14 @@
 import type { Database } from '../../app/core/db/database'
 import { DEFAULT_SETTINGS } from '../../app/core/engine/settings/settings'
 import { createTournamentStore } from '../../app/core/engine/tournaments/tournament.store'
+import { fillText } from '../../app/core/i18n/fill-text'
 import { buildPdfContextFromBundle, type PdfOptions, type TournamentBundle } from '../../app/core/pdf/pdf-context'
 import { type CompetitionOptions, createCompetition, insertCompetition } from './competition'
 
 /** The English texts that stand in the code. */
 export const english = {
   t: (_key: string, variables: Record<string, unknown> | string = {}, text = '') =>
-    typeof variables === 'string'
-      ? variables
-      : text.replaceAll(/\{(\w+)\}/g, (sign, name) => String(variables[name] ?? sign)),
+    typeof variables === 'string' ? variables : fillText(text, variables, 'en'),
   getLocale: () => 'en' as const,
 }
 

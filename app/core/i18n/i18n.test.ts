@@ -45,6 +45,15 @@ test('fills placeholders in texts and fallbacks, one variable after another', as
   expect(t('test.none', { a: '{b} $&', b: 2 }, '{a} {{c}}')).toBe('2 $& {{c}}')
 })
 
+test.each([
+  ['en', ['0 rows', '1 row', '2 rows']],
+  ['fr', ['0 row', '1 row', '2 rows']],
+  ['pt', ['0 rows', '1 row', '2 rows']],
+])('has in %s other words for one than for many', async (locale, texts) => {
+  const { t } = await translator(locale)
+  expect([0, 1, 2].map((n) => t('test.none', { n }, '{n} {n|row|rows}'))).toEqual(texts)
+})
+
 test('keeps the texts of a module that registered them before the language was loaded', async () => {
   const i18n = await translator('de')
   expect(i18n.t('test.ja')).toBe('Ja')

@@ -1,3 +1,4 @@
+import { fillText } from './fill-text'
 import { fallbackChain, isLocale, LOCALES, type Locale } from './locales'
 
 type TextVariables = Record<string, unknown>
@@ -22,14 +23,6 @@ const MARKED: Record<string, (element: Element, text: string) => void> = {
   'data-i18n-aria-label': (element, text) => element.setAttribute('aria-label', text),
   'data-i18n-help-title': (element, text) => element.setAttribute('data-help-title', text),
   'data-i18n-help-text': (element, text) => element.setAttribute('data-help-text', text),
-}
-
-function fill(text: string, variables: TextVariables): string {
-  return Object.entries(variables).reduce(
-    (filled, [name, value]) =>
-      filled.replaceAll(`{{${name}}}`, () => String(value)).replaceAll(`{${name}}`, () => String(value)),
-    text,
-  )
 }
 
 const isNested = (value: unknown): value is NestedTexts =>
@@ -98,7 +91,7 @@ export function createI18n() {
   /** The text of a key: `t(key, fallback)` or `t(key, variables, fallback)`. */
   function t(key: string, variables?: TextVariables | string, fallback?: string): string {
     const text = [variables, fallback].find((argument) => typeof argument === 'string')
-    return fill(find(key) ?? (text || key), isNested(variables) ? variables : {})
+    return fillText(find(key) ?? (text || key), isNested(variables) ? variables : {}, current)
   }
 
   return {

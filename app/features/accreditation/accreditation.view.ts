@@ -28,7 +28,7 @@ function renderStats({ state: { people }, i18n: { t } }: AccreditationViewModel)
     ph: people.filter(({ hasPhoto }) => hasPhoto).length,
     pr: people.filter(({ printed }) => printed).length,
   }
-  return html`${t('acc.stats', counts, '{p} people · {ph} photos · {pr} badges printed')}`
+  return html`${t('acc.stats', counts, '{p} {p|person|people} · {ph} {ph|photo|photos} · {pr} {pr|badge|badges} printed')}`
 }
 
 function renderContent(vm: AccreditationViewModel): Html {

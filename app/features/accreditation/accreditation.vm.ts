@@ -289,9 +289,9 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
       const n = ids.length
       place.printed = undefined
       saveService.save('badges', 'markPrinted', [tournamentId, { ids, type, printed: true, shown }], {
-        label: t('acc.print.marking', { n }, '{n} cards printed'),
+        label: t('acc.print.marking', { n }, '{n} {n|card|cards} printed'),
         onStored({ count, changed = [] }) {
-          toastService.success(t('acc.print.marked', { n: count }, '{n} badges marked as printed.'))
+          toastService.success(t('acc.print.marked', { n: count }, '{n} {n|badge|badges} marked as printed.'))
           if (!changed.length) return
           const names = changed.map(nameOf).join(', ')
           toastService.warning({

@@ -80,7 +80,7 @@ export function renderGate(vm: AccreditationViewModel): Html {
       }
       <div class="acc-gate__verdict" role="alert">${renderVerdict(vm)}</div>
       <section class="mw-card">
-        <p><strong>${t('acc.gate.inside', { n: inside }, '{n} people inside now')}</strong></p>
+        <p><strong>${t('acc.gate.inside', { n: inside }, '{n} {n|person|people} inside now')}</strong></p>
         ${
           last.length > 0 &&
           html`

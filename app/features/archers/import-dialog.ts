@@ -65,7 +65,7 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
   document.body.append(root)
 
   const summaryOf = ({ insertedCount }: ImportedLicenceList) =>
-    t('archers.feedback.importSuccess', { count: written(insertedCount) }, '{count} archers imported.')
+    t('archers.feedback.importSuccess', { count: written(insertedCount) }, '{count} {count|archer|archers} imported.')
 
   const renderWork = ({ stage, done, total }: ListProgress) =>
     stage === 'reading'

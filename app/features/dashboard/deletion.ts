@@ -41,12 +41,12 @@ export async function confirmDeletion(vm: DashboardViewModel, { tournament, prep
         ? t(
             'dashboard.confirmDeleteKept',
             lost,
-            'Delete {name} with its {archers} archers, their scores and all else that belongs to it? A copy made just before stays among the backups.',
+            'Delete {name} with its {archers} {archers|archer|archers}, their scores and all else that belongs to it? A copy made just before stays among the backups.',
           )
         : t(
             'dashboard.confirmDeleteTournament',
             lost,
-            'Delete {name}? Its {archers} archers, their scores and all else that belongs to it are lost for good.',
+            'Delete {name}? Its {archers} {archers|archer|archers}, their scores and all else that belongs to it are lost for good.',
           ),
     },
   )

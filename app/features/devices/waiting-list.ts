@@ -66,7 +66,7 @@ export function renderWaiting(refused: readonly Refused[], i18n: Translator): Ht
       <p class="mw-muted">${t('devices.import.decide', 'Compare with the paper card: drop what was sent, or write it on a card, in place of what stands there.')}</p>
       ${
         fresh.length > 1 &&
-        html`<button class="mw-btn mw-btn--secondary" type="button" data-take="${fresh.join('\n')}" data-lock-write>${t('devices.import.takeFresh', { n: fresh.length }, 'Write {n} ends on the cards of who stands there now')}</button>`
+        html`<button class="mw-btn mw-btn--secondary" type="button" data-take="${fresh.join('\n')}" data-lock-write>${t('devices.import.takeFresh', { n: fresh.length }, 'Write {n} {n|end|ends} on the cards of who stands there now')}</button>`
       }
       <ul class="mw-list devices-refused">${refused.map((one) => renderOne(one, i18n))}</ul>`
   )

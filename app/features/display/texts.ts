@@ -29,7 +29,7 @@ export function pageSummary(page: PageEntry, t: Translate): { title: string; det
     details: [
       page.session ? t('tv.session', { n: page.session }, 'Session {n}') : '',
       page.events.join(', '),
-      page.rows ? t('tv.rowsShort', { n: page.rows }, '{n} rows') : '',
+      page.rows ? t('tv.rowsShort', { n: page.rows }, '{n} {n|row|rows}') : '',
     ].filter(Boolean),
   }
 }

@@ -24,7 +24,7 @@ async function askWhomToPlace({ i18n }: FieldViewModel, { placed, waiting }: { p
   const message = t(
     'field.autoAssign.confirm',
     { count: placed },
-    '{count} archers already have a place in this session. They all get a new one.',
+    '{count} {count|archer already has|archers already have} a place in this session. Everybody gets a new one.',
   )
   const title = t('field.autoAssign.confirmTitle', 'Place everyone anew?')
   if (!waiting) {
@@ -61,7 +61,11 @@ export async function assignAll(vm: FieldViewModel, mode: AssignmentMode) {
   const { waiting } = countField(vm.state.field)
   if (isStored && waiting) {
     toastService.warning(
-      t('field.autoAssign.left', { count: waiting }, '{count} archers found no place on the targets of this session.'),
+      t(
+        'field.autoAssign.left',
+        { count: waiting },
+        '{count} {count|archer|archers} found no place on the targets of this session.',
+      ),
     )
   } else if (placed && !moves.length) {
     toastService.info(

@@ -36,7 +36,7 @@ export function printTargetPlan(vm: FieldViewModel, planPages: boolean) {
   const size = i18n.t(
     'field.plan.pdf.targets',
     { count: session.targets, per: session.perTarget },
-    '{count} targets · {per} archers per target',
+    '{count} {count|target|targets} · {per} {per|archer|archers} per target',
   )
   const days = [tournament.ToWhenFrom, tournament.ToWhenTo].flatMap((stored) => dayOf(stored) ?? [])
   const planned: PlannedSession = {

@@ -44,9 +44,9 @@ export function createTargetsPush(vm: FieldViewModel, { drawMenu }: { drawMenu: 
         ? t(
             'field.inscriptions.sentPartial',
             { updated, notFound },
-            '{updated} assignments sent, {notFound} archers not matched.',
+            '{updated} {updated|assignment|assignments} sent, {notFound} {notFound|archer|archers} not matched.',
           )
-        : t('field.inscriptions.sent', { updated }, '{updated} assignments sent.'),
+        : t('field.inscriptions.sent', { updated }, '{updated} {updated|assignment|assignments} sent.'),
     )
   }
 

@@ -48,7 +48,7 @@ export const statusText = (status: BracketStatus, { t }: Translator): StatusText
 
 /** "12 archers", "5 teams". */
 const countText = (n: number, team: boolean, { t }: Translator) =>
-  team ? t('finals.teamsCount', { n }, '{n} teams') : t('finals.archersCount', { n }, '{n} archers')
+  team ? t('finals.teamsCount', { n }, '{n} {n|team|teams}') : t('finals.archersCount', { n }, '{n} {n|archer|archers}')
 
 /** Before anybody has shot, an event has no archers or teams of its own, but some are registered for it. */
 export const entrantsText = ({ entrants, registered, team }: BracketSummary, i18n: Translator) =>
@@ -95,7 +95,7 @@ export function renderEventList(vm: FinalsViewModel, kind: Kind, events: readonl
         empty.length > 0 &&
         html`
           <details class="finals-events__empty" id="finals-empty" ${!groups.length && html`open data-open`}>
-            <summary>${i18n.t('finals.emptyEvents', { n: empty.length }, '{n} events without archers')}</summary>
+            <summary>${i18n.t('finals.emptyEvents', { n: empty.length }, '{n} {n|event|events} without archers')}</summary>
             ${list(empty)}
           </details>`
       }

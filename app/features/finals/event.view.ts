@@ -168,9 +168,13 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
           ? t(
               'finals.byesHintTeam',
               byes,
-              'Only {n} teams for {q} places: the best seeds get a bye in the first round.',
+              'Only {n} {n|team|teams} for {q} places: the best seeds get a bye in the first round.',
             )
-          : t('finals.byesHint', byes, 'Only {n} archers for {q} places: the best seeds get a bye in the first round.')
+          : t(
+              'finals.byesHint',
+              byes,
+              'Only {n} {n|archer|archers} for {q} places: the best seeds get a bye in the first round.',
+            )
       }</p>`
     }
     ${renderBody(vm, detail)}`

@@ -45,12 +45,16 @@ function resultLines(summary: ImportSummary, { t }: I18n): string[] {
       t(
         'registrations.import.sessionsSuccess',
         summary,
-        '{sessionsCreated} sessions created • {sessionsUpdated} sessions updated',
+        '{sessionsCreated} {sessionsCreated|session|sessions} created • {sessionsUpdated} {sessionsUpdated|session|sessions} updated',
       ),
     ],
     [
       summary.teamsAssigned,
-      t('registrations.import.teamsSuccess', summary, '{teamsAssigned} team assignments applied'),
+      t(
+        'registrations.import.teamsSuccess',
+        summary,
+        '{teamsAssigned} {teamsAssigned|team assignment|team assignments} applied',
+      ),
     ],
     [
       summary.targetsAssigned,

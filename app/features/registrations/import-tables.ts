@@ -279,7 +279,7 @@ export function drawPreview(place: HTMLElement, preview: ImportPreview, i18n: I1
 
   place.innerHTML = html`
     <p role="status">
-      ${t('registrations.import.summary', counts, '{ready} ready • {warnings} warnings • {errors} errors')}
+      ${t('registrations.import.summary', counts, '{ready} ready • {warnings} {warnings|warning|warnings} • {errors} {errors|error|errors}')}
       ${lines > 0 && html`<span class="mw-muted">${t('registrations.import.directivesCount', { total: lines }, '({total} configuration line(s))')}</span>`}
     </p>
     ${filled.filter((list) => list === 'rows').map(renderTable)}

@@ -95,11 +95,7 @@ function renderReport(report: FederationReport, unsaved: readonly Save[], i18n: 
   const { exported, unfinished, openEvents, leftOut, unplaced, withoutLicence, opposed } = report
   const isWhole = exported > 0 && ![unsaved, unfinished, openEvents, leftOut, unplaced].some(({ length }) => length)
   return html`
-    <p><strong>${
-      exported === 1
-        ? t('results.ffta.exportedOne', '1 archer is in the file.')
-        : t('results.ffta.exported', { n: exported }, '{n} archers are in the file.')
-    }</strong> ${isWhole && t('results.ffta.isWhole', 'Nobody is missing, and everybody has a place.')}</p>
+    <p><strong>${t('results.ffta.exported', { n: exported }, '{n} {n|archer is|archers are} in the file.')}</strong> ${isWhole && t('results.ffta.isWhole', 'Nobody is missing, and everybody has a place.')}</p>
     ${renderWarning(
       t('results.ffta.unsaved', 'These changes are not saved yet. The file would go out without them:'),
       fewNames(unsaved.map(({ label }) => label)),

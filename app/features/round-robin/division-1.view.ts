@@ -89,7 +89,7 @@ const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
     ${Object.entries(bonus).map(
       ([size, points]) => html`
         <fieldset class="d1-bonus" data-size="${size}">
-          <legend><strong>${t('d1.bonusSize', { n: size }, '{n} clubs')}</strong></legend>
+          <legend><strong>${t('d1.bonusSize', { n: size }, '{n} {n|club|clubs}')}</strong></legend>
           ${Object.entries(points).map(
             ([place, value]) => html`
               <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" value="${value}" data-lock-write></label>`,
@@ -145,7 +145,8 @@ export function bind(container: HTMLElement, vm: ViewModel) {
     try {
       const division = await write()
       vm.show({ division })
-      const timed = division.scheduled && t('d1.scheduled', { n: division.scheduled }, '{n} rounds scheduled.')
+      const timed =
+        division.scheduled && t('d1.scheduled', { n: division.scheduled }, '{n} {n|round|rounds} scheduled.')
       toastService.success(timed || stored)
     } catch (error) {
       toastService.error(

@@ -125,7 +125,7 @@ function renderTeam(
   const rank = { n: team.qualRank, s: team.qualScore }
   const notes = [
     team.code,
-    t('roundRobin.setup.archers', { n: team.archers }, '{n} archers'),
+    t('roundRobin.setup.archers', { n: team.archers }, '{n} {n|archer|archers}'),
     team.qualRank > 0 && t('roundRobin.setup.qualRank', rank, 'qualification: #{n} ({s})'),
   ]
   const move = (step: number, label: string, glyph: string, isDisabled: boolean) => html`
@@ -194,7 +194,7 @@ function renderTeams(vm: RoundRobinViewModel, setUp: SetUp, groups: readonly str
             <section class="mw-card mw-card--secondary">
               <header class="mw-card__header">
                 <h3 class="mw-card__title">${t('roundRobin.config.groupLabel', { name: groupName(index + 1) }, 'Group {name}')}</h3>
-                <span class="mw-muted">${t('roundRobin.setup.teamCount', { n: keys.length }, '{n} teams')}</span>
+                <span class="mw-muted">${t('roundRobin.setup.teamCount', { n: keys.length }, '{n} {n|team|teams}')}</span>
               </header>
               <ol>${keys.map((key) => html`<li>${names.get(key) ?? key}</li>`)}</ol>
             </section>`,
@@ -337,7 +337,11 @@ export function bindSetUp(content: HTMLElement, vm: RoundRobinViewModel) {
       const matches = answer.groups.reduce((sum, { matchCount, byeCount }) => sum + matchCount - byeCount, 0)
       const counts = { n: answer.rankedCount, m: matches }
       toastService.success(
-        t('roundRobin.setup.generated', counts, '{n} teams placed, {m} matches created. Plan the match days below.'),
+        t(
+          'roundRobin.setup.generated',
+          counts,
+          '{n} {n|team|teams} placed, {m} {m|match|matches} created. Plan the match days below.',
+        ),
       )
     } catch (error) {
       fail(error)

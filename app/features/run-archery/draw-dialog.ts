@@ -46,7 +46,7 @@ function renderPreview(values: Values, starters: number, { i18n: { t } }: RunArc
       ${[...groups].map(([n, starts]) => {
         const [a, b] = [starts[0]!.at, starts.at(-1)!.at].map((at) => startTime(at))
         const c = addProgramMinutes(a!, MINUTES_A_DAY - 10)
-        return html`<li><strong>${t('runArchery.draw.group', { n }, 'Group {n}')}</strong> ${t('runArchery.draw.groupLine', { n: starts.length, a: a!, b: b!, c }, '{n} athletes · {a} – {b} · call room {c}')}</li>`
+        return html`<li><strong>${t('runArchery.draw.group', { n }, 'Group {n}')}</strong> ${t('runArchery.draw.groupLine', { n: starts.length, a: a!, b: b!, c }, '{n} {n|athlete|athletes} · {a} – {b} · call room {c}')}</li>`
       })}
     </ol>`
 }

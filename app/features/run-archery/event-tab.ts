@@ -82,7 +82,7 @@ function renderPhases({ format, advised, racing, eligible }: RaceEvent, vm: RunA
     <section class="mw-card">
       <header class="mw-card__header">
         <h2 class="mw-card__title">${t('runArchery.phases.title', 'Phases')}</h2>
-        <span class="mw-muted">${t('runArchery.phases.count', { n }, '{n} athletes or teams')}</span>
+        <span class="mw-muted">${t('runArchery.phases.count', { n }, '{n} {n|athlete or team|athletes or teams}')}</span>
       </header>
       <p class="mw-muted">${t('runArchery.phases.intro', 'Like in athletics: the number of athletes decides whether there are semi-finals and finals.')}</p>
       ${phasesDiagram(t, advised, n)}

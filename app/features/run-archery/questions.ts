@@ -8,14 +8,11 @@ export const confirmLoss =
     openConfirmDialog({
       i18n,
       title,
-      message:
-        n === 1
-          ? i18n.t('runArchery.loss.one', 'One result has been entered there, and would be lost or no longer fit.')
-          : i18n.t(
-              'runArchery.loss.many',
-              { n },
-              '{n} results have been entered there, and would be lost or no longer fit.',
-            ),
+      message: i18n.t(
+        'runArchery.loss.message',
+        { n },
+        '{n} {n|result has|results have} been entered there, and would be lost or no longer fit.',
+      ),
       confirmLabel: i18n.t('runArchery.loss.go', 'Go on'),
       danger: true,
     })

@@ -21,7 +21,7 @@ function renderImport(vm: RunArcheryViewModel): Html {
       <div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="import" data-lock-write>${t('runArchery.import.go', 'Import the times')}</button></div>
       ${
         imported &&
-        html`<p role="status">${t('runArchery.import.done', { n: imported.imported, m: unread }, '{n} times imported, {m} lines not recognised')}${unread > 0 && `: ${imported.errors.join(' · ')}`}</p>`
+        html`<p role="status">${t('runArchery.import.done', { n: imported.imported, m: unread }, '{n} {n|time|times} imported, {m} {m|line|lines} not recognised')}${unread > 0 && `: ${imported.errors.join(' · ')}`}</p>`
       }`,
   )
 }

@@ -39,7 +39,7 @@ export function backupView(vm: TournamentViewModel): TournamentView | null {
     return {
       lines: [
         t('tournament.tile.backup.last', { date: latest.label }, 'Last backup: {date}'),
-        t('tournament.tile.backup.count', { n: backup.items.length }, '{n} copies kept'),
+        t('tournament.tile.backup.count', { n: backup.items.length }, '{n} {n|copy|copies} kept'),
       ],
       status: t('tournament.tile.backup.ok', 'Backed up'),
       tone: 'ok',

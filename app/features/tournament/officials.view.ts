@@ -32,7 +32,7 @@ export function officialsView(vm: TournamentViewModel): TournamentView {
     const name = responsibleJudge && officialPersonName(responsibleJudge, i18n)
     return {
       lines: [
-        t('tournament.tile.officials.count', counts, '{n} officials · {judges} judges'),
+        t('tournament.tile.officials.count', counts, '{n} {n|official|officials} · {judges} {judges|judge|judges}'),
         name
           ? t('tournament.tile.officials.chief', { name }, 'Chairman of judges: {name}')
           : t('tournament.tile.officials.noChief', 'No chairman of judges yet'),

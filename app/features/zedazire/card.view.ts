@@ -111,7 +111,7 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
   const { view, end } = vm.place()
   const button = (role: string, label: string, isMain = true) => html`
     <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" data-once ${role !== 'next' && html`data-lock-write`}>${label}</button>`
-  const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} points')
+  const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} {score|point|points}')
   if (view === 'total') {
     const hasTyped = Object.keys(vm.typed.of(card.qualificationId)).some((column) =>
       column.startsWith(`QuD${own.distance}`),

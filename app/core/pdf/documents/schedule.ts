@@ -127,7 +127,7 @@ function finalsEvent(group: FinalsScheduleGroup, { t }: PdfContext): ScheduleEve
       [
         teamEvent ? t('finals.type.team', 'Team') : t('finals.type.individual', 'Individual'),
         // Each match stands there twice, once for each side.
-        t('tournaments.plannerFinalsMatchCount', { count: Math.ceil(matchCount / 2) }, '{count} matches'),
+        t('tournaments.plannerFinalsMatchCount', { count: Math.ceil(matchCount / 2) }, '{count} {count|match|matches}'),
       ],
       ' · ',
     ),

@@ -48,7 +48,7 @@ export function checksView(vm: ParticipantsViewModel): ParticipantsView {
           ? t(
               'participants.checks.compared',
               { checked: format(checked), size: format(baseSize) },
-              '{checked} archers compared with the {size} licences of the licence base.',
+              '{checked} {checked|archer|archers} compared with the {size} licences of the licence base.',
             )
           : t('participants.checks.noBase', 'The licence base is empty, so nobody was compared with it.')
       }</p>`

@@ -120,12 +120,17 @@ export function describeSet(summary: SetSummary | undefined, { t }: Translator):
   const events = { individual: individualEvents, team: teamEvents }
   return [
     divisions.slice(0, others ? 3 : 4).join(', ') + (others ? ` +${others}` : ''),
-    classes > 0 && t('tournaments.create.setModal.classes', { count: classes }, '{count} categories'),
-    distances === 1 && t('tournaments.create.setModal.distancesOne', '1 distance'),
-    distances > 1 && t('tournaments.create.setModal.distances', { count: distances }, '{count} distances'),
+    classes > 0 && t('tournaments.create.setModal.classes', { count: classes }, '{count} {count|category|categories}'),
+    distances > 0 &&
+      t('tournaments.create.setModal.distances', { count: distances }, '{count} {count|distance|distances}'),
     teamEvents > 0
-      ? t('tournaments.create.setModal.events', events, '{individual} individual and {team} team events')
-      : individualEvents > 0 && t('tournaments.create.setModal.eventsInd', events, '{individual} individual events'),
+      ? t('tournaments.create.setModal.events', events, '{individual} individual and {team} team {team|event|events}')
+      : individualEvents > 0 &&
+        t(
+          'tournaments.create.setModal.eventsInd',
+          events,
+          '{individual} {individual|individual event|individual events}',
+        ),
     finalsEvents > 0
       ? t('tournaments.create.setModal.finals', { count: finalsEvents }, 'finals for {count} of them')
       : t('tournaments.create.setModal.noFinals', 'no finals'),

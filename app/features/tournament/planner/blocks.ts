@@ -75,7 +75,7 @@ function sessionBlock(session: SessionDraft, index: number, t: Translate): Plann
       t(
         'tournaments.plannerCapacity',
         { targets: targetsCount, archers: archersPerTarget },
-        '{targets} targets of {archers}',
+        '{targets} {targets|target|targets} of {archers}',
       ),
       location,
       comments,
@@ -101,7 +101,7 @@ function finalsBlock(group: FinalsScheduleGroup, t: Translate): PlannerBlock {
     title: resolveFinalsPhaseTitle(phase, t),
     details: filled(
       // Each match stands there twice, once for each side.
-      t('tournaments.plannerFinalsMatchCount', { count: Math.ceil(matchCount / 2) }, '{count} matches'),
+      t('tournaments.plannerFinalsMatchCount', { count: Math.ceil(matchCount / 2) }, '{count} {count|match|matches}'),
       targets.length > 0 &&
         t('tournaments.plannerFinalsTargets', { targets: writeTargets(targets) }, 'Targets {targets}'),
       scheduledCount < matchCount && t('tournaments.plannerFinalsPartial', 'Some matches not yet scheduled'),

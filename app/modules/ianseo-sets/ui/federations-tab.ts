@@ -31,7 +31,7 @@ export function renderFederations({ i18n, state }: IanseoSetsViewModel): Html {
         ${federations.map(
           ({ code, label, sets }) => html`
             <option value="${code}" ${code === state.federation && html`selected`}>
-              ${code === 'default' ? 'WA' : code} – ${cleanIanseoLabel(localized(label, i18n.getLocale()), code)} · ${t('ianseoSets.federation.count', { count: sets }, '{count} sets')}
+              ${code === 'default' ? 'WA' : code} – ${cleanIanseoLabel(localized(label, i18n.getLocale()), code)} · ${t('ianseoSets.federation.count', { count: sets }, '{count} {count|set|sets}')}
             </option>`,
         )}
       </select>

@@ -90,7 +90,7 @@ export function buildStartListDocument(
             meta:
               taken === 1
                 ? t('prints.list.oneTarget', '1 target')
-                : t('prints.list.targetsCount', { n: taken }, '{n} targets'),
+                : t('prints.list.targetsCount', { n: taken }, '{n} {n|target|targets}'),
           },
           columns,
           lines,
