@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { updateRows } from '../../db/statements'
 import { classificationEvents } from '../rules/classification-events'
 import { createBracketStore } from './bracket.store'
 import { createFinalsSetupStore } from './finals-setup.store'
@@ -33,6 +34,11 @@ describe.each(DIALECTS)('around the brackets on %s', (dialect) => {
     await brackets.enterMatch(1, WOMEN, 16, { sides: [{ matchNo: 16, arrows: 'L' }] })
     await expect(setup.saveSettings(1, WOMEN, { matchMode: 0 })).rejects.toMatchObject({ code: 'MATCHES_STARTED' })
     await setup.saveSettings(1, WOMEN, { matchMode: 1, phases: [{ phase: 8, twoMatches: true }] })
+  })
+
+  test('the field goes on to the last target of a session that begins behind another one', async () => {
+    await db.transaction([updateRows('Session', { SesFirstTarget: 21, SesTar4Session: 10 }, { SesTournament: 1 })])
+    expect((await setup.settings(1, WOMEN)).targetCount).toBe(30)
   })
 
   test('a schedule keeps what is not sent, and its warm-ups move along with their round', async () => {

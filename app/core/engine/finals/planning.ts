@@ -8,13 +8,14 @@ import { emptySlots } from './seeding'
 
 // What tells before a draw how its matches will be shot.
 
-/** How many targets the field has. */
+/** The last target of the field: a session may begin behind those of another one. */
 export async function readTargetCount(db: Database, tournamentId: number): Promise<number> {
-  const [most] = await db.query<{ targets: number | null }>(
-    'SELECT MAX(SesTar4Session) AS targets FROM Session WHERE SesTournament = ?',
+  const [last] = await db.query<{ target: number | null }>(
+    `SELECT MAX(SesTar4Session + CASE SesFirstTarget WHEN 0 THEN 0 ELSE SesFirstTarget - 1 END) AS target
+     FROM Session WHERE SesTournament = ? AND SesTar4Session > 0`,
     [tournamentId],
   )
-  return most?.targets || 32
+  return last?.target || 32
 }
 
 /**
