@@ -89,7 +89,7 @@ test('shows a change that joins one that still waits', async () => {
   }
 })
 
-test('a reading that answers late brings back nothing that a later one has replaced', async () => {
+test('a reading that answers late brings back nothing that a later one has replaced, and is not made again', async () => {
   const vm = (await openScreen())!
   answerMilliseconds = 1_000
   const reading = vm.refresh()
@@ -97,6 +97,7 @@ test('a reading that answers late brings back nothing that a later one has repla
   stored = { ToCode: 'CUP', ToName: 'Open', ToWhere: 'Nice' }
   answerMilliseconds = 0
   await vm.refresh()
+  stored = { ...stored, ToName: 'Not asked for' }
   await vi.advanceTimersByTimeAsync(1_000)
   await reading
   expect(vm.state.tournament.ToName).toBe('Open')

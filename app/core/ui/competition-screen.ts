@@ -108,12 +108,12 @@ export async function followCompetition<Stored extends Read>(
   }
 
   let readings = 0
-  /** The first reading that may replace each part of what is shown: all before it are older. */
-  const newerFrom = new Map<string, number>()
+  /** The first reading that may replace each part of what is shown, since all before are older, and where that is from. */
+  const newerFrom = new Map<string, { reading: number; isWritten: boolean }>()
 
   /** Takes over what a write has answered. A reading that is under way may lack it. */
   function show(part: Partial<Stored>) {
-    for (const name of Object.keys(part)) newerFrom.set(name, readings + 1)
+    for (const name of Object.keys(part)) newerFrom.set(name, { reading: readings + 1, isWritten: true })
     take(part)
   }
 
@@ -121,17 +121,19 @@ export async function followCompetition<Stored extends Read>(
     const number = ++readings
     return { number, part: await withLocks(readPart)() }
   }
-  /** Takes over what is not older than what is shown, and answers whether that is all. */
+  /** Takes over what is not older than what is shown, and answers whether some of it was written since, not read. */
   function showRead({ number, part }: { number: number; part: Partial<Stored> }): boolean {
-    const news = Object.entries(part).filter(([name]) => number >= (newerFrom.get(name) ?? 0))
-    for (const [name] of news) newerFrom.set(name, number)
+    const isOld = (name: string) => number < (newerFrom.get(name)?.reading ?? 0)
+    const isOvertaken = Object.keys(part).some((name) => isOld(name) && newerFrom.get(name)!.isWritten)
+    const news = Object.entries(part).filter(([name]) => !isOld(name))
+    for (const [name] of news) newerFrom.set(name, { reading: number, isWritten: false })
     take(Object.fromEntries(news) as Partial<Stored>)
-    return news.length === Object.keys(part).length
+    return isOvertaken
   }
 
   async function refreshPart(readPart: (tournamentId: number) => Promise<Partial<Stored>>) {
     const answer = await saveService.latest(untilReleased(numbered(readPart)))
-    if (answer && !showRead(answer)) await refreshPart(readPart)
+    if (answer && showRead(answer)) await refreshPart(readPart)
   }
 
   return {
