@@ -5,6 +5,7 @@ import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
+import { isLost } from '../../core/http/save-failures'
 import { mayHandOver } from '../../core/ui/match/hand-over'
 import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dialog'
 import type { ZedazireViewModel } from './zedazire.vm'
@@ -56,7 +57,13 @@ export function saveResult(vm: ZedazireViewModel, duel: MatchDuel) {
   const isDecided = duel.sides.some(({ winLose }) => winLose)
   return vm.saveResult(duel, async (entry) => {
     if (!isDecided) return true
-    const detail = await vm.readMatch(duel)
-    return detail ? mayHandOver(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase, entry) : false
+    try {
+      const detail = await vm.readMatch(duel)
+      return detail ? mayHandOver(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase, entry) : false
+    } catch (error) {
+      // Without a network nobody can tell, and the result waits for it like any other.
+      if (isLost(error)) return true
+      throw error
+    }
   })
 }
