@@ -6,6 +6,7 @@ import { phaseNamed } from '../../core/engine/locks/locks'
 import type { TeamEventView, TeamMember, TeamView } from '../../core/engine/teams/team-formation'
 import { allowsNamedTeams } from '../../core/engine/teams/team-formation'
 import { teamOperations } from '../../core/engine/teams/teams.operations'
+import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -228,7 +229,7 @@ export function bind(container: HTMLElement, vm: TeamsViewModel) {
       await saving
       toastService.success(stored)
     } catch (error) {
-      toastService.error(failureText(error, i18n))
+      if (!isCoded(error, 'DROPPED')) toastService.error(failureText(error, i18n))
       draw()
     }
   }

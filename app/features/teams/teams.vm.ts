@@ -2,6 +2,7 @@ import type { Change } from '../../core/engine/operations/seen'
 import type { TeamProposal } from '../../core/engine/teams/team-checks'
 import { buildTeamsView, type TeamEventView, type TeamRows } from '../../core/engine/teams/team-formation'
 import { followCompetition } from '../../core/ui/competition-screen'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { ServiceLocator } from '../../core/ui/services'
 
 /** The teams with the rows that they come from. */
@@ -35,12 +36,21 @@ export async function createTeamsViewModel(locator: ServiceLocator) {
     /** Answers whether it is stored; while nobody answers, it is sent later by itself. */
     saveTeam(proposal: Change<TeamProposal>, shownIn: Element) {
       const options = { label: proposal.name, shownIn, onStored: take }
-      return saveService.isStored(saveService.save('teams', 'saveTeam', [tournamentId, proposal], options))
+      const saving = askTakenBack({ ...competition, shownIn }, (takenBack) =>
+        saveService.save('teams', 'saveTeam', [tournamentId, { ...proposal, takenBack }], options),
+      )
+      return saveService.isStored(saving)
     },
-    deleteTeam: async (teamId: number) => take(await teamsService.deleteTeam(tournamentId, { teamId })),
+    deleteTeam: async (teamId: number) =>
+      take(
+        await askTakenBack(competition, (takenBack) => teamsService.deleteTeam(tournamentId, { teamId, takenBack })),
+      ),
     setMode({ code, name, mode: before }: TeamEventView, mode: number, shownIn: Element) {
       const change = { event: code, mode, was: { mode: before } }
-      return saveService.save('teams', 'setMode', [tournamentId, change], { label: name, shownIn, onStored: take })
+      const options = { label: name, shownIn, onStored: take }
+      return askTakenBack({ ...competition, shownIn }, (takenBack) =>
+        saveService.save('teams', 'setMode', [tournamentId, { ...change, takenBack }], options),
+      )
     },
   }
 }

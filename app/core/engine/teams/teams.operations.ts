@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { ids, positive, text, was, whole } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import type { TeamProposal } from './team-checks'
 import { TEAM_MODES } from './team-modes'
 import type { ComposedTeam, TeamsStore } from './teams.store'
@@ -28,6 +29,7 @@ export const teamOperations = operationsOf<TeamsStore>()({
       code: text('Team code: 1 to 10 letters, digits or dashes'),
       members: ids('Choose the archers of the team', { description: 'The ids of the archers’ entries' }),
       was: was<TeamProposal>(),
+      takenBack: TAKEN_BACK,
     },
   }),
 
@@ -37,7 +39,7 @@ export const teamOperations = operationsOf<TeamsStore>()({
     right,
     locks: LOCK_BITS.participant,
     keys: ['teamId'],
-    takes: { teamId: positive('Team not found'), was: was<ComposedTeam>() },
+    takes: { teamId: positive('Team not found'), was: was<ComposedTeam>(), takenBack: TAKEN_BACK },
   }),
 
   setMode: put('/tournaments/#tournamentId/teams/mode', {
@@ -49,6 +51,7 @@ export const teamOperations = operationsOf<TeamsStore>()({
       event: text('Team event not found'),
       mode: whole('Unknown team mode', { enum: TEAM_MODES }),
       was: was<{ mode: number }>(),
+      takenBack: TAKEN_BACK,
     },
   }),
 })

@@ -6,16 +6,13 @@ import { badRequest, codedError, notFound } from '../../errors'
 import { clubOnCards, withoutMarksOf } from '../badges/people.store'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { assertUnlocked } from '../locks/locks.store'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { type Change, requireSeen } from '../operations/seen'
 import { recomputeAfter } from '../ranking/qualification-ranking.store'
-import { parametersOf } from '../settings/parameters'
+import { readNamedTeams, setNamedTeams } from './named-teams.store'
 import { isTeamCode, type TeamProposal } from './team-checks'
 import { eventGroups, groupOf, isMixed, type TeamEvent, type TeamRows, teamField } from './team-formation'
 import { TEAM_MODES } from './team-modes'
-
-/** The teams that were composed here. */
-const NAMED = 'named'
-const parameters = (db: Database, tournamentId: number) => parametersOf(db, 'MarwenTeams', tournamentId, JSON.stringify)
 
 const MOST_IN_NAME = 80
 /** As wide as rankings show a club. */
@@ -47,7 +44,7 @@ export async function readTeams(db: Database, tournamentId: number): Promise<Tea
     countries: await read<'countries'>(
       'SELECT CoId, CoCode, CoName, CoNameComplete FROM Countries WHERE CoTournament = ? ORDER BY CoCode',
     ),
-    namedTeams: (await parameters(db, tournamentId).read()).list(NAMED).map(Number).filter(Boolean),
+    namedTeams: await readNamedTeams(db, tournamentId),
   }
 }
 
@@ -105,6 +102,13 @@ function checkProposal(rows: TeamRows, proposal: TeamProposal) {
   }
 }
 
+interface Deletion extends KnownBrackets {
+  teamId: number
+  was?: Partial<ComposedTeam>
+}
+
+type ModeChange = Change<{ event: string; mode: number }> & KnownBrackets
+
 /** The teams of a competition's team events, as archers, clubs and their fields make them up. */
 export function createTeamsStore(db: Database) {
   const load = (tournamentId: number) => db.exclusive((db) => readTeams(db, tournamentId))
@@ -113,12 +117,14 @@ export function createTeamsStore(db: Database) {
   async function change(
     tournamentId: number,
     locks: number,
+    { takenBack }: KnownBrackets,
     statementsFor: (rows: TeamRows, db: Database) => Promise<Statement[]>,
   ) {
-    await recomputeAfter(db, tournamentId, async (db) => {
+    const write = async (db: Database) => {
       await assertUnlocked(db, tournamentId, locks)
       await db.transaction(await statementsFor(await readTeams(db, tournamentId), db))
-    })
+    }
+    await recomputeAfter(db, tournamentId, write, takenBack)
     return load(tournamentId)
   }
 
@@ -126,9 +132,9 @@ export function createTeamsStore(db: Database) {
     load,
 
     /** Composes a named team, or changes one that was composed here. Answers its id, too. */
-    async saveTeam(tournamentId: number, proposal: Change<TeamProposal>) {
+    async saveTeam(tournamentId: number, proposal: Change<TeamProposal> & KnownBrackets) {
       let teamId = 0
-      const rows = await change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
+      const rows = await change(tournamentId, LOCK_BITS.participant, proposal, async (rows, db) => {
         const { event, field, team, members, current, names } = checkProposal(rows, proposal)
         if (team) {
           const stored = { name: team.CoNameComplete.trim(), code: team.CoCode.trim(), members: inOrder(current) }
@@ -159,7 +165,7 @@ export function createTeamsStore(db: Database) {
                 // Its archers may have no other club.
                 clubOnCards(team) === clubOnCards(names) ? [] : withoutMarksOf(tournamentId, id),
               ]
-            : [insertRow('Countries', row), parameters(db, tournamentId).set(NAMED, [...rows.namedTeams, id])],
+            : [insertRow('Countries', row), setNamedTeams(db, tournamentId, [...rows.namedTeams, id])],
           left.map((EnId) => updateRows('Entries', { [field]: 0 }, { EnId })),
           members.map((EnId) => updateRows('Entries', { [field]: id, EnSubTeam: 0, ...ticks }, { EnId })),
         ].flat(3)
@@ -168,8 +174,8 @@ export function createTeamsStore(db: Database) {
     },
 
     /** Sends the archers of a team that was composed here back to their clubs. */
-    deleteTeam: (tournamentId: number, { teamId, was }: { teamId: number; was?: Partial<ComposedTeam> }) =>
-      change(tournamentId, LOCK_BITS.participant, async (rows, db) => {
+    deleteTeam: (tournamentId: number, { teamId, was, ...known }: Deletion) =>
+      change(tournamentId, LOCK_BITS.participant, known, async (rows, db) => {
         const { members, ...stored } = composedTeam(rows, teamId)
         const isKnown = members.every((id) => was?.members?.includes(id))
         // Who has left the team meanwhile is no reason to keep it.
@@ -185,8 +191,9 @@ export function createTeamsStore(db: Database) {
           updateRows('Entries', { [field]: 0 }, { EnTournament: tournamentId, [field]: teamId })
         const isClub = rows.entries.some(({ EnCountry }) => EnCountry === teamId)
         return [
-          parameters(db, tournamentId).set(
-            NAMED,
+          setNamedTeams(
+            db,
+            tournamentId,
             rows.namedTeams.filter((id) => id !== teamId),
           ),
           free('EnCountry2'),
@@ -196,8 +203,8 @@ export function createTeamsStore(db: Database) {
       }),
 
     /** Chooses how the teams of an event come about. */
-    setMode: (tournamentId: number, { event, mode, was }: Change<{ event: string; mode: number }>) =>
-      change(tournamentId, LOCK_BITS.tournamentData, async (rows) => {
+    setMode: (tournamentId: number, { event, mode, was, ...known }: ModeChange) =>
+      change(tournamentId, LOCK_BITS.tournamentData, known, async (rows) => {
         const { EvCode, EvTeamCreationMode } = requireEvent(rows, event)
         if (!TEAM_MODES.some((known) => known === mode)) throw badRequest('Unknown team mode')
         requireSeen<{ mode: number }>({ mode: EvTeamCreationMode }, { mode, was })

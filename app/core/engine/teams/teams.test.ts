@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { createBracketStore } from '../finals/bracket.store'
 import { checkTeam } from './team-checks'
 import { buildTeamsView, suggestTeamCode, type TeamArcher, type TeamRows } from './team-formation'
 import { createTeamsStore } from './teams.store'
@@ -189,6 +190,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(namedTeams).toHaveLength(3)
     expect(countries.some(({ CoId }) => CoId === teamId)).toBe(false)
     expect(await ranked()).toEqual([])
+    await createBracketStore(db, { team: true }).shootOff(1, team!.code)
+    await expect(store.setMode(1, { event: team!.code, mode: 1, takenBack: [] })).rejects.toMatchObject({
+      code: 'BRACKETS_TAKEN_BACK',
+    })
     await store.setMode(1, { event: team!.code, mode: 1 })
     await expect(store.saveTeam(1, change)).rejects.toMatchObject({ code: 'MODE_CLUB' })
   })
