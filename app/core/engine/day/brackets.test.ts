@@ -151,16 +151,18 @@ test('medals go to clubs, and equal ones share a rank', () => {
   expect(medallists.map(({ podium }) => podium.length)).toEqual([3, 3])
 })
 
-test('the medal of a team with a name of its own goes to the club of its archers, where all have the same', () => {
+test('the medal of a composed team goes to the club of its archers, where all have the same, and that of a region to it', () => {
   const member = (club: string) => ({ id: 7, familyName: 'Petit', givenName: 'Zoé', clubCode: club, clubName: club })
   const clubs: Record<number, string[]> = { 1: ['Annecy', 'Annecy'], 2: ['Annecy', 'Riom'], 3: ['Annecy'] }
   const teams = detailOf(played(2, 4), ({ finalRank }) => ({
     ...{ clubCode: `T${finalRank}`, clubName: `Team ${finalRank}`, members: (clubs[finalRank] ?? []).map(member) },
+    isComposed: finalRank < 3,
   }))
   const { table } = medalTable([eventOf(teams)])
   expect(table.map(({ name, gold, silver, bronze }) => [name, gold, silver, bronze])).toEqual([
-    ['Annecy', 1, 0, 1],
+    ['Annecy', 1, 0, 0],
     ['Team 2', 0, 1, 0],
+    ['Team 3', 0, 0, 1],
   ])
 })
 

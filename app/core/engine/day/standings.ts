@@ -7,9 +7,9 @@ import { byScore } from '../ranking/ranking'
 
 type Entrants = Pick<EventBracket, 'entrants'>
 
-/** The club that wins: that of a team's archers where all have the same, since a team may have a name of its own. */
-function winningClub({ members: [first, ...others] = [], ...entrant }: BracketEntrant) {
-  const isSame = first?.clubCode && others.every(({ clubCode }) => clubCode === first.clubCode)
+/** The club or region that wins; of a team with a name of its own, the club of its archers where all have the same. */
+function winningClub({ isComposed, members: [first, ...others] = [], ...entrant }: BracketEntrant) {
+  const isSame = isComposed && first?.clubCode && others.every(({ clubCode }) => clubCode === first.clubCode)
   const { clubCode, clubName } = isSame ? first : entrant
   return { clubCode, clubName: clubName || entrant.club }
 }

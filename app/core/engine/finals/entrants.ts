@@ -6,6 +6,7 @@ import { loadRankingEntries } from '../ranking/qualification-ranking.store'
 import type { Totals } from '../ranking/ranking'
 import { teamKey } from '../ranking/team-key'
 import { teamArchers } from '../ranking/teams'
+import { readNamedTeams } from '../teams/named-teams.store'
 import type { FinalsEvent } from './bracket'
 import { readByEvent } from './event-rows'
 import { type Places, type Ranked, withPlaces } from './places'
@@ -66,6 +67,8 @@ export interface BracketEntrant extends Ranked, Places {
 
   /** Of a team: its number in its club, 0 for the only one, and its line-up. */
   subTeam?: number
+  /** Whether it was composed by name, whatever clubs its archers have. */
+  isComposed?: boolean
   members?: Member[]
   /** The last one first. */
   replaced?: Replaced[]
@@ -180,6 +183,7 @@ type TeamRow = Omit<BracketEntrant, 'id' | 'code' | 'withdrawn' | 'place'> & { c
 
 async function readTeams(db: Database, tournamentId: number, events: readonly FinalsEvent[], withArchers: boolean) {
   const teams = await readByEvent<TeamRow>(db, TEAMS, tournamentId, events)
+  const composed = await readNamedTeams(db, tournamentId)
   const lineupsIn = await readLineups(db, tournamentId, events)
   const archersIn = withArchers ? await readTeamArchers(db, tournamentId, events) : undefined
   return (event: FinalsEvent): Entrants => {
@@ -188,6 +192,7 @@ async function readTeams(db: Database, tournamentId: number, events: readonly Fi
       const id = teamKey(clubId, team.subTeam)
       return {
         ...{ id, code: team.clubCode, ...team, withdrawn: false, ...lineupOf(id) },
+        isComposed: composed.includes(clubId),
         ...(archersOf && { archers: archersOf(id) }),
       }
     })
