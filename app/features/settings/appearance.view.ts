@@ -1,9 +1,13 @@
 import './appearance.css'
+import successIcon from 'lucide-static/icons/circle-check.svg?raw'
+import errorIcon from 'lucide-static/icons/circle-x.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { type PageSettings, SETTING_CHOICES } from '../../core/engine/settings/settings'
 import type { Translate } from '../../core/i18n/i18n'
 import { resolveTheme } from '../../core/services/appearance'
 import { on } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
+import { icon } from '../../core/ui/icons/icons'
 import type { ServiceLocator } from '../../core/ui/services'
 import { THEME_OPTIONS } from '../../core/ui/theme/catalogue'
 import { ACCENTS } from '../../core/ui/theme/palette'
@@ -77,6 +81,12 @@ const sample = ({ i18n: { t }, settings }: ViewModel) => html`
       <select class="mw-input"><option>${t(`settings.appearance.density.${settings.density}`)}</option></select>
     </div>
     <button class="mw-btn mw-btn--primary" type="button">${t('settings.appearance.density.previewButton', 'Preview button')}</button>
+    <p><strong>${t('settings.appearance.textSize.preview', 'Preview text sample')}</strong><br>${t('settings.accessibility.colorSafe.description', 'Status labels use text, icons, and borders so information is not carried by color alone.')}</p>
+    <div class="mw-row">
+      <span class="mw-pill mw-pill--success">${icon(successIcon)}${t('common.status.success', 'Success')}</span>
+      <span class="mw-pill mw-pill--warning">${icon(warningIcon)}${t('common.status.warning', 'Warning')}</span>
+      <span class="mw-pill mw-pill--danger">${icon(errorIcon)}${t('common.status.error', 'Error')}</span>
+    </div>
   </section>`
 
 function sizes({ i18n: { t }, settings }: ViewModel) {

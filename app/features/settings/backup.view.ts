@@ -131,7 +131,10 @@ function renderCopies(vm: ViewModel) {
     </li>`
   return html`
     <section class="mw-card">
-      <h3 class="mw-card__title">${t('settings.backup.recentTitle', 'Recent backups')}<span class="mw-pill">${items.length}</span></h3>
+      <header class="mw-card__header">
+        <h3 class="mw-card__title">${t('settings.backup.recentTitle', 'Recent backups')}<span class="mw-pill">${items.length}</span></h3>
+        <p class="mw-card__note">${t('settings.backup.lastBackup', 'Last automatic backup')}: ${items.find(({ isAutomatic }) => isAutomatic)?.label ?? '—'}</p>
+      </header>
       ${error && html`<p class="mw-alert mw-alert--warning">${error}</p>`}
       ${
         items.length
@@ -150,6 +153,7 @@ function renderCopies(vm: ViewModel) {
 function renderKits(vm: ViewModel) {
   const { i18n, kits } = vm
   const { t } = i18n
+  const [latest] = kits
   const renderKit = ({ filename, createdAt, tournamentCode, size }: KitEntry) => html`
     <li class="mw-list__item" data-key="${filename}">
       <span class="mw-list__text">
@@ -162,7 +166,10 @@ function renderKits(vm: ViewModel) {
     <section class="mw-card">
       <header class="mw-card__header">
         <h3 class="mw-card__title">${t('settings.backup.kitsTitle', 'Recovery kits')}<span class="mw-pill">${kits.length}</span></h3>
-        <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-role="open-recovery-app">${t('settings.backup.actions.openRecovery', 'Open Recovery Mode')}</button>
+        <span class="mw-row">
+          ${latest && html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-role="kit-download" data-kit="${latest.filename}">${icon(downloadIcon)}${t('settings.backup.actions.downloadKit', 'Download latest kit')}</button>`}
+          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-role="open-recovery-app">${t('settings.backup.actions.openRecovery', 'Open Recovery Mode')}</button>
+        </span>
         <p class="mw-card__note">${t('settings.backup.kitsHint', 'A kit opens in any browser, even without Marwen: keep one on a USB stick for the day when nothing else works.')}</p>
       </header>
       ${kits.length > 0 && latestFirst('older-kits', kits, SHOWN_KITS, renderKit, t('settings.backup.olderKits', 'Older kits'))}

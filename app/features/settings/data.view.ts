@@ -47,6 +47,14 @@ function renderPlace({ i18n, local }: ViewModel) {
       <h3 class="mw-card__title">${t('settings.data.computer', 'On this computer')}</h3>
       <p class="mw-muted">${t('settings.data.computerHint', 'All tournaments are in one file. Copies of it are under “Backups”.')}</p>
       ${facts([
+        [t('settings.labels.runtimeMode', 'Edition'), t('settings.about.desktop', 'Desktop')],
+        [
+          t('settings.labels.dataMode', 'Mode'),
+          database.initialized
+            ? t('settings.values.dataConnected', 'Connected')
+            : t('settings.values.dataBrowserOnly', 'Browser only'),
+        ],
+        [t('settings.labels.storageDriver', 'Storage'), settings.storageDriver],
         [t('settings.labels.dbPath', 'Database path'), database.dbPath],
         [t('settings.labels.dbSizeBytes', 'Database size'), sizeOf(database.databaseSizeBytes)],
         [t('settings.labels.runtimePath', 'Path'), folder],

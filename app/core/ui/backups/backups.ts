@@ -11,6 +11,8 @@ interface BackupItem {
   label: string
   sizeLabel: string
   reason: string
+  /** Nobody has pressed a button for it. */
+  isAutomatic: boolean
   tournamentCode: string
   /** Holds every competition. */
   isOfAll: boolean
@@ -51,6 +53,7 @@ function itemOf(entry: BackupEntry, code: string, { services: { i18n }, backup }
     label: formatBackupDate(createdAt, i18n.getLocale()),
     sizeLabel: formatBackupSize(size, i18n.getLocale()),
     reason: backupReason(reason, i18n),
+    isAutomatic: reason !== BACKUP_REASONS.MANUAL,
     tournamentCode: tournamentCode || code,
     isOfAll: backup.holdsAll === true || tournamentCode === GLOBAL_CODE,
   }

@@ -96,7 +96,10 @@ export function bindForm<Values extends object>(
     // What is still empty is missed when the form is sent.
     const problem = field.validity.valueMissing ? '' : problemOf(field, form.i18n)
     form.errors = { ...form.errors, [name]: problem || undefined }
+    const taken = form.values[name]
     change?.(name, form.values)
+    // What stands in its place may be what stood there before: the drawing would see nothing new in that.
+    if (form.values[name] !== taken && field instanceof HTMLInputElement) field.defaultValue = field.value
     drawAfterPress(root, draw)
   })
 
