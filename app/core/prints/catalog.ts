@@ -71,9 +71,9 @@ export const PRINT_CATALOG = [
   { id: 'brackets', group: 'finals', options: ['team', 'event'] },
   { id: 'match-cards', group: 'finals', options: ['team', 'event', 'phase', 'filled'] },
   { id: 'finals-schedule', group: 'finals', options: ['day'] },
+  { id: 'awards-script', group: 'finals', options: [] },
   { id: 'final-standings', group: 'podium', options: ['team', 'notice'] },
   { id: 'medals', group: 'podium', options: ['notice'] },
-  { id: 'awards-script', group: 'podium', options: [] },
   { id: 'selection', group: 'podium', options: ['event', 'selectionCoeffs', 'notice'] },
 ] as const satisfies readonly CatalogEntry[]
 

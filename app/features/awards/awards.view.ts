@@ -205,6 +205,10 @@ export function render(vm: AwardsViewModel): Html {
     vm,
     {
       title: t('awards.title', 'Victory ceremonies'),
+      lead: t(
+        'awards.lead',
+        'Prepare the ceremonies and print the announcer’s script with the podiums of the moment. Saved as Ianseo saves them.',
+      ),
       phase: 'tournamentData',
       look: 'mw-page--wide awards',
       actions: html`<button class="mw-btn mw-btn--primary" type="button" data-role="print">${icon(printIcon)}${t('awards.print', 'Print the script')}</button>`,

@@ -115,7 +115,13 @@ export function render(vm: RunArcheryViewModel): Html {
     vm,
     {
       title: t('runArchery.title', 'Run Archery'),
-      lead: t('runArchery.lock', 'The padlock also closes semi-finals and finals.'),
+      lead: [
+        t(
+          'runArchery.subtitle',
+          'Running and shooting: every lap ends at the range, every missed spot costs a penalty loop. The fastest final time wins.',
+        ),
+        t('runArchery.lock', 'The padlock also closes semi-finals and finals.'),
+      ].join(' '),
       phase: 'qualification',
       look: 'mw-page--wide run-archery',
     },
