@@ -312,6 +312,16 @@ inBothEditions((create, db) => {
     expect(await optedOut()).toEqual([])
   })
 
+  test('so does somebody without a licence, whose next registration has another code', async () => {
+    const guest = { lastName: 'LEROY', firstName: 'Zoé', sex: 1, clubCode: 'X1', clubName: 'Club' }
+    const { entryId } = await register({ archerCode: 'MANUAL-1', publicationOptOut: true, ...guest })
+    await registration().removeArcherFromSession(entryId)
+    await register({ archerCode: 'MANUAL-2', ...guest, firstName: 'Léa' })
+    expect(await readOptedOutEntries(db, 7)).toEqual(new Set())
+    const again = await register({ archerCode: 'MANUAL-3', ...guest })
+    expect(await readOptedOutEntries(db, 7)).toEqual(new Set([again.entryId]))
+  })
+
   test('once somebody has shot, the ranks follow', async () => {
     const ranks = async () =>
       (await db.query<{ rank: number }>('SELECT QuClRank AS `rank` FROM Qualifications ORDER BY QuId LIMIT 3')).map(

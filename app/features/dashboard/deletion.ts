@@ -1,3 +1,5 @@
+import { NO_LINK } from '../../core/engine/publication/live-link'
+import { publicationOperations } from '../../core/engine/publication/publication.operations'
 import { liveServiceOf } from '../../core/services/live.service'
 import { confirmLeaving } from '../../core/ui/leave-live-page'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
@@ -32,9 +34,10 @@ export async function confirmDeletion(vm: DashboardViewModel, { tournament, prep
     return openConfirmDialog({ ...question, message: waiting ? `${kept} ${lost}` : kept })
   }
   const liveService = liveServiceOf(vm)
+  const link = vm.may(publicationOperations.readOnline, tournament) ? await liveService.read(ToId) : NO_LINK
   const lost = { name, archers: preparation!.bundle.entries.length }
   return confirmLeaving(
-    { tournamentId: ToId, code: ToCode.trim(), link: await liveService.read(ToId), liveService, toastService },
+    { tournamentId: ToId, code: ToCode.trim(), link, liveService, toastService },
     {
       ...question,
       message: (await vm.keepsCopy())

@@ -1,6 +1,7 @@
 import { emptyState } from '../../core/ui/empty-state'
 import './records.css'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
+import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import { dayOf } from '../../core/days'
 import type { RecordsDashboard } from '../../core/engine/records/records.store'
 import { contentOf } from '../../core/files'
@@ -94,7 +95,7 @@ function renderCurrent({ records, broken, isStored }: RecordsDashboard, { i18n, 
           <button class="mw-btn mw-btn--secondary" type="button" data-role="print" ${isEmpty}>${icon(printIcon)}${t('records.print', 'Print')}</button>
         </div>
       </header>
-      ${mayWrite && !isStored && html`<p class="mw-alert mw-alert--warning records-notice">${t('records.notStored', 'These are right by the latest scores. Ianseo’s own reports still show the ones before, until the tournament data is unlocked.')}</p>`}
+      ${mayWrite && !isStored && html`<p class="mw-alert mw-alert--warning records-notice">${icon(warningIcon)}${t('records.notStored', 'These are right by the latest scores. Ianseo’s own reports still show the ones before, until the tournament data is unlocked.')}</p>`}
       ${
         broken.length > 0 &&
         html`

@@ -1,3 +1,4 @@
+import { licenceOf } from '../../core/engine/names'
 import type { ParticipationFlag } from '../../core/engine/registrations/participation-columns'
 import {
   expectedParticipationFlagsForShoot,
@@ -160,6 +161,13 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       options,
     )
 
+  async function readChoice() {
+    const { publicationOptOut, namedOnline } = await vm.registrationService.getArcher(tournamentId, archerCode)
+    Object.assign(state, { publicationOptOut })
+    Object.assign(card, { namedOnline })
+    draw()
+  }
+
   return {
     i18n,
     card,
@@ -248,8 +256,10 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       await send(
         (options, takenBack) => saveRegistration({ ...change, takenBack }, options),
         (problem) => {
-          if (problem) changeDraft(session, { problem, isSaving: false })
-          else drafts.delete(session)
+          if (problem) return changeDraft(session, { problem, isSaving: false })
+          drafts.delete(session)
+          // Whoever has no licence is known again by his name.
+          if (!entry && !licenceOf(archerCode)) readChoice().catch(() => {})
         },
       )
     },

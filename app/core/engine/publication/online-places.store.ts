@@ -1,16 +1,19 @@
 import type { Database } from '../../db/database'
-import { folded } from '../../db/folded'
 import type { EntriesRow } from '../../db/schema'
 import { archerName } from '../names'
+import { formerPeople, knownBy } from '../registrations/entry-privacy'
 import { readOppositions } from '../registrations/entry-privacy.store'
 import { parametersOf, parameterTexts } from '../settings/parameters'
 import { SETTINGS_MODULE_NAME } from '../settings/settings-place'
 import { LIVE_MODULE } from './live-link'
 import { ONLINE_PLACES, type OnlinePlace, type OnlineState, type Published } from './online-places'
 
-/** What is known of a place. An entry may be gone by the time that its archer opposes it: his licence names him. */
+type Person = Parameters<typeof knownBy>[0]
+
+/** What is known of a place. */
 interface Note {
-  licences: readonly string[]
+  /** All whom it names, as `knownBy` gives them: an entry may be gone by the time that its archer opposes it. */
+  people: readonly string[]
   version: number
 }
 
@@ -32,24 +35,25 @@ async function readNotes(db: Database, tournamentId: number) {
   const notes = await notesOf(db, tournamentId).read()
   const former = await formerPlaces(db, tournamentId)
   return ONLINE_PLACES.map((place) => {
-    const { licences = [], version = 0 } = notes.map<Partial<Note>>(place)
+    const { people = [], version = 0 } = notes.map<Partial<Note>>(place)
     const isKnown = place in notes.texts
     return {
       place,
       version,
-      names: (licence: string) => (isKnown ? licences.includes(folded(licence)) : former.includes(place)),
+      names: (person: Person) => (isKnown ? people.includes(knownBy(person)) : former.includes(place)),
     }
   })
 }
 
-/** The places that name the archer. */
-export const readNamedOnline = async (db: Database, tournamentId: number, archerCode: string) =>
-  (await readNotes(db, tournamentId)).filter(({ names }) => names(archerCode)).map(({ place }) => place)
-
-type Named = Pick<EntriesRow, 'EnId' | 'EnCode' | 'EnFirstName' | 'EnName'>
+/** The places that name somebody. */
+export const readNamedOnline = async (db: Database, tournamentId: number, person: Person) =>
+  (await readNotes(db, tournamentId)).filter(({ names }) => names(person)).map(({ place }) => place)
 
 const readEntries = (db: Database, tournamentId: number) =>
-  db.query<Named>('SELECT EnId, EnCode, EnFirstName, EnName FROM Entries WHERE EnTournament = ?', [tournamentId])
+  db.query<Person & Pick<EntriesRow, 'EnId'>>(
+    'SELECT EnId, EnCode, EnFirstName, EnName FROM Entries WHERE EnTournament = ?',
+    [tournamentId],
+  )
 
 /** Keeps what stands online, for when something of it changes. Call it within a transaction. */
 export async function notePublished(db: Database, tournamentId: number, published: Published) {
@@ -58,10 +62,10 @@ export async function notePublished(db: Database, tournamentId: number, publishe
   const before = (await notes.read()).map<Partial<Note>>(place)
   const ids = new Set(entries)
   const named = (await readEntries(db, tournamentId)).filter(({ EnId }) => ids.has(EnId))
-  const licences = named.map(({ EnCode }) => folded(EnCode))
+  const people = named.map(knownBy)
   const note: Note = isSure
-    ? { licences, version }
-    : { licences: [...new Set([...(before.licences ?? []), ...licences])], version: before.version || UNKNOWN }
+    ? { people, version }
+    : { people: [...new Set([...(before.people ?? []), ...people])], version: before.version || UNKNOWN }
   await db.transaction([notes.set(place, note)])
 }
 
@@ -71,17 +75,12 @@ export async function readOnline(
   tournamentId: number,
   versions: Readonly<Record<OnlinePlace, number>>,
 ): Promise<Record<OnlinePlace, OnlineState>> {
-  const { optedOut, opposedLicences } = await readOppositions(db, tournamentId)
+  const { optedOut, formerOpponents } = await readOppositions(db, tournamentId)
   const entries = optedOut.size ? await readEntries(db, tournamentId) : []
-  const people = new Map([
-    ...[...opposedLicences].map((licence) => [licence, licence] as const),
-    ...entries
-      .filter(({ EnId }) => optedOut.has(EnId))
-      .map((entry) => [folded(entry.EnCode), archerName(entry)] as const),
-  ])
+  const opposed = [...formerPeople(formerOpponents), ...entries.filter(({ EnId }) => optedOut.has(EnId))]
   const notes = await readNotes(db, tournamentId)
   const states = notes.map(({ place, version, names }) => {
-    const named = [...people].filter(([licence]) => names(licence)).map(([, name]) => name)
+    const named = [...new Set(opposed.filter(names).map(archerName))]
     return [place, { named, isOutdated: version !== 0 && version !== versions[place] }]
   })
   return Object.fromEntries(states)

@@ -26,7 +26,7 @@ function bookOf(registrations: Registration[]): RegistrationBook {
   const sessions = [1, 2].map((SesOrder) => rowOf(Session, { SesOrder, SesTar4Session: 20, SesAth4Target: 4 }))
   return {
     ...{ tournamentId: 1, sessions, clubs: [], classes: [], divisions: [], targetFaces: [] },
-    ...{ registrations, archers: new Map(), licences: new Map(), optedOut: new Set(), opposedLicences: new Set() },
+    ...{ registrations, archers: new Map(), licences: new Map(), optedOut: new Set(), formerOpponents: new Map() },
   }
 }
 

@@ -1,20 +1,13 @@
 import type { Database } from '../../db/database'
 import { parametersOf } from '../settings/parameters'
-import {
-  opposedLicenceParameter,
-  opposedLicences,
-  optedOutEntries,
-  optOutParameter,
-  PRIVACY_MODULE,
-} from './entry-privacy'
+import { formerOpponents, formerParameter, optedOutEntries, optOutParameter, PRIVACY_MODULE } from './entry-privacy'
 
-const parameters = (db: Database, tournamentId: number) =>
-  parametersOf(db, PRIVACY_MODULE, tournamentId, JSON.stringify)
+const parameters = (db: Database, tournamentId: number) => parametersOf(db, PRIVACY_MODULE, tournamentId, String)
 
-/** Who opposes the publication of results: by their entries, and by their licences once they are registered no more. */
+/** Who opposes the publication of results, by their entries, and who did so and is registered no more. */
 export async function readOppositions(db: Database, tournamentId: number) {
   const { texts } = await parameters(db, tournamentId).read()
-  return { optedOut: optedOutEntries(texts), opposedLicences: opposedLicences(texts) }
+  return { optedOut: optedOutEntries(texts), formerOpponents: formerOpponents(texts) }
 }
 
 export const readOptedOutEntries = async (db: Database, tournamentId: number): Promise<Set<number>> =>
@@ -26,9 +19,9 @@ export const publicationChoice = (db: Database, tournamentId: number, entryId: n
 export const withoutChoice = (db: Database, tournamentId: number, entryId: number) =>
   parameters(db, tournamentId).set(optOutParameter(entryId))
 
-/** Keeps that somebody opposes it until he is registered again, or forgets it. */
-export const licenceChoice = (db: Database, tournamentId: number, licence: string, isOpposed: boolean) =>
-  parameters(db, tournamentId).set(opposedLicenceParameter(licence), isOpposed ? 1 : undefined)
+/** Keeps under his name that somebody opposes it until he is registered again; without a name, forgets it. */
+export const formerChoice = (db: Database, tournamentId: number, archerCode: string, name?: string) =>
+  parameters(db, tournamentId).set(formerParameter(archerCode), name)
 
 /**
  * Earlier versions kept the archers who oppose publication in one list for all tournaments. Gives each choice to its

@@ -1,5 +1,6 @@
 import { folded } from '../../db/folded'
 import type { EntriesRow } from '../../db/schema'
+import { licenceOf, listedName } from '../names'
 
 /** The module under whose parameters stands who opposes the publication of results. Ianseo's own pages read them, too. */
 export const PRIVACY_MODULE = 'MarwenPrivacy'
@@ -19,17 +20,26 @@ export const optedOutEntries = (parameters: Readonly<Record<string, string>>): S
   )
 
 /** Kept for whoever is registered no more. With any longer name, some licences would outgrow Ianseo's column. */
-const LICENCE_PREFIX = 'code.'
+const FORMER_PREFIX = 'code.'
 
-export const opposedLicenceParameter = (licence: string) => `${LICENCE_PREFIX}${folded(licence)}`
+export const formerParameter = (archerCode: string) => `${FORMER_PREFIX}${folded(archerCode)}`
 
-/** The licences, as `folded` gives them, of those who opposed it and are registered no more. */
-export const opposedLicences = (parameters: Readonly<Record<string, string>>): Set<string> =>
-  new Set(
-    Object.keys(parameters).flatMap((parameter) =>
-      parameter.startsWith(LICENCE_PREFIX) ? [parameter.slice(LICENCE_PREFIX.length)] : [],
+/** Those who opposed it and are registered no more: their names by their codes. */
+export const formerOpponents = (parameters: Readonly<Record<string, string>>): Map<string, string> =>
+  new Map(
+    Object.entries(parameters).flatMap(([parameter, name]) =>
+      parameter.startsWith(FORMER_PREFIX) ? [[parameter.slice(FORMER_PREFIX.length), name]] : [],
     ),
   )
+
+type Named = Pick<EntriesRow, 'EnCode' | 'EnFirstName' | 'EnName'>
+
+/** By what somebody is known again who is registered anew: the licence, or the name of who has none. */
+export const knownBy = ({ EnCode, EnFirstName, EnName }: Named) =>
+  licenceOf(EnCode) ? folded(EnCode) : folded(listedName(EnFirstName, EnName))
+
+export const formerPeople = (opponents: ReadonlyMap<string, string>): Named[] =>
+  [...opponents].map(([EnCode, EnFirstName]) => ({ EnCode, EnFirstName, EnName: '' }))
 
 /** What stands in the place of a name. */
 export const anonymousName = (entryId: number) => `Archer #${entryId}`

@@ -32,8 +32,8 @@ export interface RegistrationBook extends CategoryRules {
   licences: ReadonlyMap<string, LookUpEntriesRow>
   /** The entries of those who oppose the publication of results. */
   optedOut: Set<number>
-  /** The licences of those who opposed it and are registered no more, as `folded` gives them. */
-  opposedLicences: ReadonlySet<string>
+  /** Those who opposed it and are registered no more: their names by their codes. */
+  formerOpponents: ReadonlyMap<string, string>
 }
 
 export const registrationError = (name: string) => new Error(`registrations.errors.${name}`)

@@ -1,7 +1,6 @@
 import { inSlices } from '../../collections'
 import type { Database, Statement } from '../../db/database'
 import { deleteFound } from '../../db/deletion'
-import { folded } from '../../db/folded'
 import { rememberIds, takeIds } from '../../db/ids'
 import { rowOf } from '../../db/rows'
 import { type Table, ZERO_DATE_TIME } from '../../db/schema'
@@ -11,11 +10,12 @@ import { deleteRows, insertRows, placeholders, type RowValues, updateRows } from
 import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { AT_ONCE, inTurns, othersTurn } from '../../turns'
-import { buildOdfShortname } from '../names'
+import { archerName, buildOdfShortname } from '../names'
 import { valuesIn } from '../rules/rule-edit'
 import { withoutRunner } from '../run-archery/relay-rows'
 import { ownedByEntry } from '../tournaments/tournament-references'
-import { licenceChoice, publicationChoice, withoutChoice } from './entry-privacy.store'
+import { formerPeople, knownBy } from './entry-privacy'
+import { formerChoice, publicationChoice, withoutChoice } from './entry-privacy.store'
 import { PARTICIPATION_COLUMNS } from './participation-columns'
 import { ENTRY_COLUMNS, PLACE_COLUMNS, type Registration } from './registration'
 import { type Club, type RegistrationBook, UNSTORED } from './registration-book'
@@ -130,19 +130,20 @@ export interface BookBefore {
   optedOut: ReadonlySet<number>
 }
 
-/** Who opposes publication still does so when he comes back: until then, his licence stands for him. */
-function followLicences(db: Database, book: RegistrationBook, { registrations, optedOut }: BookBefore): Statement[] {
+/** Who opposes publication still does so when he comes back: until then, his licence stands for him, or his name. */
+function followOpponents(db: Database, book: RegistrationBook, { registrations, optedOut }: BookBefore): Statement[] {
   const standing = new Set(book.registrations.map(({ EnId }) => EnId))
-  const present = new Set(book.registrations.map(({ EnCode }) => folded(EnCode)))
-  for (const { EnId, EnCode } of book.registrations) {
-    if (book.opposedLicences.has(folded(EnCode))) book.optedOut.add(EnId)
-  }
-  const gone = [...registrations.values()].filter(({ EnId }) => optedOut.has(EnId) && !standing.has(EnId))
-  const left = new Set(gone.map(({ EnCode }) => folded(EnCode)).filter((licence) => licence && !present.has(licence)))
-  const back = [...book.opposedLicences].filter((licence) => present.has(licence))
+  const present = new Set(book.registrations.map(knownBy))
+  const left = [...registrations.values()].filter(
+    (one) => one.EnCode && optedOut.has(one.EnId) && !standing.has(one.EnId) && !present.has(knownBy(one)),
+  )
+  const former = formerPeople(book.formerOpponents)
+  const back = former.filter((one) => present.has(knownBy(one)))
+  const opposed = new Set(back.map(knownBy))
+  for (const one of book.registrations) if (opposed.has(knownBy(one))) book.optedOut.add(one.EnId)
   return [
-    ...[...left].map((licence) => licenceChoice(db, book.tournamentId, licence, true)),
-    ...back.map((licence) => licenceChoice(db, book.tournamentId, licence, false)),
+    ...left.map((one) => formerChoice(db, book.tournamentId, one.EnCode, archerName(one))),
+    ...back.map(({ EnCode }) => formerChoice(db, book.tournamentId, EnCode)),
   ]
 }
 
@@ -176,7 +177,7 @@ export async function writeRegistrationBook(
     if (!stored.QuSession && registration.QuSession) joining.push(id)
     isRanked ||= changes.some(([column]) => RANKED.includes(column))
   }
-  const licences = followLicences(db, book, before)
+  const opponents = followOpponents(db, book, before)
   const choices = book.registrations
     .filter(({ EnId }) => book.optedOut.has(EnId) !== before.optedOut.has(EnId))
     .map(({ EnId }) => publicationChoice(db, book.tournamentId, EnId, book.optedOut.has(EnId)))
@@ -212,7 +213,7 @@ export async function writeRegistrationBook(
     ...(await insertions(db, 'Qualifications', Qualifications, await missingAmong(db, joining))),
     ...updates,
     ...choices,
-    ...licences,
+    ...opponents,
   ]
   if (statements.length) await db.transaction(statements)
   return isRanked || added.length > 0 || removed.size > 0 || joining.length > 0

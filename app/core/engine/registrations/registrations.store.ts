@@ -109,7 +109,7 @@ export function createRegistrationsStore(db: Database) {
       db.exclusive(async (db) => {
         const { ToWhenFrom } = await requireTournament(db, tournamentId)
         const entries = await readRoster(db, tournamentId, { archerCode })
-        const { optedOut, opposedLicences } = await readOppositions(db, tournamentId)
+        const { optedOut, formerOpponents } = await readOppositions(db, tournamentId)
         return archerCard({
           archerCode,
           entries,
@@ -121,8 +121,12 @@ export function createRegistrationsStore(db: Database) {
             [tournamentId],
           ),
           tournamentDate: ToWhenFrom,
-          publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) || opposedLicences.has(folded(archerCode)),
-          namedOnline: await readNamedOnline(db, tournamentId, archerCode),
+          publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) || formerOpponents.has(folded(archerCode)),
+          namedOnline: await readNamedOnline(
+            db,
+            tournamentId,
+            entries[0] ?? { EnCode: archerCode, EnFirstName: '', EnName: '' },
+          ),
         })
       }),
 
@@ -193,7 +197,7 @@ export function createRegistrationsStore(db: Database) {
         const stored = { publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) }
         requireSeen(stored, { publicationOptOut, was })
         await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
-        return { publicationOptOut, namedOnline: await readNamedOnline(db, tournamentId, archerCode) }
+        return { publicationOptOut, namedOnline: await readNamedOnline(db, tournamentId, entries[0]!) }
       }, rankingLock(tournamentId))
     },
 
