@@ -123,6 +123,15 @@ test('a target is scored without a network, and no arrow is lost with the closed
   }
   await expect.poll(() => scoresOf('10002A')).toEqual({ QuD1Score: 310, QuD1Gold: 12, QuD1Xnine: 4 })
   expect(await scoresOf('10002B')).toMatchObject({ QuD1Score: 0 })
+
+  // Whoever touches the next archer has typed a sum all the same, but for one that cannot be.
+  await again.keyboard.type('305')
+  await again.getByRole('button', { name: /^2C/ }).tap()
+  await expect.poll(() => scoresOf('10002B')).toMatchObject({ QuD1Score: 305 })
+  await again.keyboard.type('3050')
+  await again.getByRole('button', { name: /^2D/ }).tap()
+  await again.getByRole('button', { name: /^2C .*not saved yet/ }).waitFor()
+  expect(await scoresOf('10002C')).toMatchObject({ QuD1Score: 0 })
 })
 
 test('matches go from the phone to the next round, one of them by a shoot-off', async () => {

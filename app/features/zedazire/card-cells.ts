@@ -4,7 +4,7 @@ import { storedInstead } from '../../core/http/save-failures'
 import { failureText } from '../../core/i18n/failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
-import { arrowsIn, type CardSave, distanceOf, faceOf, isTotal } from './cards'
+import { arrowsIn, type CardSave, distanceOf, faceOf, isTotal, mostOf } from './cards'
 import type { ZedazireViewModel } from './zedazire.vm'
 
 /** One digit more than any score has, so that a slip shows. */
@@ -53,7 +53,7 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
 function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
   const { t } = vm.i18n
   const { ToGolds, ToXNine } = vm.state.tournament
-  const most = { Score: own.mostPoints, Gold: own.ends * own.arrowsPerEnd, Xnine: own.ends * own.arrowsPerEnd }
+  const most = mostOf(own)
   const fields = [
     ['Score', t('results.right.scoreLabel', 'Score'), own.score],
     ['Gold', ToGolds.trim() || t('results.grid.gold10', '10'), own.gold],

@@ -31,9 +31,10 @@ function renderArchers(vm: ZedazireViewModel, cards: readonly QualificationConte
     <div class="zedazire-archers" role="group" aria-label="${vm.i18n.t('zedazire.card.archers', 'Archers on the target')}">
       ${cards.map((one) => {
         const own = distanceOf(one, distance)
+        const isTyped = Object.keys(vm.typed.of(one.qualificationId)).length > 0
         const value = view === 'end' ? sumOf(endOf(own, end)) : own.status === 'empty' ? '–' : own.score
         return html`
-          <button type="button" data-card="${one.qualificationId}" aria-pressed="${String(one.qualificationId === card)}" aria-label="${one.place} ${one.label}: ${value}">
+          <button type="button" data-card="${one.qualificationId}" aria-pressed="${String(one.qualificationId === card)}" aria-label="${one.place} ${one.label}: ${value}${isTyped && `, ${vm.i18n.t('scores.unsaved', 'not saved yet')}`}" ${isTyped && html`class="has-typed"`}>
             <strong>${one.place}</strong> <span>${value}</span>
           </button>`
       })}

@@ -22,6 +22,13 @@ export const savesOf = (saveService: Pick<SaveService, 'of'>, tournamentId: numb
 
 const arrowCount = ({ ends, arrowsPerEnd }: DistanceCard) => ends * arrowsPerEnd
 
+/** The largest numbers that a distance can have, 0 where nobody has said how long it is. */
+export const mostOf = (own: DistanceCard) => ({
+  Score: own.mostPoints,
+  Gold: arrowCount(own),
+  Xnine: arrowCount(own),
+})
+
 function changeDistance(card: DistanceCard, change: QualificationScore, counting: CountingLetters): DistanceCard {
   const { score, gold, xnine, confirm } = change
   if (change.arrows) {

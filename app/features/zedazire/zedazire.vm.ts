@@ -29,7 +29,7 @@ import { printOf } from '../../core/ui/scores/face-keys'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { distanceOf, firstOpen, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
+import { distanceOf, firstOpen, mostOf, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
 import { keepScan, readScans } from './recent-scans'
 import { isAbout, resultRequest, standingIn, storedResult, type TypedResult } from './typed-result'
 
@@ -47,6 +47,9 @@ interface Asked {
 }
 
 /** What is on the list, and where its user is typing. */
+/** The numbers of a distance that is entered by its sum. */
+const SUM_KINDS = ['Score', 'Gold', 'Xnine'] as const
+
 interface Place {
   tab: Tab
   type: ContextType
@@ -174,6 +177,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   }
 
   async function showList(type: ContextType, filter: Filter = {}, asked: Asked = {}) {
+    leaveTotal()
     Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, asked, card: undefined, duel: undefined })
     show({ list: undefined })
     await load()
@@ -241,7 +245,46 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     return sum && { ...sum, isHeld: replaced !== spotOf(own) && (sum.of === 'total' || !isBySum) }
   }
 
-  const columnOf = (distance: Distance, kind: 'Score' | 'Gold' | 'Xnine'): ScoreColumn => `QuD${distance}${kind}`
+  const columnOf = (distance: Distance, kind: (typeof SUM_KINDS)[number]): ScoreColumn => `QuD${distance}${kind}`
+
+  /** Saves the numbers that were typed for the open distance. */
+  function sendTotal(confirm: boolean) {
+    const own = card()
+    if (!own) return
+    const { distance, score, gold, xnine } = distanceOf(own, place.distance)
+    const [points, golds, xnines] = typedOf(own, distance)
+    save({
+      ...{ qualificationId: own.qualificationId, distance, score: points ? Number(points.text) : score, confirm },
+      ...(golds && { gold: Number(golds.text) }),
+      ...(xnines && { xnine: Number(xnines.text) }),
+      was: {
+        ...{ score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
+        typedTotal: own.typedTotal,
+      },
+    })
+    typed.drop(
+      own.qualificationId,
+      SUM_KINDS.map((kind) => columnOf(distance, kind)),
+    )
+  }
+  const typedOf = ({ qualificationId }: QualificationContext, distance: Distance) =>
+    SUM_KINDS.map((kind) => typed.of(qualificationId)[columnOf(distance, kind)])
+
+  /**
+   * Sends what was typed before another card or distance is shown: whoever goes on by a touch means it, too. What cannot
+   * be right waits there, as do tens without their score.
+   */
+  function leaveTotal() {
+    const own = place.view === 'total' ? card() : undefined
+    if (!own) return
+    const shown = distanceOf(own, place.distance)
+    const numbers = typedOf(own, shown.distance)
+    const canBe = numbers.every((number, index) => {
+      const most = mostOf(shown)[SUM_KINDS[index]!]
+      return !number || !most || Number(number.text) <= most
+    })
+    if (numbers.some(Boolean) && canBe && (numbers[0] || shown.status !== 'empty')) sendTotal(false)
+  }
 
   return {
     ...competition,
@@ -266,6 +309,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     saves: () => savesOf(saveService, tournamentId),
 
     async openTab(tab: Tab) {
+      leaveTotal()
       place.tab = tab
       scanner = 'idle'
       isCopied = false
@@ -310,6 +354,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     openCard(id: number) {
       const own = cards().find(({ qualificationId }) => qualificationId === id)
       if (!own) return
+      leaveTotal()
       // Whoever turns to a neighbour stays at the same end.
       if (!place.card) Object.assign(place, firstOpen([own]))
       place.card = id
@@ -318,11 +363,13 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     },
     /** Leads back to where the card was chosen. */
     async closeCard() {
+      leaveTotal()
       place.card = undefined
       if (isOneTarget(cards())) await showList(place.filter.targetNo ? 'target' : 'entry')
       else draw()
     },
     turn(change: Partial<Pick<Place, 'distance' | 'end' | 'view' | 'duel'>>) {
+      leaveTotal()
       Object.assign(place, change)
       draw()
     },
@@ -412,31 +459,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
 
     columnOf,
     /** Saves the numbers that were typed for the open distance, which then counts as confirmed. */
-    saveTotal() {
-      const own = card()
-      if (!own) return
-      const { distance, score, gold, xnine } = distanceOf(own, place.distance)
-      const numbers = typed.of(own.qualificationId)
-      const read = (kind: 'Score' | 'Gold' | 'Xnine') => {
-        const number = numbers[columnOf(distance, kind)]
-        return number && { value: Number(number.text), was: number.was }
-      }
-      const [points, golds, xnines] = [read('Score'), read('Gold'), read('Xnine')]
-      save({
-        ...{ qualificationId: own.qualificationId, distance, score: points?.value ?? score, confirm: true },
-        ...(golds && { gold: golds.value }),
-        ...(xnines && { xnine: xnines.value }),
-        was: {
-          ...{ score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
-          typedTotal: own.typedTotal,
-        },
-      })
-      typed.drop(own.qualificationId, [
-        columnOf(distance, 'Score'),
-        columnOf(distance, 'Gold'),
-        columnOf(distance, 'Xnine'),
-      ])
-    },
+    saveTotal: () => sendTotal(true),
 
     /** Marks a complete distance as confirmed, as it is shown here. */
     confirm() {
