@@ -17,6 +17,9 @@ test('on a phone, the first visitor becomes the owner, signs out and comes back 
   await password.press('Enter')
   await menu.click()
   await expectAccessible(page)
+  // Nobody had the right to it when the page was opened.
+  const copies = async () => (await (await page.request.get(new URL('api/v1/backups', page.url()).href)).json()).data
+  await expect.poll(copies).toMatchObject([{ tournamentCode: 'global', reason: 'auto_startup' }])
   await page.locator('[data-role=shell-logout]').click()
   await login.waitFor()
   await expectAccessible(page)

@@ -143,9 +143,11 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   document.fonts.ready.then(loadRest).catch(() => {})
   syncCoordinator?.start()
   if (isUnattended()) return
-  if (services.featureAccessService.canAsk(backupOperations.create, '')) {
-    copyCompetitions(services)
-  }
+  const copyOnce = once(() => copyCompetitions(services))
+  const copyIfPermitted = () => services.featureAccessService.canAsk(backupOperations.create, '') && copyOnce()
+  copyIfPermitted()
+  // Whoever has that right may sign in only now.
+  onPageEvent('marwen:auth-changed', copyIfPermitted)
 }
 
 /** Until the browser has painted; a window that nobody sees paints nothing. */
