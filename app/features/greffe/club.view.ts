@@ -13,9 +13,9 @@ export function personRow(person: LedgerPerson, vm: GreffeViewModel, { isOpen = 
   const { t } = vm.i18n
   const { key, club, code, departures, documentsOk, checkedIn } = person
   const n = departures.length
-  const notes = [!inClub && club.name, licenceOf(code), n > 1 && t('greffe.departuresCount', { n }, '{n} départs')]
+  const notes = [licenceOf(code), n > 1 && t('greffe.departuresCount', { n }, '{n} départs'), !inClub && club.name]
   return html`
-    <button class="mw-list__item" type="button" data-person="${key}" ${isOpen && html`aria-current="true"`}>
+    <button class="mw-list__item" type="button" data-person="${key}" title="${!inClub && [personName(person), club.name].filter(Boolean).join(' · ')}" ${isOpen && html`aria-current="true"`}>
       ${checkMark(checkedIn)}
       <span class="mw-list__text">
         <span class="mw-list__title">${personName(person)}${checkedIn && html`<span class="mw-visually-hidden"> (${t('greffe.welcomed', 'Welcomed')})</span>`}</span>

@@ -144,7 +144,7 @@ export function render(vm: GreffeViewModel): Html {
           vm.mayCollect &&
           html`
           ${vm.isLinked && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="sync" data-lock-write>${icon(syncIcon)}${t('greffe.actions.import', 'Sync with Marwen Inscriptions')}</button>`}
-          <button class="mw-btn mw-btn--secondary" type="button" data-role="settings" data-lock-write>${icon(settingsIcon)}${t('greffe.actions.settings', 'Settings')}</button>`
+          <button class="mw-btn mw-btn--secondary" type="button" data-role="settings" aria-label="${t('greffe.actions.settings', 'Settings')}" data-lock-write>${icon(settingsIcon)}<span class="greffe-settings">${t('greffe.actions.settings', 'Settings')}</span></button>`
         }`,
     },
     html`
