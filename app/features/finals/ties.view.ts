@@ -139,6 +139,7 @@ export function renderTies(vm: FinalsViewModel, detail: BracketDetail): Html {
   const { t } = i18n
   const ties = vm.ties()
   const window = windowOf(detail.event)
+  const shooting = detail.unfinished.length
   return html`
     <div class="mw-stack finals-ties">
       <p>${
@@ -154,7 +155,10 @@ export function renderTies(vm: FinalsViewModel, detail: BracketDetail): Html {
             <ol>${draft.order.map((id) => renderRow(vm, detail, tie, draft, id))}</ol>
           </section>`,
       )}
-      ${vm.may(vm.operations().shootOff) && html`<div><button class="mw-btn mw-btn--primary" type="button" data-role="draw" data-lock-write>${t('finals.draw', 'Draw the bracket')}</button></div>`}
+      <div class="mw-row">
+        ${vm.may(vm.operations().shootOff) && html`<button class="mw-btn mw-btn--primary" type="button" data-role="draw" data-lock-write>${t('finals.draw', 'Draw the bracket')}</button>`}
+        ${shooting > 0 && html`<span class="mw-pill mw-pill--warning">${t('finals.stillShooting', { n: shooting }, '{n} {n|archer has|archers have} not finished the qualification')}</span>`}
+      </div>
       ${renderQualified(detail, i18n)}
     </div>`
 }
