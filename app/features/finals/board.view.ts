@@ -12,7 +12,7 @@ import {
   isOpen,
   openPlaces,
 } from '../../core/engine/finals/bracket-rounds'
-import { differAtEnd, displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
+import { alikeWhenCut, displayName, originOf } from '../../core/engine/finals/entrant-names'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'
@@ -162,7 +162,7 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
       html`<p class="mw-alert mw-alert--info">${t('finals.rankingChanged', 'The qualification ranking has changed since this draw. The bracket stays as it was drawn; whoever has withdrawn loses by the status that you enter for the match. “Start over”, under Organisation, draws it again.')}</p>`
     }
     ${renderRounds(vm, state, rounds)}
-    <div class="mw-frame mw-frame--cards finals-board ${differAtEnd(detail.entrants.map(shortName)) && 'is-cut-at-start'}" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
+    <div class="mw-frame mw-frame--cards finals-board" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
       ${renderPodium(detail, i18n)}
       ${renderBracket(vm, state, isHidden)}
       <p class="mw-muted finals-legend">${t('finals.legend', 'Click a match to enter its score. Winners move on automatically. * = won the shoot-off.')}</p>
@@ -202,7 +202,8 @@ export function createMatches(screen: HTMLElement, vm: FinalsViewModel) {
         matches.map((match) => ({ list: `${code}/${phase}`, key: `${code}/${match[0].FinMatchNo}`, state, match })),
       ),
     )
-    const elements = items.draw(matches.map(({ key, state, match }) => [key, renderMatch(vm, state, match)]))
+    const alike = alikeWhenCut(vm.detail().entrants)
+    const elements = items.draw(matches.map(({ key, state, match }) => [key, renderMatch(vm, state, match, alike)]))
     const byList = groupBy(elements.keys(), (index) => matches[index]!.list)
     for (const list of lists) {
       const own = byList.get(list.dataset.matches!) ?? []

@@ -2,7 +2,7 @@ import medalIcon from 'lucide-static/icons/medal.svg?raw'
 import enterIcon from 'lucide-static/icons/pencil.svg?raw'
 import { type FinalsState, type Match, type MatchRow, phaseOf, WON_SHOOT_OFF } from '../../core/engine/finals/bracket'
 import { matchStatus } from '../../core/engine/finals/bracket-rounds'
-import { displayName, originOf, shortName } from '../../core/engine/finals/entrant-names'
+import { displayName, originOf, shortName, shortParts } from '../../core/engine/finals/entrant-names'
 import { heldBack } from '../../core/engine/finals/progression'
 import { namedRound, prizeOf } from '../../core/engine/finals/round-names'
 import { type Html, html } from '../../core/ui/html'
@@ -17,8 +17,8 @@ function scoreText(state: FinalsState, side: MatchRow): string {
   return `${scoreOf(state, side)}${side.FinTie === WON_SHOOT_OFF ? '*' : ''}`
 }
 
-/** A match of a bracket, which opens to be scored. */
-export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match): Html {
+/** A match of a bracket, which opens to be scored. Where they are cut, names among `alike` are so at their beginning. */
+export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match, alike: ReadonlySet<string>): Html {
   const { i18n } = vm
   const { t } = i18n
   const status = matchStatus(match)
@@ -40,9 +40,10 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
     const title = [displayName(entrant), originOf(entrant), withdrawn && t('finals.withdrawn', 'withdrawn')]
       .filter(Boolean)
       .join(' — ')
+    const [name, end] = shortParts(entrant)
     return html`
       <span class="finals-side ${side.FinWinLose === 1 && 'is-winner'}${withdrawn && ' is-withdrawn'}" title="${title}">
-        <small>${rank || ''}</small><span><bdi>${shortName(entrant)}</bdi></span>${isScored && html`<b>${scoreText(state, side)}</b>`}
+        <small>${rank || ''}</small><span class="finals-name ${alike.has(shortName(entrant)) && 'is-cut-at-start'}"><span><bdi>${name}</bdi></span>${end && html`<span>${end}</span>`}</span>${isScored && html`<b>${scoreText(state, side)}</b>`}
       </span>`
   }
 
@@ -55,8 +56,9 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       ${!isOpening && html`disabled`}>
       ${isOpening && html`<span class="mw-visually-hidden">${t('finals.scoreMatch', { a, b }, 'Score {a} vs {b}')}</span>`}
       ${match.map(renderSide)}
-      ${status === 'ready' && vm.mayEnterMatches() && html`<span class="finals-match__enter">${icon(enterIcon)}<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span></span>`}
+      ${status === 'ready' && vm.mayEnterMatches() && html`<span class="mw-visually-hidden">${t('finals.enterScore', 'Enter score')}</span>`}
     </button>
+    ${status === 'ready' && vm.mayEnterMatches() && html`<span class="finals-match__enter">${icon(enterIcon)}</span>`}
     ${
       isTyped
         ? html`<span class="finals-match__live is-typed">${t('scores.unsaved', 'not saved yet')}</span>`

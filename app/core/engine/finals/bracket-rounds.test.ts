@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { drawnBracketOf, enterSides, playRound } from '../../../../tests/support/brackets'
 import { buildBracket, countLeft, currentRound, matchStatus, openPlaces } from './bracket-rounds'
 import { bracketSizes, suggestedSize } from './bracket-sizes'
-import { differAtEnd } from './entrant-names'
+import { alikeWhenCut } from './entrant-names'
 
 const shownOf = (state: Parameters<typeof buildBracket>[0]) =>
   buildBracket(state).map(({ named, matches }) => `${named}: ${matches.map(matchStatus).join(' ')}`)
@@ -71,7 +71,18 @@ test.each([
   expect(openPlaces([...entrants, { rank: 9, place: 9, finalRank: 0, irmFinal: 15 }])).toBe(places)
 })
 
-test('names that begin alike are told apart by their ends', () => {
-  expect(differAtEnd(['Arc Club de Blois', 'Arc Club de Riom'])).toBe(true)
-  expect(differAtEnd(['Riverside Archery Club', 'Hillside Archery Club'])).toBe(false)
+test('only names that would read alike where they are cut are told apart by their ends', () => {
+  const team = (club: string, subTeam = 0) => ({ club, subTeam, members: [] })
+  const archer = (familyName: string, givenName: string) => ({ familyName, givenName })
+  const alike = (...entrants: Parameters<typeof alikeWhenCut>[0]) => [...alikeWhenCut(entrants)]
+  const [blois, riom] = ['Arc Club de Blois', 'Arc Club de Riom']
+  expect(alike(team(blois), team(riom), team('Riverside Archery Club'), team('Riom', 1), team('Riom', 2))).toEqual([
+    blois,
+    riom,
+  ])
+  const brothers = [archer('Chevallier-Martin', 'Luc'), archer('Chevallier-Morin', 'Léa')]
+  expect(alike(archer('Chevallier-Martin', 'Anne'), archer('Dupont', 'Léa'), ...brothers)).toEqual([
+    'CHEVALLIER-MARTIN L.',
+    'CHEVALLIER-MORIN L.',
+  ])
 })

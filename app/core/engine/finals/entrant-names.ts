@@ -1,4 +1,5 @@
-import { archerName, listedName, shortName as shortNameOf } from '../names'
+import { groupBy } from '../../collections'
+import { archerName, initialOf, listedName, shortName as shortNameOf } from '../names'
 import type { BracketEntrant } from './entrants'
 
 type Named = Partial<
@@ -25,13 +26,28 @@ export function shortName(entrant: Named = {}): string {
   return (members ? club && teamName(club, entrant) : shortNameOf(familyName, givenName)) || displayName(entrant)
 }
 
+/** The short name in two parts: the first gives way where there is no room, the initial or the team's number stays. */
+export function shortParts(entrant: Named): [name: string, end: string] {
+  const name = shortName(entrant)
+  const end = entrant.members
+    ? String(entrant.subTeam || '')
+    : (entrant.familyName?.trim() && initialOf(entrant.givenName)) || ''
+  return end && name.endsWith(` ${end}`) ? [name.slice(0, -end.length - 1), end] : [name, '']
+}
+
 /** How many letters have room in a match of a bracket, on a laptop. */
 const ROOM = 12
 
-/** Whether it is their ends that tell names apart where they are cut, as for most French clubs. */
-export function differAtEnd(names: readonly string[]): boolean {
-  const distinct = (cut: (name: string) => string) => new Set(names.map(cut)).size
-  return distinct((name) => name.slice(-ROOM)) > distinct((name) => name.slice(0, ROOM))
+/** The short names that would read alike once their first part is cut: these keep its end, as most French clubs. */
+export function alikeWhenCut(entrants: readonly Named[]): ReadonlySet<string> {
+  const cuts = new Map(
+    entrants.map((entrant) => {
+      const [name, end] = shortParts(entrant)
+      return [shortName(entrant), name.slice(0, ROOM - end.length) + end]
+    }),
+  )
+  const alike = [...groupBy(cuts, ([, cut]) => cut).values()].filter(({ length }) => length > 1)
+  return new Set(alike.flat().map(([name]) => name))
 }
 
 /** Who shoots for a team. */
