@@ -42,5 +42,5 @@ test('lists of records stay ticked while a colleague imports another one', async
   await page.getByRole('checkbox', { name: 'REGION' }).waitFor()
   expect(await list.isChecked()).toBe(true)
   await page.getByRole('button', { name: 'Use the ticked lists' }).click()
-  await page.getByRole('row', { name: 'CLS1F' }).waitFor()
+  await page.getByRole('row', { name: 'CLS1F 70 m' }).waitFor()
 })
