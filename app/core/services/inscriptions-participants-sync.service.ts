@@ -1,3 +1,4 @@
+import type { KnownBrackets } from '../engine/operations/known-brackets'
 import type {
   CancelledEntry,
   OnlineOutcome,
@@ -12,6 +13,10 @@ interface Collaborators {
   inscriptionsSync: Pick<InscriptionsSyncService, 'fetchCompetition' | 'getStoredSyncCode' | 'storeSyncCode'>
   onlineRegistrations: Repositories['onlineRegistrations']
   tournamentService: Pick<Repositories['tournament'], 'getTournamentLists'>
+}
+
+interface Decided extends KnownBrackets {
+  agreed?: string[]
 }
 
 interface Accepted {
@@ -62,9 +67,10 @@ export function createInscriptionsParticipantsSyncService({
     },
 
     /** Registers them, and follows the service in the conflicts whose ids are given. */
-    async commit(tournamentId: number, accepted: Accepted, agreed: string[] = []) {
+    async commit(tournamentId: number, accepted: Accepted, { agreed = [], takenBack }: Decided = {}) {
       const { rows, cancelled } = accepted
-      return withSkipped(await onlineRegistrations.importOnline(tournamentId, { rows, cancelled, agreed }), accepted)
+      const change = { rows, cancelled, agreed, takenBack }
+      return withSkipped(await onlineRegistrations.importOnline(tournamentId, change), accepted)
     },
 
     /** Registers the archers of a competition that was just created from the service. */

@@ -14,6 +14,7 @@ import { renderFrame } from '../../core/ui/modal/frame'
 import { createModalController, createModalRoot } from '../../core/ui/modal/modal'
 import { progress } from '../../core/ui/progress'
 import { saveFile } from '../../core/ui/save-file'
+import { askTakenBack } from '../../core/ui/scores/taken-back'
 import { createImport, type ImportState, type ImportSummary } from './import.vm'
 import { computeBlockingImportBlocks, drawPreview, itemAt } from './import-tables'
 import { starterTemplate } from './import-template'
@@ -230,7 +231,13 @@ export function openImportDialog(vm: RegistrationsViewModel) {
     dialog.refreshFocus()
   }
 
-  const registrationsImport = createImport(importService, tournamentId, draw)
+  const { previewImportRegistrations, commitImportRegistrations } = importService
+  const service = {
+    previewImportRegistrations,
+    commitImportRegistrations: (request: Parameters<typeof commitImportRegistrations>[0]) =>
+      askTakenBack({ ...vm, shownIn: root }, (takenBack) => commitImportRegistrations({ ...request, takenBack })),
+  }
+  const registrationsImport = createImport(service, tournamentId, draw)
   const { state } = registrationsImport
 
   async function commit() {

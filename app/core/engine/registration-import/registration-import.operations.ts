@@ -2,6 +2,7 @@ import { type Fields, isRecord, parseRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { file, flag, kind, text, whole } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import { SEEN_ARCHERS } from '../registrations/seen-archers'
 import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS } from './import-fields'
 import type { RegistrationImportStore } from './registration-import.store'
@@ -62,7 +63,7 @@ export const registrationImportOperations = operationsOf<RegistrationImportStore
     right,
     locks: LOCK_BITS.participant,
     megabytes: 10,
-    takes: { ...takes, was: SEEN_ARCHERS },
+    takes: { ...takes, was: SEEN_ARCHERS, takenBack: TAKEN_BACK },
   }),
 
   buildImportTemplate: get('/registrations/import/template', {

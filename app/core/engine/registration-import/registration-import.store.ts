@@ -4,6 +4,7 @@ import type { FileContent } from '../../files'
 import { positive } from '../../numbers'
 import type { Fields } from '../../records'
 import { flag } from '../operations/fields'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { extraStatements, readExtras } from '../registrations/extra-facts'
 import type { RegistrationBook } from '../registrations/registration-book'
@@ -32,6 +33,10 @@ interface ImportRequest extends Partial<Record<DirectiveList | 'rows', Fields[]>
 interface PreviewRequest extends ImportRequest {
   file?: FileContent
   payload?: Omit<ImportRequest, 'json'>
+}
+
+interface CommitRequest extends ImportRequest, KnownBrackets {
+  was?: SeenArchers
 }
 
 const sum = (applied: readonly { affected: number }[]) => applied.reduce((total, { affected }) => total + affected, 0)
@@ -101,7 +106,7 @@ export function createRegistrationImportStore(db: Database) {
     },
 
     /** Registers the archers and does what the other lines say: all of it, or nothing. */
-    async commitImportRegistrations({ was, ...request }: ImportRequest & { was?: SeenArchers }) {
+    async commitImportRegistrations({ was, takenBack, ...request }: CommitRequest) {
       const asked = await read(request)
       const { tournamentId, normalizes, parsed } = asked
       return db.exclusive(async (db) => {
@@ -125,7 +130,7 @@ export function createRegistrationImportStore(db: Database) {
             const normalized = normalizes ? await normalizeFlags(book, rows) : 0
             return { rows, sessionDirectives, ...directives, extras, normalized, checked: validated.rows }
           },
-          { archerCodes: archersIn(parsed), was },
+          { archerCodes: archersIn(parsed), was, takenBack },
         )
         // Whoever is new has an id by now.
         await db.transaction(extraStatements(await readExtras(db, tournamentId), extras))

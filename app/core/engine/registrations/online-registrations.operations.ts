@@ -1,6 +1,7 @@
 import { LOCK_BITS } from '../locks/lock-bits'
 import { operationsOf, post } from '../operations/declare'
 import { items, TEXT, texts } from '../operations/fields'
+import { TAKEN_BACK } from '../operations/known-brackets'
 import type { CancelledEntry, OnlineRegistration } from './online-registrations'
 import type { OnlineRegistrationsStore } from './online-registrations.store'
 
@@ -61,6 +62,7 @@ export const onlineRegistrationOperations = operationsOf<OnlineRegistrationsStor
       rows,
       cancelled,
       agreed: texts({ description: 'The ids of the conflicts in which the service is right; others stay as they are' }),
+      takenBack: TAKEN_BACK,
     },
   }),
 })

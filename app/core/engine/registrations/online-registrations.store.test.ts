@@ -4,6 +4,8 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { LookUpEntries } from '../../db/schema/participants'
 import { insertRows } from '../../db/statements'
+import { createBracketStore } from '../finals/bracket.store'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { readOptedOutEntries } from './entry-privacy.store'
 import type { OnlineRegistration } from './online-registrations'
 import { createOnlineRegistrationsStore } from './online-registrations.store'
@@ -146,6 +148,17 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     await db.execute("UPDATE Entries SET EnClass = 'S1F' WHERE EnCode = ?", [codes[0]!])
     expect(await importOnline(1, { rows: consenting, agreed })).toMatchObject({ updated: 1, conflicts: [] })
     expect(await readOptedOutEntries(db, 1)).toEqual(new Set())
+  })
+
+  test('whoever comes in after a draw does not take it back unasked', async () => {
+    const brackets = createBracketStore(db)
+    await db.execute('UPDATE Qualifications SET QuScore = 300 + QuId % 100, QuHits = 36')
+    await recomputeQualificationRanking(db, 1)
+    const { event } = await brackets.shootOff(1, 'CLS1F')
+    await expect(importOnline(1, { rows: [accepted('NEW1')], takenBack: [] })).rejects.toMatchObject({
+      stored: { takenBack: [event.EvEventName] },
+    })
+    expect((await brackets.detail(1, 'CLS1F')).event.EvShootOff).toBe(1)
   })
 
   test('a further start that comes in without an opposition leaves that of the archer', async () => {

@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import type { KnownBrackets } from '../operations/known-brackets'
 import { requireTournament } from '../tournaments/tournament-details'
 import {
   type CancelledEntry,
@@ -26,7 +27,7 @@ export const createOnlineRegistrationsStore = (db: Database) => ({
 
   importOnline: (
     tournamentId: number,
-    { rows, cancelled, agreed }: OnlineEntries & { agreed?: readonly string[] },
+    { rows, cancelled, agreed, takenBack }: OnlineEntries & KnownBrackets & { agreed?: readonly string[] },
   ): Promise<OnlineOutcome> =>
     changeRegistrations(
       db,
@@ -35,7 +36,7 @@ export const createOnlineRegistrationsStore = (db: Database) => ({
         const { ToWhenFrom: day } = await requireTournament(db, tournamentId)
         return takeOverOnline(book, rows, { day, cancelled, agreed })
       },
-      { archerCodes: codesOf(rows) },
+      { archerCodes: codesOf(rows), takenBack },
     ),
 })
 export type OnlineRegistrationsStore = ReturnType<typeof createOnlineRegistrationsStore>

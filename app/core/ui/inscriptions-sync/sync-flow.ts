@@ -1,12 +1,14 @@
 import type { OnlineOutcome } from '../../engine/registrations/online-registrations'
+import { codedError, isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
-import type { Translator } from '../../i18n/i18n'
+import type { I18n } from '../../i18n/i18n'
 import type { InscriptionsParticipantsSyncService } from '../../services/inscriptions-participants-sync.service'
+import { askTakenBack } from '../scores/taken-back'
 import type { ToastService } from '../toast/toast.service'
 import { openInscriptionsSyncConflictsModal, openLeftOut } from './dialogs'
 
 interface Telling {
-  i18n: Translator
+  i18n: I18n
   toastService: ToastService
   tournamentId: number
   /** Nobody has asked for this run: it says and asks nothing twice. */
@@ -65,9 +67,19 @@ export async function runInscriptionsParticipantsSync({
     if (!decision) return false
     const agreed = decision === 'apply' ? conflicts.map(({ id }) => id) : []
     const isWritten = agreed.length + outcome.created + outcome.updated > 0
-    tellSyncOutcome(isWritten ? await syncService.commit(tournamentId, accepted, agreed) : outcome, telling)
+    async function commit(takenBack: string[]) {
+      try {
+        return await syncService.commit(tournamentId, accepted, { agreed, takenBack })
+      } catch (error) {
+        const isAsked =
+          isCoded(error, 'BRACKETS_TAKEN_BACK') && !isNews(JSON.stringify([error.stored, accepted]), telling)
+        throw isAsked ? codedError('DROPPED', 'errors.DROPPED') : error
+      }
+    }
+    tellSyncOutcome(isWritten ? await askTakenBack(telling, commit) : outcome, telling)
     return isWritten
   } catch (error) {
+    if (isCoded(error, 'DROPPED')) return false
     const message = failureText(error, i18n)
     if (isNews(message, telling)) {
       toastService.error({ title: i18n.t('inscriptionsSync.status.failed', 'Online registrations'), message })
