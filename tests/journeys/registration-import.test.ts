@@ -32,7 +32,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog
       .locator('input[type=file]')
       .setInputFiles({ name: 'archers.csv', mimeType: 'text/csv', buffer: Buffer.from(lines.join('\r\n')) })
-    await dialog.getByText('30 ready • 30 warnings • 1 errors').waitFor()
+    await dialog.getByText('30 ready • 30 warnings • 1 error').waitFor()
     await expectAccessible(page)
     const commit = dialog.getByRole('button', { name: 'Import registrations' })
     expect(await commit.isDisabled()).toBe(true)
