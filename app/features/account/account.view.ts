@@ -1,5 +1,6 @@
 import './account.css'
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
+import { grantsAny } from '../../core/engine/access/access-rules'
 import type { ManagedAccount } from '../../core/repositories/auth.contract'
 import { find, on, redraw } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
@@ -12,7 +13,6 @@ import { searchField } from '../../core/ui/search-field'
 import { createTable } from '../../core/ui/table/table'
 import { tabPanel, tabs } from '../../core/ui/tabs'
 import type { AccountViewModel, ClosedAccounts } from './account.vm'
-import { grantsAny } from './acl-rules'
 import { bindGrid, renderGrid } from './grid.view'
 import { openUser } from './user-dialog'
 
@@ -80,7 +80,7 @@ function rightsOf({ authAdmin, roles, rules, managed }: ManagedAccount, { i18n: 
   if (!managed && grantsAny(rules)) {
     const patterns = rules
       .filter((rule) => grantsAny([rule]))
-      .map(({ pattern }) => pattern.replace(/^[*%]$/, everywhere))
+      .map(({ pattern }) => pattern.replace(/^[*%]?$/, everywhere))
     return `${t('account.admin.byHand', 'Written by hand')} (${patterns.join(', ')})`
   }
   const held = roles.map(({ name, code, roles: given, chief, tournamentId }) => {

@@ -1,4 +1,4 @@
-import { grantsOn } from '../../core/engine/access/access-rules'
+import { grantsAny } from '../../core/engine/access/access-rules'
 import type { Area } from '../../core/engine/access/areas'
 import { type RoleGrid, type RoleSettings, rightsOperations } from '../../core/engine/access/rights.operations'
 import { changedSince } from '../../core/engine/access/role-settings'
@@ -66,7 +66,7 @@ export async function createAccountViewModel(locator: ServiceLocator) {
 
     /** The codes of the competitions that somebody can open, by which the list finds him. */
     codesOf: ({ authAdmin, rules }: ManagedAccount) =>
-      tournaments.map(({ ToCode }) => ToCode).filter((code) => authAdmin || grantsOn(rules, code)),
+      tournaments.map(({ ToCode }) => ToCode).filter((code) => authAdmin || grantsAny(rules, code)),
 
     async read() {
       // Whoever has just taken that right from himself is shown what is left to him.

@@ -24,9 +24,6 @@ export function withLevel(rule: ScopedRule, part: Part, level: AccessLevel): Sco
   return { ...rule, featureRules: level ? [...others, { feature, subFeature, level }] : others }
 }
 
-export const grantsAny = (rules: readonly ScopedRule[]) =>
-  rules.some(({ featureRules }) => featureRules.some(({ level }) => level > ACL_NO_ACCESS))
-
 export const NEW_RULE: ScopedRule = { pattern: '*', featureRules: [] }
 
 /** What a suggested profile puts in the place of all rules. The competitions that a single one was written for stay. */

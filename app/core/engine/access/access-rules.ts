@@ -61,12 +61,11 @@ export function matchesPattern(pattern: string, code: string): boolean {
   return /[*%]$/.test(wanted) ? asked.startsWith(wanted.slice(0, -1)) : asked === wanted
 }
 
-/** Whether rules give somebody anything on a competition. */
-export const grantsOn = (rules: readonly ScopedRule[], code: string) =>
-  rules.some(
-    ({ pattern, featureRules }) =>
-      matchesPattern(pattern, code) && featureRules.some(({ level }) => level > ACL_NO_ACCESS),
-  )
+/** Whether rules give somebody anything, on the competition of that code or on any. */
+export const grantsAny = (rules: readonly ScopedRule[], code?: string) =>
+  rules
+    .filter(({ pattern }) => code === undefined || matchesPattern(pattern, code))
+    .some(({ featureRules }) => featureRules.some(({ level }) => level > ACL_NO_ACCESS))
 
 /**
  * The highest level on a part of a feature. With a competition's code only the rules for that competition count; the

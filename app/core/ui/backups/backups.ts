@@ -1,6 +1,6 @@
 import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
-import { forgetLocks } from '../lock/lock-state'
+import { forgetRestored } from '../lock/lock-state'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
 import { backupReason, formatBackupDate, formatBackupSize } from './backup-labels'
@@ -151,7 +151,7 @@ export async function restoreHubBackup(backupId: string, hub: HubBackups) {
     saveService.drop()
     await saveService.whenIdle()
     await backupService.restoreBackup({ backupId, tournamentCode: item.tournamentCode })
-    forgetLocks()
+    forgetRestored()
     toastService.success(
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
     )

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import { forgetLocks, rememberLocks } from '../lock/lock-state'
+import { forgetRestored, rememberLocks } from '../lock/lock-state'
 import type { Services } from '../services'
 import { tellRestored } from './tell-restored'
 
@@ -20,6 +20,6 @@ test('whoever works on a competition that others take back is told once, and nob
   expect([read(1, 'first'), read(2), read(2, 'second'), read(1, 'second'), read(1), read(1, 'second')]).toEqual([
     0, 0, 0, 1, 1, 1,
   ])
-  forgetLocks()
+  forgetRestored()
   expect(read(1, 'own')).toBe(1)
 })

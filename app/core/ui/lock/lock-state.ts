@@ -8,8 +8,10 @@ const STALE_MS = 15_000
 
 type LocksReader = Pick<Repositories['tournament'], 'getLocks'>
 
-/** By competition: its mask `ToBlock`, when it was read, and when somebody had last taken the competition back. */
-const known = new Map<number, { toBlock: number; readAt: number; restoredAt?: string }>()
+/** By competition: its mask `ToBlock`, and when it was read. */
+const known = new Map<number, { toBlock: number; readAt: number }>()
+/** By competition: when somebody had last taken it back to a copy, as far as this page knows. */
+const restores = new Map<number, string>()
 const reads = new Map<number, Promise<number>>()
 let reader: LocksReader | undefined
 
@@ -22,17 +24,23 @@ export function rememberLocks(
   tournamentId: number,
   { toBlock, restored }: Pick<LockDescription, 'toBlock' | 'restored'>,
 ): number {
-  const before = known.get(tournamentId)
-  known.set(tournamentId, { toBlock, readAt: Date.now(), restoredAt: restored?.at ?? before?.restoredAt })
-  if (before?.toBlock !== toBlock) sendPageEvent('mw:locks-changed', { tournamentId, toBlock })
-  if (before && restored && restored.at !== before.restoredAt) {
-    sendPageEvent('marwen:competition-restored', { tournamentId, to: restored.to })
-  }
+  const isNew = known.get(tournamentId)?.toBlock !== toBlock
+  known.set(tournamentId, { toBlock, readAt: Date.now() })
+  if (isNew) sendPageEvent('mw:locks-changed', { tournamentId, toBlock })
+  noteRestored(tournamentId, restored)
   return toBlock
 }
 
-/** Whoever has restored competitions himself is not told so: what is read next counts as known. */
-export const forgetLocks = () => known.clear()
+/** What was restored before the page knew the competition is no news. */
+function noteRestored(tournamentId: number, restored?: LockDescription['restored']) {
+  const before = restores.get(tournamentId)
+  const { at = before ?? '', to = '' } = restored ?? {}
+  restores.set(tournamentId, at)
+  if (before !== undefined && before !== at) sendPageEvent('marwen:competition-restored', { tournamentId, to })
+}
+
+/** Whoever has restored competitions himself is not told so. */
+export const forgetRestored = () => restores.clear()
 
 async function read(tournamentId: number): Promise<number> {
   const before = known.get(tournamentId)

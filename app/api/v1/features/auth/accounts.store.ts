@@ -4,8 +4,8 @@ import { folded } from '../../../../core/db/folded'
 import type { AclUserFeaturesRow, AclUsersRow } from '../../../../core/db/schema'
 import { deleteRows, insertRow, insertRows, updateRows } from '../../../../core/db/statements'
 import {
-  ACL_NO_ACCESS,
   type FeatureRule,
+  grantsAny,
   readFeatureRules,
   type ScopedRule,
   type StoredRule,
@@ -152,8 +152,7 @@ export function createAccountsStore(db: Database) {
     userExists: async (login: string) => Boolean(await find(login)),
     isAuthAdmin: async (login: string) => Boolean((await find(login))?.AclUsAuthAdmin),
     /** Whether any rule grants something. */
-    hasRules: async (login: string) =>
-      (await loadUserRules(login)).some(({ featureRules }) => featureRules.some(({ level }) => level > ACL_NO_ACCESS)),
+    hasRules: async (login: string) => grantsAny(await loadUserRules(login)),
 
     async listUsers(): Promise<(Account & { rules: StoredRule[] })[]> {
       const accounts = await db.query<AclUsersRow>('SELECT * FROM AclUsers ORDER BY AclUsUser')

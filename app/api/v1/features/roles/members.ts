@@ -1,4 +1,4 @@
-import { grantsOn } from '../../../../core/engine/access/access-rules'
+import { grantsAny } from '../../../../core/engine/access/access-rules'
 import { ASSIGNABLE_ROLES } from '../../../../core/engine/access/roles'
 import type { Account } from '../../../../core/engine/access/sign-in-state'
 import type { TeamMember } from '../../../../core/engine/access/team.operations'
@@ -38,7 +38,7 @@ export async function listTeam(request: ApiRequest, tournamentId: number) {
   const code = (await tournamentCode(tenantDb, tournamentId)) ?? ''
   const isInTeam = ({ user }: Account) => people.some((person) => person.user === user)
   const others = accounts.filter(
-    (account) => account.enabled && !account.authAdmin && !isInTeam(account) && grantsOn(account.rules, code),
+    (account) => account.enabled && !account.authAdmin && !isInTeam(account) && grantsAny(account.rules, code),
   )
   const mayUnpair = await createUnpairing(request)
   const members = people.map(async (person): Promise<TeamMember> => {

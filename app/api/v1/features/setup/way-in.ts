@@ -46,7 +46,7 @@ export async function bringWayIn(target: Database, wayIn: WayIn) {
   const db = withAccountTables(target)
   const signIn = createSignInSettingsStore(db)
   await keepShut(db, wayIn)
-  await signIn.turn('enabled', settings.enabled)
+  if (!settings.enabled) await signIn.turn('enabled', false)
   await signIn.turn('marwenLogin', settings.marwenLogin)
   await createAppTokensStore(db).keepUnpaired(unpaired)
   if (!owner) return
