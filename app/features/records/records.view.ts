@@ -82,7 +82,7 @@ function renderLists({ areas, monitored }: RecordsDashboard, { i18n, mayWrite }:
     </section>`
 }
 
-function renderCurrent({ records, broken, isStored }: RecordsDashboard, { i18n, mayWrite }: RecordsViewModel): Html {
+function renderCurrent({ records, broken }: RecordsDashboard, { i18n, mayWrite, isHeldBack }: RecordsViewModel): Html {
   const { t } = i18n
   const [code, event] = [t('records.code', 'Code'), t('records.category', 'Event')]
   const isEmpty = !records.length && html`disabled`
@@ -95,7 +95,7 @@ function renderCurrent({ records, broken, isStored }: RecordsDashboard, { i18n, 
           <button class="mw-btn mw-btn--secondary" type="button" data-role="print" ${isEmpty}>${icon(printIcon)}${t('records.print', 'Print')}</button>
         </div>
       </header>
-      ${mayWrite && !isStored && html`<p class="mw-alert mw-alert--warning records-notice">${icon(warningIcon)}${t('records.notStored', 'These are right by the latest scores. Ianseo’s own reports still show the ones before, until the tournament data is unlocked.')}</p>`}
+      ${mayWrite && isHeldBack() && html`<p class="mw-alert mw-alert--warning records-notice">${icon(warningIcon)}${t('records.notStored', 'These are right by the latest scores. Ianseo’s own reports still show the ones before, until the tournament data is unlocked.')}</p>`}
       ${
         broken.length > 0 &&
         html`

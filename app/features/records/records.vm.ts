@@ -13,6 +13,7 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('records')
   const featureAccessService = locator.get('featureAccessService')
+  const isLocked = (tournamentId: number) => lockedPhase(tournamentId, phaseNamed('tournamentData'))
   const competition = await followCompetition(locator, async (tournamentId) => {
     const [tournament, data] = await Promise.all([
       tournamentService.getTournamentById(tournamentId),
@@ -22,7 +23,7 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
     const mayStore =
       tournament &&
       featureAccessService.canAsk(recordOperations.checkBroken, tournament.ToCode) &&
-      !lockedPhase(tournamentId, phaseNamed('tournamentData'))
+      !isLocked(tournamentId)
     // Ianseo's own reports follow the corrections, too.
     return { tournament, data: mayStore && !data.isStored ? await service.checkBroken(tournamentId) : data }
   })
@@ -47,6 +48,8 @@ export async function createRecordsViewModel(locator: ServiceLocator) {
     ...competition,
     printsService: locator.get('printsService'),
     mayWrite: may(recordOperations.activate),
+    /** Whether a lock keeps the claims from Ianseo's own reports. */
+    isHeldBack: () => !competition.state.data.isStored && isLocked(tournamentId),
 
     /** Answers whether the list can be put away. */
     async importList(list: string, areaName: string) {

@@ -298,8 +298,13 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
       await send(
         // No lock keeps that out: somebody may say so on the day itself.
         async (options) => {
-          const change = [tournamentId, archerCode, choice] as [number, string, typeof choice]
-          Object.assign(card, await saveService.save('registration', 'setPublicationOptOut', change, options))
+          const answer = await saveService.save(
+            'registration',
+            'setPublicationOptOut',
+            [tournamentId, archerCode, choice],
+            options,
+          )
+          Object.assign(card, answer)
         },
         (problem) => {
           Object.assign(state, { problem, publicationOptOut: problem ? !isOpposed : isOpposed })

@@ -46,6 +46,7 @@ export function createResultsLink(vm: TournamentViewModel) {
       toastService.error(error as Error)
     }
     isRunning = false
+    vm.draw()
     await readOnline()
   }
 
