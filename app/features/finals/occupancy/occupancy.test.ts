@@ -41,13 +41,15 @@ test('marks who shoots at the same time on a place of another event, but no matc
   const occupancy = {
     ...{ tournamentId: 1, targetCount: 24, groups: [group('RM', 4), group('RW', 4)] },
     matches: [
-      ...[side(4, 1), side(5, 2), side(6, 3, 1), side(7, 4)],
+      ...[side(0, 7), side(1, 8), side(4, 1), side(5, 2), side(6, 3, 1), side(7, 4)],
       ...[side(4, 5), side(5, 6), side(6, null), { ...side(7, null), staysEmpty: true }].map((one) => ({
         ...one,
         ...women,
       })),
     ],
     schedule: [
+      // Opponents may share a target without letters.
+      ...[row(0, '0020'), row(1, '0020')],
       ...[row(4, '0012'), row(5, '0013'), row(6, '0014')],
       ...[
         { ...row(4, '0013'), ...women, letter: 'B' },

@@ -82,7 +82,11 @@ export function doubledMatches(matches: readonly PlannedMatch[], { schedule }: O
     event: `${teamEvent}/${eventCode}`,
     key: keyOf(eventCode, teamEvent, matchNo - (matchNo % 2)),
   }))
-  return new Set([...clashing(sides.filter(({ key }) => open.has(key)))].map(({ key }) => key))
+  // Earlier versions have kept no letters for opponents who share a target.
+  const places = new Map(
+    sides.filter(({ key }) => open.has(key)).map((side) => [`${side.key} ${side.target}${side.letter}`, side]),
+  )
+  return new Set([...clashing([...places.values()])].map(({ key }) => key))
 }
 
 export const isPlanned = ({ target, date, time }: Moment) => Boolean(target && date && time)
