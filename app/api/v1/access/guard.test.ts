@@ -160,6 +160,8 @@ test.each<[Person, status: number, body: BodyInit]>([
 
 test.each<[Person, request: string, bytes: number, status: number]>([
   ['elsewhere', 'PUT /tournaments/1/participants/11', 70_000, 403],
+  // Signed out meanwhile: what waits in the page is sent again after the next sign-in.
+  ['stranger', 'PUT /tournaments/1/participants/11', 70_000, 401],
   ['organizer', 'PUT /tournaments/1/participants/11', 3_000_000, 413],
   ['organizer', 'POST /update/apply', 70_000, 403],
   ['reader', 'POST /registrations/upsert', 70_000, 403],

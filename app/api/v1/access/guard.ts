@@ -65,6 +65,7 @@ export async function admitLong(request: ApiRequest) {
   const { right } = request.operation
   if (isFirstSetUp(request)) return
   if (right === 'server' || right === 'setUp') return requireServerOwner(request)
+  await requireCaller(request)
   const competitions = isArea(right) ? await competitionsInAddress(request) : undefined
   if (isArea(right) && competitions) return requireArea(request, right, competitions)
   await requireModule(request, { module: isArea(right) ? right : 'marwen.settings', level: ACL_READ_WRITE })
