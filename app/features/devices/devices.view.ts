@@ -116,7 +116,8 @@ function renderList(devices: readonly WatchedDevice[], vm: DevicesViewModel): Ht
     </div>`
 }
 
-const renderEmpty = (title: string, text: string) => emptyState({ icon: renderIcon('devices'), title, text })
+const renderEmpty = (title: string, text: string, action?: Html) =>
+  emptyState({ icon: renderIcon('devices'), title, text, action })
 
 function renderDevices(vm: DevicesViewModel): Html {
   const { t } = vm.i18n
@@ -128,13 +129,16 @@ function renderDevices(vm: DevicesViewModel): Html {
       t('devices.empty.unsupportedBody', 'The current data source does not expose the ISK device tables.'),
     )
   }
-  if (!devices.length && !cards.length) {
+  const { view, filters } = vm.kept
+  // The field shows its targets, to which the first devices are assigned.
+  if (!devices.length && (view === 'list' || !cards.length)) {
+    const way = panelsOf(vm).find(({ id }) => id === 'provisioning')
     return renderEmpty(
       t('devices.empty.noDevicesTitle', 'No devices found'),
       t('devices.empty.noDevicesBody', 'No Ianseo Scorekeeper NG or ISK devices are linked to this tournament yet.'),
+      way && html`<button class="mw-btn mw-btn--primary" type="button" data-role="${way.id}">${way.label}</button>`,
     )
   }
-  const { view, filters } = vm.kept
   if (view === 'list') {
     if (listed.length) return renderList(listed, vm)
   } else if (cards.length || (unplaced.length && !filters.session && !filters.search)) {

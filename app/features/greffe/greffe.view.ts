@@ -79,7 +79,7 @@ function renderTaken(vm: GreffeViewModel): Html | false {
   return (
     collectedCents > 0 &&
     html`
-      <section class="mw-card greffe-taken">
+      <section class="mw-card mw-card--fold greffe-taken">
         ${foldOut(
           {
             id: 'greffe-taken',

@@ -8,6 +8,7 @@ import { contentOf } from '../../core/files'
 import { textIn } from '../../core/text-files'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
+import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
 import type { RecordsViewModel } from './records.vm'
@@ -30,23 +31,32 @@ const table = <Item>(
     <tbody>${items.map((item) => html`<tr>${columns.map(([heading, cell]) => html`<td data-label="${heading}">${cell(item)}</td>`)}</tr>`)}</tbody>
   </table>`
 
-function renderImport({ i18n }: RecordsViewModel): Html {
+/** Once there is a list, it folds: what is beaten comes first. */
+function renderImport({ i18n, state }: RecordsViewModel): Html {
   const { t } = i18n
+  const fold = {
+    id: 'records-import',
+    title: t('records.import', '1. Import records'),
+    isOpen: !state.data.areas.length,
+  }
   return html`
-    <section class="mw-card">
-      <h2 class="mw-card__title">${t('records.import', '1. Import records')}</h2>
-      <p class="mw-muted">${t('records.importHelp', 'CSV (; separated) or JSON with recordCode, recordLabel, category (event code), total, tieBreaker, holderName, holderClubOrCountry, place, date. The category must be the event code of the tournament.')}</p>
-      <div class="mw-stack">
-        <div class="mw-fields">
-          <label class="mw-field"><span class="mw-field__label">${t('records.areaName', 'Name of the record list')}</span>
-            <input class="mw-input" name="areaName" maxlength="50" placeholder="${t('records.areaPlaceholder', 'e.g. French records')}"></label>
-          <label class="mw-field"><span class="mw-field__label">${t('records.file', 'File')}</span>
-            <input class="mw-input" type="file" name="file" accept=".csv,.json,.txt"></label>
-        </div>
-        <label class="mw-field"><span class="mw-field__label">${t('records.list', 'Records')}</span>
-          <textarea class="mw-input" name="list" rows="6" wrap="off" placeholder="${SAMPLE}"></textarea></label>
-        <div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="import">${t('records.importBtn', 'Import')}</button></div>
-      </div>
+    <section class="mw-card mw-card--fold">
+      ${foldOut(
+        fold,
+        html`
+          <p class="mw-muted">${t('records.importHelp', 'CSV (; separated) or JSON with recordCode, recordLabel, category (event code), total, tieBreaker, holderName, holderClubOrCountry, place, date. The category must be the event code of the tournament.')}</p>
+          <div class="mw-stack">
+            <div class="mw-fields">
+              <label class="mw-field"><span class="mw-field__label">${t('records.areaName', 'Name of the record list')}</span>
+                <input class="mw-input" name="areaName" maxlength="50" placeholder="${t('records.areaPlaceholder', 'e.g. French records')}"></label>
+              <label class="mw-field"><span class="mw-field__label">${t('records.file', 'File')}</span>
+                <input class="mw-input" type="file" name="file" accept=".csv,.json,.txt"></label>
+            </div>
+            <label class="mw-field"><span class="mw-field__label">${t('records.list', 'Records')}</span>
+              <textarea class="mw-input" name="list" rows="6" wrap="off" placeholder="${SAMPLE}"></textarea></label>
+            <div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="import">${t('records.importBtn', 'Import')}</button></div>
+          </div>`,
+      )}
     </section>`
 }
 
