@@ -23,7 +23,7 @@ import { tournamentNameOf } from './tournament-name'
 const NARROW = 'screen and (max-width: 1080px)'
 
 const COLLAPSED = 'sidebar-collapsed'
-const OPEN_GROUPS = 'menu-groups'
+const TURNED_GROUPS = 'menu-groups'
 
 /** Screens that work on no competition, whatever their view model holds. */
 const FEATURE_ONLY_ROUTE_IDS = [
@@ -60,7 +60,7 @@ export function createAppShell(options: AppShellOptions) {
 
   const chosen = readPreference(COLLAPSED)
   let isCollapsed = chosen === '1' || (chosen !== '0' && viewport.matches)
-  const openGroups = new Set(readPreference(OPEN_GROUPS)?.split(' '))
+  const turnedGroups = new Set(readPreference(TURNED_GROUPS)?.split(' '))
   let route = routes[0]!
   let newVersion = ''
   let drawSync: (() => void) | undefined
@@ -103,7 +103,7 @@ export function createAppShell(options: AppShellOptions) {
           activePath: route.path,
           isSidebarCollapsed: isCollapsed,
           isMobileViewport: viewport.matches,
-          openGroups,
+          turnedGroups,
           shellMeta: shellMeta(),
         })}</div>
         <button class="app-shell__overlay" type="button" data-role="sidebar-overlay" aria-label="${i18n.t('shell.closeMenu', 'Close menu')}"></button>
@@ -187,8 +187,8 @@ export function createAppShell(options: AppShellOptions) {
     on(root, 'click', '[data-role=sidebar-toggle]', () => setSidebarCollapsed(!isCollapsed))
     on(root, 'click', '[data-role=sidebar-overlay]', () => setSidebarCollapsed(true))
     on<HTMLElement>(root, 'click', '[data-group]', ({ dataset: { group = '' } }) => {
-      if (!openGroups.delete(group)) openGroups.add(group)
-      keepPreference(OPEN_GROUPS, [...openGroups].join(' '))
+      if (!turnedGroups.delete(group)) turnedGroups.add(group)
+      keepPreference(TURNED_GROUPS, [...turnedGroups].join(' '))
       drawBars()
     })
     on(root, 'click', '[data-role=command-search]', () => sendPageEvent('marwen:open-command-palette'))

@@ -74,7 +74,7 @@ test('lists what the user may open here, section by section', () => {
   expect(textsOf('[aria-current=page]')).toEqual(['nav.results'])
   expect(textsOf('.shell-nav__version')).toEqual(['v1.2.3W'])
 
-  draw({ activePath: '/modules', openGroups: new Set(['system']) }, { runtime: 'desktop', canManageUsers: true })
+  draw({ activePath: '/modules', turnedGroups: new Set(['system']) }, { runtime: 'desktop', canManageUsers: true })
   expect(textsOf('[aria-current=page]')).toEqual(['nav.modules'])
   expect(textsOf('.shell-nav__item')).toContain('nav.release')
   expect(textsOf('.shell-nav__item')).toContain('nav.users')

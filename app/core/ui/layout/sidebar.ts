@@ -28,8 +28,8 @@ export interface SidebarOptions {
   activePath: string
   isSidebarCollapsed: boolean
   isMobileViewport: boolean
-  /** The groups that the user has opened, of those that fold. */
-  openGroups?: ReadonlySet<string>
+  /** The groups that the user has folded or unfolded, against how they begin. */
+  turnedGroups?: ReadonlySet<string>
   shellMeta: ShellMeta
 }
 
@@ -40,20 +40,21 @@ function sectionsOf(routes: readonly RouteRecord[], { t }: Translator) {
   const group = (name: NavGroup | '') =>
     routes.filter((route) => route.navSection === 'primary' && route.navGroup === name)
   const system = routes.filter((route) => route.navSection === 'system')
+  // On the day itself, whoever is through with the preparation folds it, and has the finals in sight.
   return [
     { id: 'start', title: '', entries: group('') },
-    { id: 'prepare', title: t('shell.section.prepare', 'Preparation'), entries: group('prepare') },
+    { id: 'prepare', title: t('shell.section.prepare', 'Preparation'), entries: group('prepare'), folds: 'later' },
     { id: 'day', title: t('shell.section.day', 'Competition day'), entries: group('day') },
-    { id: 'more', title: t('shell.section.more', 'Other formats'), entries: group('more'), folds: true },
-    { id: 'modules', title: t('shell.section.modules', 'Modules'), entries: group('modules'), folds: true },
-    { id: 'system', title: t('shell.sectionSystem', 'System'), entries: system, folds: true },
+    { id: 'more', title: t('shell.section.more', 'Other formats'), entries: group('more'), folds: 'first' },
+    { id: 'modules', title: t('shell.section.modules', 'Modules'), entries: group('modules'), folds: 'first' },
+    { id: 'system', title: t('shell.sectionSystem', 'System'), entries: system, folds: 'first' },
   ].filter((section) => section.entries.length)
 }
 type Section = ReturnType<typeof sectionsOf>[number]
 
 export function renderShellSidebar(options: SidebarOptions): Html {
   const { routes, i18n, featureAccessService, activePath, isSidebarCollapsed, isMobileViewport, shellMeta } = options
-  const { openGroups = new Set() } = options
+  const { turnedGroups = new Set() } = options
   const { runtime, version, newVersion, currentUser } = shellMeta
 
   const listed = offeredRoutes(routes, featureAccessService, shellMeta)
@@ -73,7 +74,7 @@ export function renderShellSidebar(options: SidebarOptions): Html {
   function section({ id, title, entries, folds }: Section) {
     // Where the user is, nothing folds away.
     const isFixed = !folds || entries.some(({ path }) => path === activePath)
-    const isOpen = isFixed || openGroups.has(id)
+    const isOpen = isFixed || turnedGroups.has(id) === (folds === 'first')
     return html`
       <div class="shell-nav__section" ${title && html`role="group" aria-label="${title}"`}>
         ${
