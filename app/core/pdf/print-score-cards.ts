@@ -27,5 +27,6 @@ export async function printScoreCards({ pdfExportService, toastService, i18n: { 
       '{names}. Give each a place of their own on the field, then print their target again.',
     ),
     sticky: true,
+    isOfCompetition: true,
   })
 }

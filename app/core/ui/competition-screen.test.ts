@@ -28,7 +28,7 @@ function openScreen(options: { tournamentId?: number } = {}) {
     authService,
     sessionService: { load: async () => ({ TourId: 7 }) },
     i18n: {},
-    toastService: {},
+    toastService: { openCompetition() {} },
     featureAccessService: { canAsk: () => true },
   } as unknown as Partial<Services>)
   async function read(tournamentId: number) {

@@ -61,6 +61,8 @@ export async function followCompetition<Stored extends Read>(
   const readAll = withLocks(read)
   const first = tournamentId ? await saveService.stored(readAll) : null
   if (!first?.tournament) return null
+  const toastService = locator.get('toastService')
+  if (!options.tournamentId) toastService.openCompetition(tournamentId)
 
   /** What was read, with what this page has stored since. */
   let stored = first as Found<Stored>
@@ -138,7 +140,7 @@ export async function followCompetition<Stored extends Read>(
 
   return {
     i18n: locator.get('i18n'),
-    toastService: locator.get('toastService'),
+    toastService,
     saveService,
     tournamentId,
     /** The login of who works here; what others have typed and not saved waits for them. */

@@ -297,6 +297,7 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
           toastService.warning({
             message: t('acc.print.changed', { names }, 'Changed since the PDF was made, print again: {names}'),
             sticky: true,
+            isOfCompetition: true,
           })
           competition.refresh().catch(() => {})
         },

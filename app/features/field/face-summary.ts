@@ -91,7 +91,7 @@ export function openFaceSummary(vm: FieldViewModel) {
       toastService.success(i18n.t('field.plan.faces.copied', 'Order copied.'))
     } catch {
       // The browser refuses: then it can be copied from here.
-      toastService.info({ message: text, sticky: true })
+      toastService.info({ message: text, sticky: true, isOfCompetition: true })
     }
   })
 }

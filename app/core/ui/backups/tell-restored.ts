@@ -19,5 +19,6 @@ export const tellRestored = ({
         'It is again as it was on {date}. Scores and all else that was entered since are gone: compare with your score cards.',
       ),
       sticky: true,
+      isOfCompetition: true,
     })
   })

@@ -45,6 +45,7 @@ export function tellSyncOutcome({ created, updated, leftOut, unplaced, doubtful 
         'Online registrations that need a look: {count}',
       ),
       action: { label: t('inscriptionsSync.leftOut.show', 'Show'), run: () => openLeftOut(refusals, i18n) },
+      isOfCompetition: true,
     })
   } else if (!count && !isAutomatic) {
     toastService.info(t('inscriptionsSync.status.nothingToImport', 'No new or updated participant to import.'))

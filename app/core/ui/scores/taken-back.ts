@@ -15,6 +15,7 @@ export function tellTakenBack(names: readonly string[], { t }: Pick<I18n, 't'>, 
       'The ranking has changed. Draw again, with the shoot-offs: {names}.',
     ),
     sticky: true,
+    isOfCompetition: true,
     about: names,
   })
 }

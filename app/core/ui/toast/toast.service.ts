@@ -21,6 +21,8 @@ interface ToastOptions {
   action?: ToastAction
   /** What has to be done about, by name: whoever has done so takes the notice back. */
   about?: readonly string[]
+  /** About the competition that is open: the notice goes once another one is. */
+  isOfCompetition?: boolean
 }
 
 /** A record is a toast in itself, or holds its options apart; an error shows its message. */
@@ -36,6 +38,7 @@ export interface Toast {
   createdAt: number
   action?: ToastAction
   about?: readonly string[]
+  isOfCompetition?: boolean
 }
 
 const TYPES: Record<ToastType, { title: string; duration: number }> = {
@@ -69,6 +72,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
   let active: Toast[] = []
   let queued: Toast[] = []
   let recent: { signature: string; id: number; time: number }[] = []
+  let competition = 0
   const dismissals = new Map<number, ReturnType<typeof setTimeout>>()
 
   function draw() {
@@ -124,7 +128,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     if (earlier) return earlier.id
     recent.push({ signature, id, time })
 
-    const { duration, action, about, sticky = !!action && !duration } = call
+    const { duration, action, about, isOfCompetition, sticky = !!action && !duration } = call
     const toast = {
       id,
       type,
@@ -135,6 +139,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
       createdAt: Date.now(),
       action,
       about,
+      isOfCompetition,
     }
     if (active.length < VISIBLE) active.push(toast)
     else queued.push(toast)
@@ -157,6 +162,13 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     },
 
     dismiss,
+
+    /** Takes the notices about another competition away. */
+    openCompetition(tournamentId: number) {
+      const isOther = competition && tournamentId !== competition
+      competition = tournamentId
+      if (isOther) for (const { id, isOfCompetition } of [...queued, ...active]) if (isOfCompetition) dismiss(id)
+    },
 
     clear() {
       for (const timer of dismissals.values()) clearTimeout(timer)

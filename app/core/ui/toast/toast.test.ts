@@ -66,6 +66,16 @@ test('keeps a sticky toast, and one without a time, until it is dismissed', () =
   expect(active()).toMatchObject([{ message: 'Still offline' }])
 })
 
+test('takes what was said of a competition away once another one is open', () => {
+  toasts.openCompetition(1)
+  toasts.warning('Archers without a card', { sticky: true, isOfCompetition: true })
+  toasts.warning('Not updated', { sticky: true })
+  toasts.openCompetition(1)
+  expect(active()).toHaveLength(2)
+  toasts.openCompetition(2)
+  expect(active()).toMatchObject([{ message: 'Not updated' }])
+})
+
 test('shows a repeated notice once in its window, also after everything was cleared', () => {
   const first = toasts.warning('Offline')
   vi.advanceTimersByTime(2_000)

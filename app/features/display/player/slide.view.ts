@@ -26,7 +26,7 @@ const table = ({ columns, rows }: Slide, t: Translate) => html`
           ? html`<th scope="col">${column}</th>`
           : html`<th scope="col" class="is-${column.medal}">${icon(medalIcon, { label: medalNames(t)[column.medal] })}</th>`,
       )}</tr></thead>
-      <tbody>${rows.map((row) => html`<tr>${row.map((cell) => html`<td>${cell}</td>`)}</tr>`)}</tbody>
+      <tbody>${rows.map((row) => html`<tr>${row.map((cell) => html`<td class="${typeof cell === 'number' && 'is-figure'}">${cell}</td>`)}</tr>`)}</tbody>
     </table>`
 
 /** A side of a match or its score. Winners are marked at the outer side of their names. */
