@@ -80,6 +80,9 @@ test.each([
   ['1098', 3, 'LJI', '10 9 8'],
   ['x100 999', 3, 'KLAJJJ', 'X 10 M 9 9 9'],
   ['28', 3, undefined, undefined],
+  ['20', 2, undefined, undefined],
+  ['98', 2, 'JI', '9 8'],
+  ['05', 2, 'AF', 'M 5'],
 ])('reads %j as ends of %i', (text, so, letters, shown) => {
   const keypad = targetKeypad()
   expect(readArrows(text, keypad, so)).toBe(letters)

@@ -29,13 +29,15 @@ export function readArrows(text: string, keypad: readonly Key[], so: number): st
   const letterOf = (value: string) => keypad.find(({ label }) => label === (value === '0' ? 'M' : value))?.letter
   const labels = keypad.map(({ label }) => label).toSorted((a, b) => b.length - a.length)
   const value = new RegExp([...labels, '.'].join('|'), 'g')
+  /** "19" of a pair is rather 10 and 9 than 1 and 9. */
+  const mayBeTotal = (typed: string) => /^[1-9]\d+$/.test(typed) && Number(typed) <= 10 * so
   const letters = text
     .toUpperCase()
     .split(/[\s,;/]+/)
     .filter(Boolean)
     .flatMap((typed) => {
       const end = typed.match(value)!
-      return end.length === so ? end.map(letterOf) : letterOf(typed)
+      return end.length === so && !mayBeTotal(typed) ? end.map(letterOf) : letterOf(typed)
     })
   return letters.every((letter) => letter !== undefined) ? letters.join('') : undefined
 }
