@@ -22,6 +22,8 @@ function openFile(folder: string) {
   const handle = new Sqlite(join(folder, 'told-cards.sqlite'))
   handle.pragma('journal_mode = WAL')
   handle.exec('CREATE TABLE IF NOT EXISTS Told (Card TEXT PRIMARY KEY, Arrows TEXT NOT NULL)')
+  // The phone's 64 characters once came first.
+  handle.exec("UPDATE Told SET Card = substr(Card, 66) || ',' || substr(Card, 1, 64) WHERE instr(Card, ',') = 65")
   return {
     find: handle.prepare<[string], { Arrows: string }>('SELECT Arrows FROM Told WHERE Card = ?'),
     write: handle.prepare('REPLACE INTO Told VALUES (?, ?)'),
