@@ -4,7 +4,7 @@ import { localDay } from '../../app/core/days'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -119,6 +119,42 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // It leads from number to number before it calls the next archer.
     await tapKeys(['2', '7', '2', 'Next', '3', 'Next', '1', 'Next'])
     await expect.poll(async () => (await stored())[2]).toBe('272/3/1/0')
+  })
+
+  test('a number that looks like a slip keeps the pad until it is confirmed once more', async () => {
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await openScreen(page, '/results', 'Results')
+    await page.locator('[data-distance="2"]').first().click()
+    const archers = page.getByLabel('Change the current target')
+    await archers.selectOption(await archers.locator('option', { hasText: '1A' }).getAttribute('value'))
+    const type = async (...numbers: string[]) => {
+      for (const number of numbers) {
+        await page.keyboard.type(number)
+        await page.keyboard.press('Enter')
+      }
+    }
+    await type('28', '18', '4')
+    await page.getByText('worth at least 180').waitFor()
+    await onPad(page, '1A')
+    await read(page)
+    await type('')
+    await onPad(page, '1B')
+
+    await type('2633')
+    await page.getByText('At most 360 here.').waitFor()
+    // Whoever has not seen that goes on with the next archers: none of their numbers is stored for this one.
+    await type('264', '', '271', '', '')
+    await onPad(page, '1B')
+    await page.getByRole('gridcell', { name: 'Score' }).click()
+    await type('263', '12', '4')
+    await page.getByText('263 in place of 2633?').waitFor()
+    await read(page)
+    await type('')
+    await onPad(page, '1C')
+    const scores = () =>
+      withDatabase((db) => db.query('SELECT QuD2Score AS score FROM Qualifications ORDER BY QuTargetNo LIMIT 3'))
+    await expect.poll(scores).toEqual([{ score: 28 }, { score: 263 }, { score: 0 }])
   })
 
   test('a Beursault is typed by zone, and ranked by its honours', async () => {

@@ -4,7 +4,7 @@ import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 
@@ -132,6 +132,17 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await again.getByRole('button', { name: /^2D/ }).tap()
   await again.getByRole('button', { name: /^2C .*not saved yet/ }).waitFor()
   expect(await scoresOf('10002C')).toMatchObject({ QuD1Score: 0 })
+
+  // A sum that looks like a slip is saved once its user has read that.
+  for (const number of ['28', '18', '4']) {
+    await again.keyboard.type(number)
+    await again.keyboard.press('Enter')
+  }
+  await again.getByText('worth at least 180').waitFor()
+  expect(await scoresOf('10002D')).toMatchObject({ QuD1Score: 0 })
+  await read(again)
+  await again.getByRole('button', { name: 'Save and confirm' }).tap()
+  await expect.poll(() => scoresOf('10002D')).toEqual({ QuD1Score: 28, QuD1Gold: 18, QuD1Xnine: 4 })
 })
 
 test('matches go from the phone to the next round, one of them by a shoot-off', async () => {

@@ -56,7 +56,7 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
   if (padSettings.mode !== 'arrow') {
     return html`
       ${typedSum}
-      <div ${scoresAttributes(drawn, label)}>${renderFields(drawn)}</div>
+      <div ${scoresAttributes(drawn, label)} ${vm.typing.openQuestion(spot) && html`data-once`}>${renderFields(drawn)}</div>
       ${padSettings.mode === 'total' && hasDistanceScores(archer) && html`<p class="mw-muted">${t('results.pad.summed', 'The total is the sum of the distances.')}</p>`}
       <label class="mw-check"><input type="checkbox" name="tie-breaks" ${padSettings.hasTieBreaks && html`checked`}>${t('results.right.showTieBreakFields', 'Show the tie-break fields')}</label>`
   }

@@ -42,6 +42,7 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
   // Their sum would replace a total that is typed beside them.
   const isSummed = padSettings.mode === 'total' && hasDistanceScores(archer)
   const disabled = vm.isReadOnly() || isSummed || vm.typing.isHeld(vm.state.spot)
+  const question = vm.typing.openQuestion(vm.state.spot)
   const cells = columns.map((column, index): ScoreCell => {
     const save = vm.savesOf(archer.QuId).findLast(({ args: [, change] }) => column in change)
     const typed = numbers[column]
@@ -56,7 +57,7 @@ function numberGrid(vm: ResultsViewModel, archer: ScoreRow): PadGrid {
       label: columnLabel(column, vm),
       disabled,
       state: isWrong ? 'wrong' : typed ? 'unsaved' : save && stateOf(save),
-      note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : noteOf(save, vm),
+      note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : (question ?? noteOf(save, vm)),
     }
   })
   const type = ({ column }: ScoreCell, text: string | null) => vm.typing.type(archer, columns[column]!, text)

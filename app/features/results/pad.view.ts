@@ -202,10 +202,9 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const cell = cellAt(grid)
     const behind = cells.find(({ column }) => cell && column > cell.column)
     if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) return vm.next()
-    // An empty number would be saved as 0.
-    if (cells.every(({ value }) => value)) vm.typing.saveTyped(state.spot)
-    // What stands there is typed over, even if it no longer fits the number before it.
-    select(grid, behind, true)
+    // An empty number would be saved as 0, and what does not fit together yet may do so behind the last one.
+    if (cells.every(({ value }) => value) && !vm.typing.questionAbout(state.spot)) vm.typing.saveTyped(state.spot)
+    select(grid, behind)
   }
 
   const scores = bindScores(pad, () => ({

@@ -8,6 +8,7 @@ import { arrowsOf, arrowValue } from '../../core/engine/scoring/arrows'
 import { areAllGolds } from '../../core/engine/scoring/distance-rules'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SaveService } from '../../core/services/save.service'
+import { lowScoreQuestion } from '../../core/ui/scores/low-score'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import type { ScoreColumn, TypedScores } from '../../core/ui/scores/typed-scores'
 import type { TypedSum } from '../../core/ui/scores/typed-sum'
@@ -112,6 +113,32 @@ export function createScoreTyping(context: Typing) {
     return [`${prefix}Score`, ...(padSettings.hasTieBreaks ? ([`${prefix}Gold`, `${prefix}Xnine`] as const) : [])]
   }
 
+  /** Asks about numbers that were typed on the pad and look like a slip. */
+  function questionAbout(spot: Spot): string | undefined {
+    const archer = book.row(spot.archer)
+    const columns = columnsAt(spot)
+    const [score] = columns
+    const numbers = typed.of(spot.archer)
+    const own = columns.flatMap((column) => numbers[column] ?? [])
+    if (!archer || !score || !own.length) return undefined
+    const instead = own.find(({ refused }) => refused)
+    if (instead) {
+      return i18n.t(
+        'results.pad.instead',
+        { name: nameOf(archer), typed: instead.text, refused: instead.refused },
+        '{name}: {typed} in place of {refused}? Confirm once more if that is right.',
+      )
+    }
+    // A score that is taken back takes all else along.
+    if (numbers[score]?.text === '') return undefined
+    const read = (kind: string) => Number(textOf(archer, score.replace('Score', kind) as ScoreColumn))
+    const sums = { score: read('Score'), golds: read('Gold'), xnines: read('Xnine') }
+    return lowScoreQuestion(sums, cardRules(rules, archer).letters, i18n)
+  }
+
+  /** Where somebody was asked, and has typed nothing since. */
+  let asked: Spot | undefined
+
   /** Where somebody has said that a typed number may go. */
   let replaced: Spot | undefined
 
@@ -160,9 +187,17 @@ export function createScoreTyping(context: Typing) {
 
     /** Keeps a number as it is typed, until Enter saves it; nothing in its place gives it up. */
     type(archer: ScoreRow, column: ScoreColumn, text: string | null) {
-      if (text === null || text === shownText(archer, column)) typed.drop(archer.QuId, [column])
-      else typed.set(archer.QuId, column, text, archer[column])
+      const former = typed.of(archer.QuId)[column]?.text
+      if (text !== former) asked = undefined
+      if (text === null || text === shownText(archer, column)) return typed.drop(archer.QuId, [column])
+      // Whoever looks at his paper has not seen a refusal: what he begins in its place may be the next archer's.
+      const isBegunAnew = former && text && text.length < former.length - 1 && isWrong(archer, column)
+      typed.set(archer.QuId, column, { text, was: archer[column], refused: isBegunAnew ? former : undefined })
     },
+
+    questionAbout,
+    /** The question that waits for its answer. */
+    openQuestion: (spot: Spot) => (spot === asked ? questionAbout(spot) : undefined),
 
     typedSumAt,
 
@@ -188,13 +223,17 @@ export function createScoreTyping(context: Typing) {
       typing = setTimeout(saveArrows, END_MILLISECONDS)
     },
 
-    /** Saves what was typed in the fields. Answers false where that cannot be right. */
+    /** Saves what was typed in the fields. Answers false where that cannot be right, and once where it looks like a slip. */
     saveTyped(spot: Spot): boolean {
       saveArrows()
       const archer = book.row(spot.archer)
       if (!archer || isReadOnly()) return true
       const numbers = typed.of(archer.QuId)
       if (columnsAt(spot).some((column) => isWrong(archer, column))) return false
+      if (spot !== asked && questionAbout(spot)) {
+        asked = spot
+        return false
+      }
       const columns = columnsAt(spot).filter((column) => numbers[column])
       if (!columns.length) return true
       const values = columns.map((column) => [column, numbers[column]!.text ? Number(numbers[column]!.text) : null])

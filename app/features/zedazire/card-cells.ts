@@ -67,8 +67,9 @@ function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
     const [, , was] = fields[column]!
     if (text === null || text === (isEntered ? String(was) : ''))
       vm.typed.drop(card.qualificationId, [columnOf(column)])
-    else vm.typed.set(card.qualificationId, columnOf(column), text, was)
+    else vm.typed.set(card.qualificationId, columnOf(column), { text, was })
   }
+  const question = vm.openQuestion(card)
   return {
     cells: fields.map(([kind, label, stored], column): ScoreCell => {
       const text = typed[columnOf(column)]?.text
@@ -77,7 +78,7 @@ function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
         ...{ row: 0, column, label, value: text ?? (isEntered ? String(stored) : '') },
         disabled,
         ...(text !== undefined && { state: isWrong ? 'wrong' : 'unsaved' }),
-        ...(isWrong && { note: t('results.pad.tooMuch', { limit: most[kind] }, 'At most {limit} here.') }),
+        note: isWrong ? t('results.pad.tooMuch', { limit: most[kind] }, 'At most {limit} here.') : question,
       }
     }),
     keys: MOST_DIGITS,

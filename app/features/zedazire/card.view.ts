@@ -35,7 +35,7 @@ function renderArchers(vm: ZedazireViewModel, cards: readonly QualificationConte
         const value = view === 'end' ? sumOf(endOf(own, end)) : own.status === 'empty' ? '–' : own.score
         return html`
           <button type="button" data-card="${one.qualificationId}" aria-pressed="${String(one.qualificationId === card)}" aria-label="${one.place} ${one.label}: ${value}${isTyped && `, ${vm.i18n.t('scores.unsaved', 'not saved yet')}`}" ${isTyped && html`class="has-typed"`}>
-            <strong>${one.place}</strong> <span>${value}</span>
+            <strong>${one.place}</strong> <span>${isTyped && one.qualificationId !== card ? '!' : value}</span>
           </button>`
       })}
     </div>`
@@ -96,8 +96,8 @@ const renderArrows = (vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Ht
     )}
   </div>`
 
-const renderTotal = (vm: ZedazireViewModel, grid: Drawn): Html => html`
-  <div class="zedazire-total" ${scoresAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))}>
+const renderTotal = (vm: ZedazireViewModel, card: QualificationContext, grid: Drawn): Html => html`
+  <div class="zedazire-total" ${scoresAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))} ${vm.openQuestion(card) && html`data-once`}>
     <div role="row">
       ${grid.cells.map(
         (cell) => html`
@@ -187,7 +187,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
       ${sum && renderTypedSum(sum, i18n, sum.isHeld && vm.mayScore())}
       ${
         view === 'total'
-          ? renderTotal(vm, grid)
+          ? renderTotal(vm, card, grid)
           : hasLayout
             ? view === 'end'
               ? renderEnd(vm, grid, own)
@@ -264,8 +264,9 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
   act('[data-role=save-total]', () => {
     scores.settle()
     if (gridOf().cells.some(({ state }) => state === 'wrong')) return
-    vm.saveTotal()
-    vm.next()
+    if (vm.saveTotal()) vm.next()
+    // Shows what was asked.
+    else scores.settle()
   })
   on(panel, 'click', '[data-role=back]', vm.closeCard)
   on(panel, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))

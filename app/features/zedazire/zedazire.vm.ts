@@ -26,6 +26,7 @@ import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
+import { lowScoreQuestion } from '../../core/ui/scores/low-score'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
@@ -46,10 +47,10 @@ interface Asked {
   distance?: number
 }
 
-/** What is on the list, and where its user is typing. */
 /** The numbers of a distance that is entered by its sum. */
 const SUM_KINDS = ['Score', 'Gold', 'Xnine'] as const
 
+/** What is on the list, and where its user is typing. */
 interface Place {
   tab: Tab
   type: ContextType
@@ -270,9 +271,19 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   const typedOf = ({ qualificationId }: QualificationContext, distance: Distance) =>
     SUM_KINDS.map((kind) => typed.of(qualificationId)[columnOf(distance, kind)])
 
+  /** Asks about a sum that looks like a slip. */
+  function questionAbout(own: QualificationContext): string | undefined {
+    const { distance, ...shown } = distanceOf(own, place.distance)
+    const numbers = typedOf(own, distance).map((number) => number && Number(number.text))
+    const [score = shown.score, golds = shown.gold, xnines = shown.xnine] = numbers
+    return lowScoreQuestion({ score, golds, xnines }, own.counting, i18n)
+  }
+  /** The question that was put last. */
+  let asked: string | undefined
+
   /**
    * Sends what was typed before another card or distance is shown: whoever goes on by a touch means it, too. What cannot
-   * be right waits there, as do tens without their score.
+   * be right or looks like a slip waits there, as do tens without their score.
    */
   function leaveTotal() {
     const own = place.view === 'total' ? card() : undefined
@@ -283,7 +294,8 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       const most = mostOf(shown)[SUM_KINDS[index]!]
       return !number || !most || Number(number.text) <= most
     })
-    if (numbers.some(Boolean) && canBe && (numbers[0] || shown.status !== 'empty')) sendTotal(false)
+    if (numbers.some(Boolean) && canBe && !questionAbout(own) && (numbers[0] || shown.status !== 'empty'))
+      sendTotal(false)
   }
 
   return {
@@ -458,8 +470,16 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     },
 
     columnOf,
-    /** Saves the numbers that were typed for the open distance, which then counts as confirmed. */
-    saveTotal: () => sendTotal(true),
+    /** The question that waits for its answer. */
+    openQuestion: (own: QualificationContext) => (asked && asked === questionAbout(own) ? asked : undefined),
+    /** Saves the numbers that were typed for the open distance, which then counts as confirmed; or asks about them first. */
+    saveTotal(): boolean {
+      const own = card()
+      const question = own && questionAbout(own)
+      asked = question === asked ? undefined : question
+      if (!asked) sendTotal(true)
+      return !asked
+    },
 
     /** Marks a complete distance as confirmed, as it is shown here. */
     confirm() {

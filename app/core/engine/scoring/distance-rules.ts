@@ -1,5 +1,6 @@
 import type { DistanceInformationRow, EntriesRow, EventsRow, QualificationsRow, TournamentRow } from '../../db/schema'
 import type { Distance } from '../ranking/distances'
+import { arrowsOf } from './arrows'
 
 /** How a distance is shot; both are 0 where nothing says it. */
 export interface DistanceLayout {
@@ -54,6 +55,14 @@ export interface CountingLetters {
 
 /** Whether each X/9 is a gold too, so that there cannot be more of them. Indoors, a nine is none. */
 export const areAllGolds = ({ gold, xnine }: CountingLetters) => [...xnine].every((letter) => gold.includes(letter))
+
+const fewestPoints = (letters: string) => Math.min(...arrowsOf(letters).map(({ points }) => points))
+
+/** What some golds and X/9 are worth at least. An X/9 that may be one of the golds counts with them alone. */
+export function leastScore(golds: number, xnines: number, { gold, xnine }: CountingLetters): number {
+  const isWithinGolds = [...xnine].some((letter) => gold.includes(letter))
+  return golds * fewestPoints(gold) + (isWithinGolds ? 0 : xnines * fewestPoints(xnine))
+}
 
 type LettersOfEvent = Pick<EventsRow, 'EvGoldsChars' | 'EvXNineChars'>
 type LettersOfCompetition = Pick<TournamentRow, 'ToGoldsChars' | 'ToXNineChars'>

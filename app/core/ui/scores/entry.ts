@@ -36,12 +36,12 @@ export interface ScoreEntry {
   at: Place | null
   /** Typed but not entered yet: a "1" may become a "10", and a number has several digits. */
   typed: string | null
+  /** A number that was typed there before and still waits: Escape goes back to it. */
+  before: string | null
   /** The column in which Enter goes on. */
   home: number
   /** The last value moved on by itself, so that an Enter after it is no step of its own. */
   hasMovedOn: boolean
-  /** The cell was pointed at, and nothing typed since. */
-  isPointedAt: boolean
 }
 
 export interface ScoreGrid {
@@ -54,7 +54,7 @@ export interface ScoreGrid {
   most?: number
   /** Keeps a value; the screen saves it, and shows its state in the cell. */
   enter: (cell: ScoreCell, value: string) => void
-  /** Told each number while it is typed, and nothing where that is given up. */
+  /** Told each number while it is typed. Nothing in its place gives up all that was typed there. */
   typing?: (cell: ScoreCell, text: string | null) => void
 }
 
@@ -74,9 +74,9 @@ export const createScoreEntry = (name = 'score'): ScoreEntry => ({
   name,
   at: null,
   typed: null,
+  before: null,
   home: 0,
   hasMovedOn: false,
-  isPointedAt: false,
 })
 
 const placeOf = ({ row, column }: Place): Place => ({ row, column })
@@ -106,9 +106,9 @@ export function settle(grid: ScoreGrid) {
   entry.typed = null
 }
 
-export function select(grid: ScoreGrid, place: Place, isPointedAt = false) {
+export function select(grid: ScoreGrid, place: Place) {
   settle(grid)
-  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false, isPointedAt })
+  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false })
 }
 
 /** Goes on in the order of typing; answers whether there was a cell to go to. */
@@ -118,7 +118,7 @@ export function step(grid: ScoreGrid, by: 1 | -1): boolean {
   const open = cells.filter((cell) => !cell.disabled || isAt(cell, entry.at))
   const position = open.findIndex((cell) => isAt(cell, entry.at))
   const next = position < 0 && by < 0 ? open.at(-1) : open[position + by]
-  Object.assign(entry, { hasMovedOn: false, isPointedAt: false })
+  entry.hasMovedOn = false
   if (next) entry.at = placeOf(next)
   return Boolean(next)
 }
@@ -173,17 +173,19 @@ function meant(character: string, labels: readonly string[]): string {
   return character === 'X' && !labels.includes('X') ? labels[0]! : character
 }
 
+function changeNumber(entry: ScoreEntry, { state, value }: ScoreCell, text: string) {
+  if (entry.typed === null) entry.before = state === 'unsaved' || state === 'wrong' ? value : null
+  entry.typed = text
+}
+
 /** Takes one character from the keyboard; answers whether it means anything here. */
 export function type(grid: ScoreGrid, character: string): boolean {
   const { entry, keys } = grid
   if (!entry.at) return false
   if (typeof keys === 'number') {
     if (!/^\d$/.test(character)) return false
-    const cell = cellAt(grid)
-    // Whoever looks at the paper has not seen the refusal, and already types somebody else's number; who points there has.
-    const typed = entry.typed ?? (cell?.state === 'wrong' && !entry.isPointedAt ? cell.value : '')
-    entry.isPointedAt = false
-    if (typed.length < keys) entry.typed = typed + character
+    const [cell, typed] = [cellAt(grid), entry.typed ?? '']
+    if (cell && typed.length < keys) changeNumber(entry, cell, typed + character)
     return true
   }
   const typed = entry.typed ?? ''
@@ -222,7 +224,7 @@ export function clear(grid: ScoreGrid) {
 export function erase(grid: ScoreGrid) {
   const { entry, keys } = grid
   const cell = cellAt(grid)
-  if (cell && typeof keys === 'number') entry.typed = (entry.typed ?? cell.value).slice(0, -1)
+  if (cell && typeof keys === 'number') changeNumber(entry, cell, (entry.typed ?? cell.value).slice(0, -1))
   else if (entry.typed !== null) entry.typed = null
   else if (cell?.value || step(grid, -1)) clear(grid)
 }

@@ -97,20 +97,14 @@ test('numbers are entered when their cell is left, and only if they changed', ()
   expect(shown()).toBe('28 27 - - - - - - -')
 })
 
-test('a number that cannot be right stays until somebody deletes it or points at it', () => {
-  open('2265 - - - - - - - -', { keys: 5 })
+test('the next digit begins a refused number anew, and Escape goes back to it', () => {
+  const typing = vi.fn()
+  open('2633 - - - - - - - -', { keys: 5, typing: (_cell, text) => typing(text) })
   cells = [{ ...cells[0]!, state: 'wrong' }, ...cells.slice(1)]
   entry.at = { row: 0, column: 0 }
-  for (const digit of '264') press(digit)
-  expect(shown()).toBe('22652 - - - - - - - -')
-  press('Delete')
-  for (const digit of '264') press(digit)
-  expect(shown()).toBe('264 - - - - - - - -')
-  press('ArrowDown')
-  cells = [{ ...cells[0]!, state: 'wrong' }, ...cells.slice(1)]
-  document.querySelector<HTMLElement>('.mw-score')!.click()
-  for (const digit of '28') press(digit)
-  expect(shown()).toBe('28 - - - - - - - -')
+  for (const key of '26') press(key)
+  press('Escape')
+  expect(typing.mock.calls.flat()).toEqual(['2', '26', '2633'])
 })
 
 test('the keypad goes on behind a number that no digit fits to', () => {

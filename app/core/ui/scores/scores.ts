@@ -103,7 +103,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     else if (key === 'Delete') clear(grid)
     else if (key === 'Escape' && grid.entry.typed !== null) {
       grid.entry.typed = null
-      grid.typing?.(cellAt(grid)!, null)
+      grid.typing?.(cellAt(grid)!, grid.entry.before)
     } else return type(grid, characterOf(event))
     return true
   }
@@ -113,7 +113,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     if (act((grid) => press(grid, event))) event.preventDefault()
   })
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
-    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!, true)),
+    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
   )
   on<HTMLElement>(root, 'focusout', '[data-scores]', (scores) => {
     note.remove()

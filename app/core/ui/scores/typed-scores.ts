@@ -9,6 +9,8 @@ export interface TypedScore {
   text: string
   /** What its user saw there before. */
   was: number
+  /** The number that could not be right, in whose place it was typed. */
+  refused?: string
 }
 export type TypedOfArcher = Partial<Record<ScoreColumn, TypedScore>>
 
@@ -18,9 +20,11 @@ export function typedScoresOf(tournamentId: number, user: string) {
   return {
     of: (archer: number): TypedOfArcher => drafts.get(archer) ?? {},
     archers: () => drafts.keys().map(Number),
-    set(archer: number, column: ScoreColumn, text: string, was: number) {
+    set(archer: number, column: ScoreColumn, { text, was, refused }: TypedScore) {
       const typed = drafts.get(archer)
-      drafts.set(archer, { ...typed, [column]: { text, was: typed?.[column]?.was ?? was } })
+      const former = typed?.[column]
+      const next = { text, was: former?.was ?? was, refused: refused ?? former?.refused }
+      drafts.set(archer, { ...typed, [column]: next })
     },
     drop(archer: number, columns: readonly ScoreColumn[]) {
       const left = Object.entries(drafts.get(archer) ?? {}).filter(
