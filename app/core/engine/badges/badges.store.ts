@@ -206,9 +206,11 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
     saveCard: (tournamentId: number, { was = {}, ...input }: Change<CardInput>) =>
       change(tournamentId, async (db) => {
         const cards = await readCards(db, tournamentId)
-        const isChange = Boolean(input.number) && (Object.keys(was).length > 0 || !input.template)
-        if (!isChange) return cardStatements(db, tournamentId, input, cards)
         const stored = findCard(cards, cardTypeOf(input.type), input.number)
+        // Linked computers number their new models themselves, and say that nothing has stood there.
+        const isNew = !input.number || (!stored && was.name === '')
+        const isChange = !isNew && (Object.keys(was).length > 0 || !input.template)
+        if (!isChange) return cardStatements(db, tournamentId, input, cards)
         if (!stored) throw notFound('Unknown model')
         requireSeen<CardInput>(stored, { ...input, was })
         return cardStatements(db, tournamentId, withChange(stored, input), cards)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createCompetition } from '../../../../tests/support/competition'
 import { archersIn, newcomer, PASSWORD, scoreOf, useLinkedClub } from '../../../../tests/support/linked-club'
 import { insertTables } from '../../../../tests/support/whole-competition'
@@ -290,7 +290,11 @@ test('what both sides add by themselves stays apart, and what both have set righ
   await tv.addPage(1, rules[0]!.id, { kind: 'text', text: 'Ours' })
   await there.addRule(1, { name: 'Theirs' })
   await there.addPage(1, 1, { kind: 'text', text: 'Theirs' })
+  const model = { type: 'A' as const, template: 'badge-card' }
+  await computer.create('badges').saveCard(1, { ...model, name: 'Ours' })
+  await createBadgesStore(web).saveCard(1, { ...model, name: 'Theirs' })
   await comeHome()
+  await computer.create('badges').saveCard(1, { ...model, name: 'Both' })
   expect(await refusals()).toEqual([])
   for (const store of [there, createTvStore(here)]) {
     const { rules } = await store.state(1)
@@ -299,6 +303,25 @@ test('what both sides add by themselves stays apart, and what both have set righ
       ['Ours', ['Ours']],
     ])
   }
+  for (const db of [web, here]) {
+    const { cards } = await createBadgesStore(db).state(1)
+    expect(cards.map(({ name }) => name).toSorted()).toEqual(['Both', 'Ours', 'Theirs'])
+  }
+})
+
+test('an older web takes what follows a note that it cannot keep', async () => {
+  const [one] = await archersIn(here)
+  const { request } = computer.remote
+  vi.spyOn(computer.remote, 'request').mockImplementation(async (asked) =>
+    asked.path.endsWith('/publication/online')
+      ? { ok: false, code: 'NOT_FOUND', message: 'Route not found', status: 404 }
+      : request(asked),
+  )
+  const published = { place: 'live', entries: [one!.QuId], version: 1, isSure: true } as const
+  await computer.create('publication').notePublished(1, published)
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299 })
+  await computer.sync.sendPending()
+  expect([await scoreOf(web, one!.QuId), await computer.sync.countWaiting()]).toEqual([299, 0])
 })
 
 test('a phase that is opened here lets pass what it has held up', async () => {

@@ -74,8 +74,11 @@ export function createSender({ db, remote, line }: Collaborators) {
     const context = { user: entry.user, competition: link.id }
     const [first, ...others] = partsOf(entry) as Call[]
     const answer = await line.call(await forWeb(await asKnown(first!, entry, link), link), context).catch((error) => {
-      // Whatever was to be deleted may be gone already.
-      if (!(isDeletion(entry.name) && recordOf(error).status === 404) || isLacking(error)) throw error
+      // Whatever was to be deleted may be gone already, and an older web does without what nobody waits for.
+      const isNeedless = isLacking(error)
+        ? operation.linked === 'later'
+        : isDeletion(entry.name) && recordOf(error).status === 404
+      if (!isNeedless) throw error
     })
     const pairs = pairsIn(answer, entry.created)
     await links.pair(pairs)
