@@ -11,6 +11,7 @@ import { addMissingRows, readTournamentState, replaceTournament, type Tables } f
 import { askAgain, type Clocks, withoutTrace } from './asked-again'
 import { createLinksStore } from './links.store'
 import { pairPeople } from './paired-people'
+import { subjectOf } from './read-subject'
 import { createRefusalsStore } from './refusals.store'
 
 /** A competition as its web edition hands it out. */
@@ -156,6 +157,12 @@ async function putInPlace(db: Database, snapshot: Snapshot, origin: Origin, isMe
   return { code, toId, isMoved: moves.size > 0 }
 }
 
+async function refusalsIn(db: Database, { tournament }: Snapshot) {
+  const refusals = createRefusalsStore(db)
+  await refusals.keepPictures(tournament.id, (call) => subjectOf(db, call))
+  return refusals
+}
+
 const askCopy = (db: Database, toId: number, { clocks = {} }: Snapshot) => askAgain(db, toId, clocks)
 
 /**
@@ -163,16 +170,18 @@ const askCopy = (db: Database, toId: number, { clocks = {} }: Snapshot) => askAg
  * transaction.
  */
 export async function mirrorTournament(db: Database, snapshot: Snapshot, origin: Origin): Promise<Mirrored> {
+  const refusals = await refusalsIn(db, snapshot)
   const mirrored = await putInPlace(db, snapshot, origin, true)
-  await createRefusalsStore(db).renew(mirrored.toId, await askCopy(db, mirrored.toId, snapshot))
+  await refusals.renew(mirrored.toId, await askCopy(db, mirrored.toId, snapshot))
   return mirrored
 }
 
 /** Takes over no more than what it says to these changes: the competition here stays, since people go on from it. */
 export async function consultWeb(db: Database, snapshot: Snapshot, origin: Origin) {
+  const refusals = await refusalsIn(db, snapshot)
   const { toId, told } = await withoutTrace(db, async (db) => {
     const { toId } = await putInPlace(db, snapshot, origin, false)
     return { toId, told: await askCopy(db, toId, snapshot) }
   })
-  await createRefusalsStore(db).renew(toId, told)
+  await refusals.renew(toId, told)
 }

@@ -118,6 +118,17 @@ export function createRefusalsStore(db: Database) {
       ])
     },
 
+    /** Earlier versions have not kept how the subject stood here: does so before the web's copy takes its place. */
+    async keepPictures(tournamentId: number, read: (call: Call) => Promise<Subject>) {
+      for (const row of await rowsOf(tournamentId)) {
+        const kept: Partial<Kept> = JSON.parse(row.Data)
+        if (kept.here) continue
+        const here = await read(entryOf(row))
+        const Data = JSON.stringify({ ...kept, here: { ...here, who: here.who || kept.label || '' } })
+        await db.transaction([updateRows('MwSyncConflict', { Data }, { RowKey: row.RowKey })])
+      }
+    },
+
     /**
      * Takes over what the web's copy has told. Where that is something else than before, whoever has chosen chooses anew,
      * and what the web would take by now goes there again by itself, once.

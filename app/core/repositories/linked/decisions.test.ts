@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createCompetition } from '../../../../tests/support/competition'
 import { archersIn, newcomer, PASSWORD, scoreOf, useLinkedClub } from '../../../../tests/support/linked-club'
 import { insertRaces } from '../../../../tests/support/races'
@@ -157,6 +157,12 @@ test('this computer goes on from the web as soon as somebody has decided for tha
   await comeHome()
   const winners = (db: Database) => db.query('SELECT FinAthlete FROM Finals WHERE FinWinLose = 1 AND FinSetScore = 6')
   expect(await winners(here)).toEqual([{ FinAthlete: second.FinAthlete }])
+  // Until then, scores go out without a reading of the whole web after each.
+  const pull = vi.spyOn(computer.remote, 'pull')
+  const [archer] = await archersIn(here)
+  await computer.create('results').set(1, { QuId: archer!.QuId, QuD2Score: 222 })
+  await computer.sync.sendPending()
+  expect([pull.mock.calls.length, await computer.sync.countWaiting()]).toEqual([0, 1])
   await computer.sync.chooseConflict({ choice: 'web' })
   await computer.sync.sendPending({ choices: true })
   expect(await winners(here)).toEqual([{ FinAthlete: first.FinAthlete }])
@@ -360,6 +366,22 @@ test('whom the web has deleted comes back with all his scores, and a place goes 
   ])
   // Nobody publishes his results again for that.
   expect((await desk.getArcher(1, one!.EnCode)).publicationOptOut).toBe(true)
+})
+
+test('what an earlier version has set aside loses nobody who still stands here', async () => {
+  const [one] = await archersIn(here)
+  await network.turn('gone')
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 222 })
+  await here.execute(
+    `INSERT INTO MwSyncConflict (ToCode, TableName, RowKey, Data) SELECT ToCode, Repository, Id, ? FROM MwSyncJournal`,
+    [JSON.stringify({ label: 'Somebody', refusal: { code: 'NOT_FOUND', message: 'Not found' } })],
+  )
+  await createRegistrationsStore(web).removeArcherFromSession(one!.QuId)
+  await comeHome()
+  await computer.sync.refresh()
+  expect(await scoreOf(here, one!.QuId)).toBeUndefined()
+  await insist()
+  expect([await scoreOf(web, one!.QuId), await scoreOf(here, one!.QuId)]).toEqual([222, 222])
 })
 
 test('only who may register and score brings somebody back; for others, the question stays', async () => {

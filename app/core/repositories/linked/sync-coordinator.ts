@@ -189,7 +189,9 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     const { sent, refused, heldUp, obstacle } = await sender.sendAll(link, changed)
     lastError ??= obstacle
     const [left] = sent + refused + decided ? await links.among([link.id]) : []
-    if (!left || !isReadable(left)) return sent
+    // While this computer goes on from its own copy, the web is not read whole after each score.
+    const isNews = left?.isRenewable || refused + decided > 0
+    if (!left || !isNews || !isReadable(left)) return sent
     due.add(left.id)
     busy = 'refreshing'
     notify()
