@@ -189,7 +189,11 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     }
 
     const other = others.get(row)
-    const name = { familyName: identity.lookupLastName, givenName: identity.lookupFirstName }
+    const name = {
+      familyName: identity.lookupLastName,
+      givenName: identity.lookupFirstName,
+      sex: String(identity.lookupSex ?? ''),
+    }
     if (other) say('license_of_several', { params: { row: String(other.rowIndex), name: nameIn(other) } })
     else if (code && !isSamePerson(row, name)) say('license_of_another', { params: { name: nameIn(name) } })
 

@@ -137,11 +137,17 @@ function identityFor(book: RegistrationBook, row: OnlineRegistration) {
 /** Whom a licence belongs to: the desk knows best, then the licence base. */
 function ownerOf(
   book: RegistrationBook,
-  { licenseNumber, familyName = '', givenName = '' }: Partial<PersonName> & Pick<OnlineRegistration, 'licenseNumber'>,
+  {
+    licenseNumber,
+    familyName = '',
+    givenName = '',
+    sex = '',
+  }: Partial<PersonName> & Pick<OnlineRegistration, 'licenseNumber'>,
 ): PersonName {
   const [entry] = registrationsOf(book, licenseNumber)
   const licence = book.licences.get(folded(licenseNumber))
   return {
+    sex: String(entry?.EnSex ?? licence?.LueSex ?? sex),
     familyName: entry?.EnFirstName || licence?.LueFamilyName || familyName,
     givenName: entry?.EnName || licence?.LueName || givenName,
   }

@@ -20,3 +20,13 @@ test.each([
   expect(isSamePerson(first!, second!)).toBe(isSame)
   expect(isSamePerson(second!, first!)).toBe(isSame)
 })
+
+test('a brother is not his sister, though his name begins hers', () => {
+  const [jean, jeanne] = [
+    { familyName: 'Petit', givenName: 'Jean', sex: 'H' },
+    { familyName: 'Petit', givenName: 'Jeanne', sex: 'F' },
+  ] as const
+  expect(isSamePerson(jean, jeanne)).toBe(false)
+  expect(isSamePerson(jean, { ...jeanne, sex: '' })).toBe(true)
+  expect(isSamePerson(jean, { ...jean, sex: 'F' })).toBe(true)
+})
