@@ -205,8 +205,6 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     }
 
     const session = book.sessions.find(({ SesOrder }) => SesOrder === sessionOrder)
-    if (!session) say('session_not_found')
-
     const division = divisionFor(book, row.divisionCode)
     const archerClass = classFor(book, row.classCode)
     const open = licence && getOpenClasses(book.classes, licence.LueSex, licence.LueCtrlCode ?? '', tournamentDate)
@@ -223,7 +221,11 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     const targetLabel = row.targetLabel.toUpperCase()
     const place = readPlace(targetLabel, session, findings)
 
-    if (existing && !isChanged(existing, row, place, flags)) say('existing_registration_unchanged')
+    const isUnchanged = existing !== undefined && !isChanged(existing, row, place, flags)
+    // Whoever has lost his session stands in an exported list, too, and goes on waiting for another one.
+    const isWaiting = isUnchanged && isWithoutSession(book.sessions, existing)
+    if (!session && !isWaiting) say('session_not_found')
+    if (isUnchanged) say('existing_registration_unchanged')
     else if (existing) {
       say(existingMode === 'upsert' ? 'existing_registration_will_be_updated' : 'existing_registration_skipped')
     }
@@ -258,7 +260,7 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
       resolution: {
         existingQualificationId: existing?.EnId ?? 0,
         existingEntryId: existing?.EnId ?? 0,
-        disposition: existing ? (existingMode === 'upsert' ? 'updated' : 'skipped') : 'created',
+        disposition: existing ? (existingMode === 'upsert' && !isWaiting ? 'updated' : 'skipped') : 'created',
         ...identity,
         allowedClasses: book.classes
           .filter((rule) => open?.has(rule))

@@ -96,11 +96,16 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       updateRows('Entries', { EnName: '=1+1', EnCode: '=2+2' }, { EnCode: '0234567B' }),
       updateRows('Session', { SesName: '-Matin' }, { SesOrder: 1 }),
     ])
+    // Whoever was in a session that is deleted waits for another one.
+    await db.execute('DELETE FROM Qualifications WHERE QuId = (SELECT MIN(EnId) FROM Entries)')
     const before = await everything()
     const update = { tournamentId: 1, existingMode: 'upsert', autoNormalizeParticipationFlags: false }
     const exported = await exportRegistrations(1)
     expect(new TextDecoder().decode(exported.bytes)).toMatch(/^'=2\+2;.*;'=1\+1;/m)
-    expect((await commitImportRegistrations({ ...update, file: exported })).summary).toMatchObject({ updated: 27 })
+    expect((await commitImportRegistrations({ ...update, file: exported })).summary).toMatchObject({
+      updated: 26,
+      skipped: 1,
+    })
     expect(await everything()).toEqual(before)
   })
 
