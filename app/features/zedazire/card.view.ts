@@ -59,7 +59,7 @@ const renderDistances = (vm: ZedazireViewModel, { distances, typedTotal }: Quali
     ${distances.map(
       ({ name, distance, score, status, confirmed }) => html`
         <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
-          ${distanceText(name, distance, vm.i18n)} <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
+          <span class="zedazire-distance">${distanceText(name, distance, vm.i18n)}</span> <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
         </button>`,
     )}
   </div>`
